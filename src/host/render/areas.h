@@ -1,4 +1,4 @@
-// Areas of pictures: a whole picture's, the common part of two, and the smallest one around both.
+// Functions for areas of pictures.
 #pragma once
 
 #include "host/render/drawing.h"
@@ -12,6 +12,6 @@ inline bool is_empty(const Area& area) {
     return area.width <= 0 || area.height <= 0;
 }
 Area common_area(const Area& a, const Area& b);  // empty if they don't overlap
-Area area_around(const Area& a, const Area& b);  // the smallest one around both
+Area area_around(const Area& a, const Area& b);  // the smallest area that contains both
 
 }  // namespace ivra

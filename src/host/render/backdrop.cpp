@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t rows = 240;  // so that it looks the same whatever the picture's size
+constexpr uint32_t rows = 240;  // the same for all pictures, so that all become equally soft
 
 // The uniform block of backdrop.frag.
 struct BackdropBlock {
@@ -54,7 +54,7 @@ void Backdrop::prepare(const WindowSize& window) {
     if (is_empty_) return;
     const float width = static_cast<float>(window.width), height = static_cast<float>(window.height);
     const float picture_shape = static_cast<float>(kept_.info().width) / static_cast<float>(rows);
-    const float wider = width / height / picture_shape;  // than the picture
+    const float wider = width / height / picture_shape;  // the window's shape, compared with the picture's
     const BackdropBlock block = {{width, height}, {std::min(wider, 1.0f), std::min(1 / wider, 1.0f)}};
     drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));
 }

@@ -1,4 +1,4 @@
-// What stands behind the menu: a soft, dark copy of what the player saw before, over the whole window.
+// Draws the menu's background: a soft, dark copy of what the player saw before, over the whole window.
 //
 //     backdrop.keep(picture);  // when the menu opens
 //     backdrop.prepare(window);
@@ -19,7 +19,7 @@ class Backdrop {
 public:
     explicit Backdrop(Drawing& drawing);
 
-    void keep(const PictureInfo& picture);  // a picture without texels: nothing is drawn
+    void keep(const PictureInfo& picture);  // if it has no texture, draw() does nothing
     void prepare(const WindowSize& window);
     void draw();
 

@@ -1,4 +1,4 @@
-// A bezel on the graphics card.
+// Draws a bezel over whatever the window shows.
 #pragma once
 
 #include "host/render/bezel.h"
@@ -11,8 +11,8 @@ class BezelOverlay {
 public:
     BezelOverlay(Drawing& drawing, const BezelPicture& bezel);
 
-    void prepare(const WindowSize& window);  // before the window's pass
-    void draw();                             // over all that the window shows
+    void prepare(const WindowSize& window);  // call this before the window's pass
+    void draw();
 
 private:
     Drawing& drawing_;

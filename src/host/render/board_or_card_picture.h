@@ -1,5 +1,5 @@
-// The finished picture of a board that draws it itself, or sends scenes to the graphics card if the player
-// wants a finer or wider picture.
+// The finished picture of a board that usually draws it itself. If the player wants a finer or wider picture,
+// the board sends scenes instead, and the graphics card draws them.
 #pragma once
 
 #include <memory>
@@ -31,7 +31,7 @@ public:
     PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override {
         for (const auto& scene : std::exchange(scenes_, {})) renderer_->draw(*scene, settings);
         if (card_draws_) return renderer_->picture();
-        renderer_->forget_pictures();  // otherwise later scenes would show their old lines
+        renderer_->forget_pictures();  // otherwise the card's next scene would show lines of an old picture
         return own_.draw(drawing, settings);
     }
     void release(Drawing& drawing) override {
@@ -42,7 +42,7 @@ public:
 private:
     PixelPicture own_;
     std::vector<std::shared_ptr<const Scene>> scenes_;  // taken, and not yet drawn
-    bool card_draws_ = false;                           // the newest scene
+    bool card_draws_ = false;                           // whether the card draws the newest scene
     std::optional<SceneRenderer> renderer_;
 };
 

@@ -1,4 +1,4 @@
-// Turns the scenes of one kind of board into its finished picture. It knows no graphics interface.
+// Turns the scenes of one kind of board into finished pictures, with any graphics interface.
 #pragma once
 
 #include <cstdint>
@@ -12,12 +12,12 @@
 
 namespace ivra {
 
-// A copy travels with each frame's job.
+// Every frame's drawing job has its own copy.
 struct PictureSettings {
     uint32_t scale = 1;  // times 640 by 480
     uint32_t widen = 0;  // columns added on each side, at scale 1
     uint32_t anisotropy = 1;
-    UpscaleMode upscale_mode = UpscaleMode::Raw;  // of flat pieces: text, gauges
+    UpscaleMode upscale_mode = UpscaleMode::Raw;  // for flat pieces: text and gauges
     bool wide_edges = false;  // polygons of a Gaelco 3D cover half a board pixel more on each side
 
     uint32_t width() const { return scale * (screen_width + 2 * widen); }  // of the finished picture
@@ -38,19 +38,21 @@ public:
     virtual void take(std::shared_ptr<const BoardScene> scene) = 0;
     // About the scene just taken, for developers.
     virtual std::string note() const { return {}; }   // for the window's title
-    virtual bool is_traced() const { return false; }  // true: drawn before the next frame is emulated
+    virtual bool is_traced() const { return false; }  // whether it is drawn before the next frame is emulated
 
     // Call all other functions on the drawing thread, always with the same Drawing.
-    // Progress is false if the player has closed the window: the rest need not be prepared.
+    // Progress returns false if the player has closed the window: the rest need not be prepared.
     using Progress = std::function<bool(uint32_t done, uint32_t total)>;
-    virtual void prepare(Drawing& drawing, const Progress& progress) = 0;  // programs, before the first frame
-    virtual PictureInfo draw(Drawing& drawing, const PictureSettings& settings) = 0;  // of the scenes taken
-    virtual void placed() {}                     // the picture has been scaled to the window
-    virtual void shown() {}                      // the player sees the picture
-    virtual void release(Drawing& drawing) = 0;  // before it is destroyed
+    // Builds the programs, before the first frame.
+    virtual void prepare(Drawing& drawing, const Progress& progress) = 0;
+    // Draws the scenes taken since the last call. Returns the newest finished picture.
+    virtual PictureInfo draw(Drawing& drawing, const PictureSettings& settings) = 0;
+    virtual void placed() {}                     // called when the picture has been scaled to the window
+    virtual void shown() {}                      // called when the player sees the picture
+    virtual void release(Drawing& drawing) = 0;  // call this before destroying the object
 
-    // The pictures for a saved state of the board, or null if it needs none. After a state was loaded,
-    // restore() takes its pictures, or null if it has none, for a picture with these settings.
+    // Returns the pictures for a saved state of the board, or null if the board needs none. restore() puts a
+    // loaded state's pictures back, in a size for these settings; null if the state has none.
     virtual std::unique_ptr<ScreenPictures> pictures(Drawing&) { return nullptr; }
     virtual void restore(Drawing&, const PictureSettings&, const ScreenPictures*) {}
 };

@@ -12,13 +12,13 @@
 //     drawing.draw(pipeline, 0, 3);
 //     drawing.end_pass();
 //
-// Textures, buffers and programs are made, written, copied and forgotten between passes; a pass only binds
-// and draws. What is bound stays bound, also from pass to pass, and binding it again costs nothing. So the
+// Textures, buffers and programs are made, written, copied and forgotten between passes; passes only bind
+// and draw. What is bound stays bound, also from pass to pass, and binding it again costs nothing. So the
 // blocks of a whole frame are best written into one buffer, and bound draw by draw at their offsets. Every
-// call comes from the drawing thread. What is made belongs to an Owned (host/render/owned.h).
+// call comes from the drawing thread. An Owned (host/render/owned.h) frees whatever was made.
 //
-// Rows count from the bottom in pictures and from the top in the window. Trouble with the card ends the
-// program with a line that names the step; only a player's own filter may fail.
+// Rows count from the bottom in pictures and from the top in the window. If the card fails, the program ends
+// with a line that names the step. Only a player's own filter may fail.
 #pragma once
 
 #include <array>
@@ -58,7 +58,7 @@ enum class TexelFormat : uint8_t {
 // A level of a texture, the largest first. The texels may be part of a larger picture.
 struct TextureLevel {
     const void* texels = nullptr;
-    uint32_t row_length = 0;  // texels from row to row of the larger picture; 0: `width`
+    uint32_t row_length = 0;  // the larger picture's width in texels; 0: `width`
     uint32_t skip_pixels = 0, skip_rows = 0;
     uint32_t width = 0, height = 0;
 };
@@ -86,11 +86,11 @@ struct Area {
 
 // --- Pipelines
 
-// The shaders are files of host/shaders/, named as for shader_text(). Tests may give a shader's text instead,
-// which must have a line end.
+// The shaders are files of host/shaders/, such as "mesh.frag". Tests may give a shader's text instead, which
+// must have a line end.
 struct ProgramText {
-    std::string name = {};     // of the program in the cache of compiled programs
-    std::string defines = {};  // whole lines before each text
+    std::string name = {};     // the program's name in the cache of compiled programs
+    std::string defines = {};  // whole lines that are put before each shader's text
     std::string vertex = {}, fragment = {}, geometry = {};
 };
 
@@ -125,7 +125,8 @@ struct Blending {
     bool operator==(const Blending&) const = default;
 };
 
-// A fragment is drawn if its depth is ... the depth below it. Off draws all, and never writes depths.
+// Which fragments are drawn: with Less, those whose depth is less than the stored depth, and so on. Off draws
+// all, and never writes depths.
 enum class DepthTest : uint8_t {
     Off,
     Never,
@@ -140,9 +141,9 @@ enum class DepthTest : uint8_t {
 
 struct Pipeline {
     HostProgram program = HostProgram::None;
-    const VertexLayout* vertices = nullptr;  // null: the shader makes them from their number
-    bool strip = false;                      // otherwise triangles
-    Blending blending = {};                  // of the first picture; the second is always replaced
+    const VertexLayout* vertices = nullptr;  // null: the shader computes them from VERTEX_NUMBER
+    bool strip = false;                      // a triangle strip, not separate triangles
+    Blending blending = {};                  // in the first picture; the second one's colours are replaced
     DepthTest depth_test = DepthTest::Off;
     bool depth_write = false;
     bool cull_back = false;
@@ -155,7 +156,7 @@ struct Pipeline {
 
 // --- Passes
 
-enum class LoadOp : uint8_t { Load, Clear, DontCare };  // DontCare: all of it will be drawn over
+enum class LoadOp : uint8_t { Load, Clear, DontCare };  // DontCare: all of the picture will be drawn over
 
 struct Target {
     HostTexture picture = HostTexture::None;
@@ -177,37 +178,39 @@ enum class BufferUse : uint8_t { Vertices, Indices, Blocks, Storage };
 
 class Drawing {
 public:
-    // How many slots there are of each kind: as many as all cards have.
+    // The number of slots of each kind. Every card has at least this many.
     static constexpr uint32_t texture_slots = 16, uniform_block_slots = 8, storage_slots = 4, image_slots = 4;
 
     virtual ~Drawing() = default;
 
     // --- What the card can do
-    virtual bool has_fragment_lists() const = 0;  // storage buffers and images that shaders write; OpenGL 4.3
+    // True if shaders can write to storage buffers and images. OpenGL needs version 4.3 for this.
+    virtual bool has_fragment_lists() const = 0;
     virtual uint32_t max_texture_size() const = 0;
     virtual uint32_t max_storage_bytes() const = 0;        // of a storage buffer
     virtual uint32_t uniform_block_alignment() const = 0;  // bound blocks begin at multiples of it
 
     // --- Textures. A picture is a texture of one level that can be drawn into.
-    // Textures can have the formats from Rgb5A1 to Rgba8, R8U and R16U; pictures, Rgba8 and all others.
+    // Textures can have the formats Rgb5A1 to Rgba8, R8U and R16U. Pictures can have Rgba8 and all formats
+    // that textures cannot have.
     virtual HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) = 0;
     HostTexture make_texture(TexelFormat format, uint32_t width, uint32_t height, const void* texels) {
         const TextureLevel level = {.texels = texels, .width = width, .height = height};
         return make_texture(format, {&level, 1});
     }
     virtual HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
-    // Makes a picture for a player's filter. None if the card has no room: the filter is dropped then.
+    // Makes a picture for a player's filter. Returns None, to drop the filter, if the card has no room.
     virtual HostTexture make_filter_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
-    virtual void write_texture(HostTexture texture, const void* texels) = 0;  // all of the first level
+    virtual void write_texture(HostTexture texture, const void* texels) = 0;  // replaces the first level
     virtual void forget_textures(std::span<const HostTexture> textures) = 0;
     virtual HostSampler make_sampler(const SamplerDesc& desc) = 0;
     virtual void forget_sampler(HostSampler sampler) = 0;
-    // The areas may differ in size; the nearest texel is taken, or a linear mixture. Depths can only be
-    // copied to a picture of the same format.
+    // If the areas differ in size, the copy is scaled: Filter::Linear mixes texels, Filter::Nearest does not.
+    // Depths can only be copied to a picture of the same format.
     virtual void copy_picture(HostTexture from, const Area& from_area, HostTexture to, const Area& to_area,
                               Filter filter = Filter::Nearest) = 0;
-    // Red, green, blue, alpha, bottom row first. Waits for the card. Not for pictures of whole numbers or
-    // depths.
+    // Returns red, green, blue and alpha bytes, the bottom row first. Waits for the card. Cannot read
+    // pictures of whole numbers or depths.
     virtual std::vector<uint8_t> read_picture(HostTexture picture) = 0;
 
     // --- Buffers
@@ -217,19 +220,19 @@ public:
     virtual void forget_buffer(HostBuffer buffer) = 0;
     // Call this between a pass whose shaders store something and the pass that reads it.
     virtual void storage_barrier() = 0;
-    // A number in a storage buffer, read without holding up the card.
-    virtual uint32_t request_readback(HostBuffer buffer, size_t offset) = 0;  // the readback's id
+    // Reads a number from a storage buffer without holding up the card.
+    virtual uint32_t request_readback(HostBuffer buffer, size_t offset) = 0;  // returns the readback's id
     virtual uint32_t readback_result(uint32_t readback) = 0;  // waits if it must, and frees the id
 
     // --- Programs
     virtual void set_program_cache(const std::string& folder) = 0;  // empty: no cache
     virtual HostProgram make_program(const ProgramText& text) = 0;
-    // Makes a program from the whole texts of a player's filter, with loose uniforms; "VertexCoord" is
-    // attribute 0 and "TexCoord" 1. The result is None, after one error line, if the card refuses the texts.
+    // Makes a program from a player's filter, whose uniforms are in no block. "VertexCoord" is attribute 0,
+    // "TexCoord" is 1. Returns None, after one error line, if the card refuses the shaders.
     virtual HostProgram make_filter_program(const std::string& name, const std::string& vertex,
                                             const std::string& fragment) = 0;
-    // Sets 1 to 4 numbers or a matrix of 16; a texture takes its slot as a whole number. False if the uniform
-    // has another type. Uniforms that the program lacks are ignored.
+    // Sets a uniform of 1 to 4 numbers, a matrix of 16, or the slot of a texture, as a whole number. False if
+    // the uniform has another type. Uniforms that the program lacks are ignored.
     virtual bool set_uniform(HostProgram program, const std::string& name, std::span<const float> values) = 0;
     virtual bool set_uniform(HostProgram program, const std::string& name, int32_t value) = 0;
     virtual bool has_uniform(HostProgram program, const std::string& name) const = 0;
@@ -241,11 +244,11 @@ public:
     virtual void begin_pass(const Pass& pass) = 0;
     virtual void begin_window_pass(uint32_t width, uint32_t height, LoadOp load_op) = 0;  // clears to black
     virtual void end_pass() = 0;
-    virtual void set_viewport(const Area& area) = 0;  // a pass begins with all of its picture
+    virtual void set_viewport(const Area& area) = 0;  // at first, all of the pass's picture
     virtual void set_scissor(const std::optional<Area>& area) = 0;
-    virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // of the first picture
+    virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // in the first picture
 
-    // Without a sampler: the nearest texel, clamped to the edge.
+    // With HostSampler::None, the shader gets the nearest texel, clamped to the edge.
     virtual void bind_texture(uint32_t slot, HostTexture texture, HostSampler sampler) = 0;
     // At most 16,384 bytes, beginning at a multiple of uniform_block_alignment().
     virtual void bind_uniform_block(uint32_t slot, HostBuffer buffer, size_t offset, size_t bytes) = 0;
@@ -258,12 +261,12 @@ public:
     virtual void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count,
                               uint32_t instances = 1) = 0;
 
-    // Whether any sample is drawn between the two calls. Only for cards without fragment lists.
+    // Finds out whether any sample is drawn between the two calls. Only for cards without fragment lists.
     virtual void begin_occlusion_query() = 0;
-    virtual uint32_t end_occlusion_query() = 0;           // its id
+    virtual uint32_t end_occlusion_query() = 0;           // returns the query's id
     virtual bool any_samples_passed(uint32_t query) = 0;  // waits, and frees the id
-    // Until the next call, the card skips all draws and clears if the query found no samples. Empty: it
-    // always draws.
+    // Until the next call, the card skips all draws and clears if the query found no samples. Without a
+    // query, the card always draws.
     virtual void draw_only_if_passed(std::optional<uint32_t> query) = 0;
 
     // --- Time on the card

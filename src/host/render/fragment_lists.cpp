@@ -13,7 +13,7 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t below_place = 5;  // in sort.glsl
+constexpr uint32_t below_place = 5;  // the slot of u_below in sort.glsl
 
 }  // namespace
 
@@ -78,7 +78,7 @@ std::vector<Area> FragmentLists::bands_of(const Area& area) const {
 void FragmentLists::gather(HostTexture picture, const std::function<void()>& draw) {
     constexpr std::array<uint8_t, sizeof(uint32_t)> zero{};
     drawing_.write_buffer(counter_, zero);
-    drawing_.storage_barrier();  // after what was blended before
+    drawing_.storage_barrier();  // because the last blend() emptied the lists
     drawing_.begin_pass({.colour = {picture}});
     drawing_.bind_storage(0, nodes_);
     drawing_.bind_storage(1, counter_);

@@ -1,5 +1,5 @@
-// Translucent polygons on cards whose shaders can write to memory: all fragments are gathered, in a list for
-// each pixel, and then blended in order.
+// Draws translucent polygons on cards whose shaders can write to memory: all fragments are gathered, in a
+// list for each pixel, and then blended in order.
 //
 //     for (const Area& band : lists.bands_of(area)) {
 //         lists.gather(picture, [&] { draw what is in the band });
@@ -7,7 +7,7 @@
 //         lists.blend(picture, band);
 //     }
 //
-// host/shaders/fragment_lists.glsl holds the lists, and sort.glsl blends them.
+// host/shaders/fragment_lists.glsl declares the lists, and sort.glsl blends them.
 #pragma once
 
 #include <cstdint>
@@ -39,7 +39,7 @@ public:
     void set_size(uint32_t width, uint32_t height);
 
     const FragmentRoom& room() const { return room_; }
-    // Makes room for so many fragments, in a single band. `most`: a limit below the card's own.
+    // Makes room for this many fragments, in a single band. `most`: a limit below the card's own.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
     // Makes more room, or more bands, after a band had `wanted` fragments. False if neither is possible.
     bool grow_fragment_lists(uint32_t wanted);
@@ -59,9 +59,9 @@ private:
     Owned<HostBuffer> nodes_;
     const Owned<HostBuffer> counter_;
     ResizablePicture heads_, below_;
-    uint32_t most_bands_ = 1;  // one for each row
+    uint32_t most_bands_ = 1;  // at most one band for each row
     FragmentRoom room_;
-    uint32_t capacity_ = 0;  // of the card
+    uint32_t capacity_ = 0;  // the most fragments that the card has room for
     bool no_room_told_ = false;
 };
 

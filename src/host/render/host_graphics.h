@@ -16,12 +16,12 @@ namespace ivra {
 
 // Which frames wait for the display before they are shown.
 struct DisplayWait {
-    bool on_time = false, late = false;  // frames that came when they were due, and others
+    bool on_time = false, late = false;  // frames that are on time, and frames that are late
 
     bool operator==(const DisplayWait&) const = default;
 };
 
-// Except where it says otherwise, every call comes from the drawing thread.
+// Call all functions on the drawing thread, except where a comment says otherwise.
 class HostGraphics {
 public:
     virtual ~HostGraphics() = default;
@@ -37,8 +37,9 @@ public:
     virtual std::unique_ptr<Drawing> make_drawing() = 0;
     // At first no frame waits. False if the driver refuses: SDL_GetError() then says why.
     virtual bool set_wait(const DisplayWait& wait) = 0;
-    virtual void present(bool late) = 0;  // shows the window's picture, of a frame that is late or on time
-    // The window's picture before it is shown: red, green, blue, bottom row first.
+    // Shows the window's picture. `late`: waits for the display as set_wait() says for late frames.
+    virtual void present(bool late) = 0;
+    // Reads the window's picture before it is shown: red, green, blue, bottom row first.
     virtual std::vector<uint8_t> read_window(uint32_t width, uint32_t height) = 0;
 };
 

@@ -1,4 +1,4 @@
-// Pictures from files.
+// Reads pictures from files, and makes textures of them.
 #pragma once
 
 #include <cstdint>

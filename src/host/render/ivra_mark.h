@@ -3,7 +3,7 @@
 
 namespace ivra {
 
-// Its sides are straight between these heights.
+// Half of the letter's width at a height. Its sides are straight between these heights.
 struct MarkCorner {
     double height, half_width;
 };

@@ -1,4 +1,4 @@
-// The letters of the loading picture: 5 by 7, and small ones look like capitals.
+// The letters of the loading picture: 5 by 7 pixels. Small letters look like capitals.
 #pragma once
 
 #include <cstdint>

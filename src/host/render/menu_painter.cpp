@@ -75,7 +75,7 @@ ResizablePicture MenuPainter::draw_apart() {
     apart.set_size(picture_->window.width, picture_->window.height);
     drawing_.begin_pass({.colour = {apart, LoadOp::Clear, {0, 0, 0, 1}}});
     draw(window, [&](Area area) {
-        area.y = window.height - area.y - area.height;  // from the bottom
+        area.y = window.height - area.y - area.height;  // pictures count rows from the bottom
         return area;
     });
     drawing_.end_pass();

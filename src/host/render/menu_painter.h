@@ -23,7 +23,7 @@ public:
     // Null: nothing is drawn. Taking the same picture again costs nothing.
     void take(std::shared_ptr<const MenuPicture> picture);
     void draw();
-    ResizablePicture draw_apart();  // the same on black; empty without a menu
+    ResizablePicture draw_apart();  // draws on a black picture instead; empty without a menu
 
 private:
     struct KeptTexture {
@@ -43,7 +43,7 @@ private:
     const Owned<HostBuffer> vertices_, indices_, block_;
     const Owned<HostSampler> samplers_[3];  // indexed by Filter
     std::vector<KeptTexture> textures_;
-    std::vector<Binding> bindings_;  // for the picture's images, in their order
+    std::vector<Binding> bindings_;  // indexed like the picture's images
     std::shared_ptr<const MenuPicture> picture_;
 };
 

@@ -1,5 +1,5 @@
-// What the menu shows at one moment. It never changes: host/menu_kit makes it on the main thread, and
-// MenuPainter draws it on any Drawing as often as it is shown.
+// What the menu shows at one moment. It never changes after host/menu_kit has made it on the main thread, so
+// MenuPainter can draw it on any Drawing, as often as needed.
 #pragma once
 
 #include <array>
@@ -13,8 +13,8 @@
 
 namespace ivra {
 
-// Letters, or a picture that a page shows. It stays on the card while a page holds its pointer, so keep that
-// to show the image again. To change an image, make a new one.
+// Letters, or a picture that a page shows. The image stays on the card while a page holds its pointer, so
+// keep the pointer to show the image again. To change an image, make a new one.
 struct MenuImage {
     Image image;
     Filter filter = Filter::Linear;
@@ -33,10 +33,10 @@ struct MenuDraw {
 };
 
 struct MenuPicture {
-    WindowSize window;  // that it was made for
+    WindowSize window;  // the size that the picture was made for
     std::vector<std::shared_ptr<const MenuImage>> images;
     std::vector<MenuVertex> vertices;
-    std::vector<uint32_t> indices;  // of triangles' corners
+    std::vector<uint32_t> indices;  // three for each triangle
     std::vector<MenuDraw> draws;
 };
 

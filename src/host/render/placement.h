@@ -25,17 +25,17 @@ struct BezelHole {
 };
 
 struct Placement {
-    uint32_t widen = 0;              // columns added on each side of the 640
+    uint32_t widen = 0;              // columns added on each side of the picture's 640
     std::optional<BezelHole> bezel;  // not shown if the picture is widened
 
     bool operator==(const Placement&) const = default;
 };
 
-// Columns to add on each side of the 640, so that a board's picture of `board_columns` fills a display of
-// this shape.
+// Columns to add on each side of the picture's 640, so that a board's picture of `board_columns` fills a
+// display of this shape.
 uint32_t widening(uint32_t board_columns, double width_by_height);
 
-// Whether the bezel is seen: only a window wider than 4:3 has room for it.
+// True if the bezel can be seen: only a window wider than 4:3 has room for it.
 bool shows_bezel(const WindowSize& window, const Placement& placement);
 
 // Where the game's picture goes.

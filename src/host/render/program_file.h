@@ -1,8 +1,9 @@
-// What a compiler made of a program's shaders, kept in a file for the next start.
+// Keeps a program's compiled shaders in a file for the next start.
 //
 // The file holds "ivra program 1\n", five little-endian numbers of 32 bits (the binary's format, then the
-// lengths of all that follows), the compiler's identity, the vertex and geometry shaders' texts, the fragment
-// shader's text and the binary. It is used only if the identity and the texts are still the same.
+// lengths of the four parts that follow), the compiler's identity, the vertex and geometry shaders' texts,
+// the fragment shader's text and the binary. It is used only if the identity and the texts are still the
+// same.
 #pragma once
 
 #include <array>

@@ -16,13 +16,13 @@
 
 namespace ivra {
 
-// Paths, which may be empty, of files that may be missing.
+// The paths of a game's lists. A path may be empty, and its file may be missing.
 struct ProgramLists {
     std::string shipped;  // came with Ivra
     std::string user;     // the player's own, which grows while the game runs
 };
 
-// The paths of a game's lists. Creates the folder of the player's own list.
+// Finds a game's lists, and creates the folder of the player's own list.
 ProgramLists program_lists(const std::string& game);
 
 // Builds the listed programs of one kind, and adds new ones to the player's list.
@@ -38,7 +38,7 @@ public:
                  const BoardPicture::Progress& progress, const Build& build);
 
     void open_program_list(const std::string& path);
-    void add(uint64_t key);  // to the list that is open, if there is one
+    void add(uint64_t key);  // adds the program to the open list, if there is one
 
 private:
     std::vector<uint64_t> keys_of(const std::string& path) const;

@@ -6,7 +6,7 @@
 
 namespace ivra {
 
-// Ends what was being drawn. The main thread catches it while waiting for the picture, saves the cabinet's
+// Thrown to stop drawing. The main thread catches it while waiting for the picture, saves the cabinet's
 // memories, and ends the program.
 struct RendererFailed : std::exception {
     const char* what() const noexcept override { return "the graphics card is in trouble"; }

@@ -22,7 +22,7 @@ constexpr VertexLayout corner_layout = {sizeof(Corner), corner_attributes};
 
 constexpr std::array<float, 4> black = {0, 0, 0, 1};
 
-// The pictures that a pass may read: how the names of their uniforms begin, and their numbers. The pass's
+// The pictures that a pass may read, each with the prefix of its uniforms' names and its number. The pass's
 // input comes first.
 std::vector<std::pair<std::string, size_t>> pictures_before(size_t pass) {
     std::vector<std::pair<std::string, size_t>> pictures = {{"", pass}, {"Orig", 0}};

@@ -1,15 +1,15 @@
 // The passes of one preset on the graphics card. These are the inputs of their shaders:
 //
-//     in vec4 VertexCoord, TexCoord;        a corner of the pass, and its place in Texture
-//     uniform mat4 MVPMatrix;               changes nothing
-//     uniform int FrameCount;               from 0 on
+//     in vec4 VertexCoord, TexCoord;        a corner, and its position in Texture
+//     uniform mat4 MVPMatrix;               the identity
+//     uniform int FrameCount;               counts frames from 0
 //     uniform int FrameDirection;           1
 //     uniform vec2 OutputSize;              of the game's picture in the window
-//     uniform sampler2D Texture;            what the pass before has drawn, or the game's picture
-//     uniform vec2 InputSize, TextureSize;  the picture's part of Texture, and all of it
+//     uniform sampler2D Texture;            what the previous pass has drawn, or the game's picture
+//     uniform vec2 InputSize, TextureSize;  the size of the picture in Texture, and of all of Texture
 //
-// OrigTexture, OrigInputSize and OrigTextureSize describe the game's picture; Pass1Texture and so on, what
-// the first pass has drawn.
+// OrigTexture, OrigInputSize and OrigTextureSize describe the game's picture. Pass1Texture and so on describe
+// what the first pass has drawn.
 #pragma once
 
 #include <memory>
@@ -31,7 +31,7 @@ public:
     static std::unique_ptr<FilterPasses> make(Drawing& drawing, PictureScaler& copier, FilterPreset preset);
 
     size_t count() const { return passes_.size(); }
-    // Fills the window. False, after one error line, if that fails: the preset is of no use then.
+    // Fills the window. False, after one error line, if that fails: the preset cannot be used any more.
     bool show(const PictureInfo& picture, const Area& place, const WindowSize& window);
 
 private:

@@ -25,7 +25,7 @@ void PictureFilter::show(const PictureInfo& picture, const Area& place, const Wi
     plain_.show(picture, place, window);
 }
 
-// Logs that the preset works. Called after a frame, as some presets are refused only at their first one.
+// Logs that the preset works. Called after a frame, since some presets fail only when they first draw.
 void PictureFilter::tell() {
     if (!std::exchange(is_told_, true))
         std::printf("filter: '%s', %zu passes\n", preset_.c_str(), passes_->count());

@@ -28,7 +28,7 @@ private:
 
     Drawing& drawing_;
     PictureScaler plain_;
-    std::string preset_;  // kept when it was refused, so that it is tried only once
+    std::string preset_;  // kept even if it was refused, so that it is tried only once
     std::unique_ptr<FilterPasses> passes_;
     bool is_told_ = false;  // whether the log says that the preset works
 };

@@ -1,4 +1,4 @@
-// How large the pictures are that a filter's passes read and draw.
+// The sizes of the pictures that a filter's passes read and draw.
 #pragma once
 
 #include <cstdint>

@@ -36,8 +36,8 @@ std::string take_version(std::string& text) {
     return version;
 }
 
-// The number for "#line" that makes the next line the first. Before GLSL 3.30 the next line was one more than
-// the number.
+// The number after "#line" that makes the next line count as line 1. This is 0 before GLSL 3.30, and 1 since
+// then and in GLSL ES.
 std::string before_first_line(std::string_view version) {
     constexpr int oldest = 110, changed = 330;
     int number = oldest;
@@ -46,7 +46,7 @@ std::string before_first_line(std::string_view version) {
     return number < changed && version.find("es") == version.npos ? "0" : "1";
 }
 
-// Turns "layout(location = 1) in" into "in", as Ivra itself chooses the locations of vertex attributes.
+// Turns "layout(location = 1) in" into "in", because Ivra itself chooses the locations of vertex attributes.
 void free_inputs(std::string& text) {
     constexpr std::string_view word = "layout", spaces = " \t\r\n";
     for (size_t at = 0; (at = text.find(word, at)) != text.npos; at += word.size()) {

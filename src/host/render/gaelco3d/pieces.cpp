@@ -111,7 +111,7 @@ private:
 
     // --- Whole pixels of the board
 
-    // Lines that cover the same columns are one rectangle.
+    // Lines that cover the same columns become one rectangle.
     void cut_into_whole_pixels(const Polygon& polygon, std::span<const Edge> edges) {
         const auto wide_columns = static_cast<int32_t>(std::ceil(-picture_.left));
         corner_.look |= Vertex::whole_pixels;
@@ -195,8 +195,8 @@ private:
 
     const Scene& scene_;
     const PieceShapes shapes_;
-    const Ends picture_;    // its rims
-    const Ends outermost_;  // the middle of its first and its last whole pixel
+    const Ends picture_;    // the picture's left and right rim
+    const Ends outermost_;  // the middles of its first and last whole pixel
     const double margin_;
 
     Pieces pieces_;

@@ -1,7 +1,7 @@
 // A frame's polygons cut into triangles that cover what the board would fill.
 //
-// At a finer scale than the board's, a polygon still goes from its leftmost edge to its rightmost one. So it
-// is cut where other edges become the outermost, and each piece has straight sides.
+// On each line, the board fills a polygon from its leftmost edge to its rightmost one. So a polygon is cut
+// wherever another edge becomes the outermost, and each piece has straight sides.
 #pragma once
 
 #include <cstddef>
@@ -12,7 +12,7 @@
 
 namespace ivra::gaelco3d {
 
-// Converts pixels of a 640 by 480 picture to those of the board's, which has 576 by 432.
+// Converts pixels of a 640 by 480 picture to pixels of the board's picture, which has 576 by 432.
 constexpr double board_pixels(double pixels) {
     return pixels * 9 / 10;
 }
@@ -35,20 +35,20 @@ struct Pieces {
     struct Range {
         uint32_t first, count;  // vertices
         bool see_through;
-        bool hides_all;  // whatever its depth is
+        bool hides_all;  // covers everything drawn before, whatever the depths
     };
-    // Several times more than the board has time to compute.
+    // Several times more than the board can compute in a frame.
     static constexpr size_t most_vertices = 1 << 18;
 
     std::vector<Vertex> vertices;
     std::vector<Range> ranges;  // in the order in which they are drawn
-    bool complete = true;       // otherwise the last polygons are missing
+    bool complete = true;       // false: the last polygons are missing
 };
 
 struct PieceShapes {
-    uint32_t widen = 0;         // columns added on each side of a picture of 640
+    uint32_t widen = 0;         // columns added on each side of a picture that is 640 wide
     bool whole_pixels = false;  // flat pieces cover whole pixels of the board
-    bool wide_edges = false;    // the others are half a pixel of the board larger all around
+    bool wide_edges = false;    // other pieces are half a board pixel larger all around
 };
 
 Pieces cut_into_pieces(const Scene& scene, const PieceShapes& shapes);

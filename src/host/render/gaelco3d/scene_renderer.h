@@ -1,5 +1,5 @@
-// Draws the frames of a Gaelco 3D at the host's scale: first which texel the board would show at each pixel,
-// then the colours that the board would make of them.
+// Draws the frames of a Gaelco 3D at the host's scale: first finds the texel that the board would show at
+// each pixel, then makes the colours from these texels.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ public:
 
     // Draws over what earlier frames have left, as the board does. The first frame draws all lines.
     void draw(const Scene& scene, const PictureSettings& settings);
-    PictureInfo picture();  // of all that was drawn
+    PictureInfo picture();  // the result of all draws so far
     void forget_pictures();
 
 private:
@@ -31,7 +31,7 @@ private:
     const Owned<HostBuffer> vertices_, block_;
     const Owned<HostTexture> palette_texture_;
     Owned<HostTexture> texels_, transparent_;
-    std::shared_ptr<const TextureRoms> roms_;  // those on the card
+    std::shared_ptr<const TextureRoms> roms_;  // the ROMs whose textures are on the card
     std::shared_ptr<const std::vector<uint16_t>> palette_;
 
     // All have the finished picture's size, and keep their contents from frame to frame.

@@ -1,5 +1,5 @@
 // How the board makes its finished picture from the display lists' pictures, the two layers of plain pixels
-// and the clear colour. Games choose it with two words: one combines pictures, the other blends them.
+// and the clear colour. Games control this with two words: one chooses the pictures, the other blends them.
 #pragma once
 
 #include <array>
@@ -11,28 +11,28 @@
 
 namespace ivra::hikaru {
 
-// What becomes of a display list's picture. A game can keep two pictures.
+// What happens to a display list's picture. A game can keep two such pictures.
 struct KeepRule {
-    uint32_t keep_into = 0;              // the kept picture that it replaces in the next frame
-    std::optional<uint32_t> merge_from;  // the kept picture that it is mixed with first
-    uint32_t merge_mode = 0;             // 0 to 255: how much of the kept one is in the mixture
+    uint32_t keep_into = 0;              // the kept picture that this one replaces in the next frame
+    std::optional<uint32_t> merge_from;  // the kept picture that is mixed into this one first
+    uint32_t merge_mode = 0;             // 0 to 255: the kept picture's share of the mixture
 };
 KeepRule keep_rule(const Scene& scene);
 
-// A front and a back picture become one, which the layers then cover or show behind. The uniform block in
-// host/shaders/compose.frag has the same layout.
+// A front and a back picture are mixed. Layers can then be drawn over the mixture, or below it, where no
+// polygon was drawn. The uniform block in host/shaders/compose.frag has the same layout.
 struct alignas(16) Composition {
     enum class Source : uint32_t { List, Layer1, Layer2 };
 
     std::array<float, 4> clear{};
     Source front = Source::List, back = Source::List;
     float factor = 0;                   // 0 shows the front, 1 the back
-    float mult_f = 1, mult_b = 1;       // layers of 32 bits use a quarter of their range
-    float mult_1 = 0, mult_2 = 0;       // 0: this layer neither covers nor shows behind
-    uint32_t keyed_1 = 0, keyed_2 = 0;  // covers only where its alpha is set
-    uint32_t keyed_3d = 0;              // front and back cover only where something was drawn
-    uint32_t above_1 = 0, above_2 = 0;  // the front and back, or else below
-    uint32_t scale = 1, widen = 0;      // layers lie in the middle of a widened picture
+    float mult_f = 1, mult_b = 1;       // brightness; 4 for 32-bit layers, which use a quarter of their range
+    float mult_1 = 0, mult_2 = 0;       // the same for layers over or below the mixture; 0: not drawn there
+    uint32_t keyed_1 = 0, keyed_2 = 0;  // the layer covers only pixels whose alpha is set
+    uint32_t keyed_3d = 0;              // layers below the mixture can be seen
+    uint32_t above_1 = 0, above_2 = 0;  // the layer is over the mixture, otherwise below
+    uint32_t scale = 1, widen = 0;      // layers are in the middle of a widened picture
 };
 
 using LayersShown = std::array<bool, 2>;

@@ -1,4 +1,5 @@
-// Keys that remove parts of the Hikaru's picture, to see what it is made of. Each press is a step.
+// Keys that remove parts of the Hikaru's picture, to see what it is made of. Each press selects the key's
+// next value.
 //
 //     1, 2  a layer             t  textures         a  the viewports' ambient light
 //     3     the display lists   u  smaller levels   d  the lights' colours

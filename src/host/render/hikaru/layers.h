@@ -20,7 +20,7 @@ private:
     struct Shown {
         Owned<HostTexture> texture;
         uint32_t format = 0;
-        std::shared_ptr<const LayerWords> words;  // that the texture holds
+        std::shared_ptr<const LayerWords> words;  // the texture's contents
     };
 
     Drawing& drawing_;

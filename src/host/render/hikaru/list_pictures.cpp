@@ -100,7 +100,7 @@ void ListPictures::load(const SavedPictures& saved) {
         if (saved.pictures[i].size() != SavedPictures::picture_bytes)
             renderer_fatal("a save state of another size");
         drawing_.write_texture(small, saved.pictures[i].data());
-        blacken(pictures_[i]);  // states have no widened sides
+        blacken(pictures_[i]);  // saved states have no widened sides
         drawing_.copy_picture(small, board, pictures_[i], board_area());
     }
 }

@@ -10,7 +10,7 @@ namespace ivra::hikaru {
 
 namespace {
 
-constexpr uint32_t no_picture = 0xFFFFFFFF;  // in a state
+constexpr uint32_t no_picture = 0xFFFFFFFF;  // in a saved state
 
 void trace_sizes(const DisplayList& list) {
     const auto size = [](const char* name, const auto& table) {
@@ -118,7 +118,7 @@ void Picture::next_frame(const Scene& scene) {
     if (before && card_->scenes.lacks_fragments(before->scene)) {
         draw_again(*before);
         keep(*before);
-        if (newest_) draw_again(*newest_);  // it may be mixed with what was kept
+        if (newest_) draw_again(*newest_);  // this list may be mixed with the picture kept just now
     }
     card_->textures.delete_dropped();
     if (newest_ && newest_->number == shown_) finish_newest();
@@ -193,7 +193,7 @@ std::unique_ptr<ScreenPictures> Picture::pictures(Drawing&) {
     finish_newest();
     auto saved = std::make_unique<SavedPictures>();
     card_->pictures.save(*saved);
-    // The last counter, of scenes that are ready, is 0: every scene has been drawn.
+    // The last counter is the number of scenes that are ready. It is 0 because every scene has been drawn.
     saved->counters = {lists_drawn_, shown_, next_shown_.value_or(no_picture), 0};
     return saved;
 }

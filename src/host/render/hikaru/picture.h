@@ -1,7 +1,7 @@
 // The Hikaru's finished picture, frame by frame.
 //
-// The board draws a display list into one of three pictures and shows it two lists later. In the meantime,
-// the picture may be mixed with one that the game has kept, and is kept in turn. The shown picture is
+// The board draws a display list into one of three pictures and shows it two lists later. Before that, the
+// picture may be mixed with one that the game has kept, and is then kept itself. The shown picture is
 // combined with two layers of plain pixels.
 #pragma once
 
@@ -47,7 +47,7 @@ private:
         KeepRule rule;
         DrawnScene scene;
     };
-    struct Card {  // all that lies on the graphics card
+    struct Card {  // everything that is on the graphics card
         Card(Drawing& drawing, bool with_times);
 
         StageTimes times;
@@ -64,7 +64,7 @@ private:
     void next_frame(const Scene& scene);
     void draw_list(const Scene& scene);
     void draw_again(DrawnList& drawn);
-    HostTexture scene_picture(const DrawnList& drawn);  // that its scene is drawn into
+    HostTexture scene_picture(const DrawnList& drawn);  // the picture that its scene is drawn into
     void mix(const DrawnList& drawn);
     void keep(const DrawnList& drawn);
     void finish(DrawnList& drawn);
@@ -80,7 +80,7 @@ private:
 
     std::optional<Card> card_;
     std::array<DrawnList, ListPictures::lists> lists_;
-    DrawnList* newest_ = nullptr;  // until it is kept
+    DrawnList* newest_ = nullptr;  // null once its picture is kept
     uint32_t lists_drawn_ = 0;
     uint32_t shown_ = 2;
     std::optional<uint32_t> next_shown_;

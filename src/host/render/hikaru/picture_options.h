@@ -14,17 +14,18 @@ struct PictureOptions {
     ProgramLists programs = {};
 
     // For developers.
-    bool trace = false;                               // what is drawn, on the standard output
-    std::optional<uint32_t> trace_frame = {};         // only this frame
-    bool fingerprints = false;                        // of display lists, so that two runs can be compared
-    std::optional<uint32_t> fingerprint_meshes = {};  // of each mesh in this frame
-    bool small_fragment_lists = false;  // every display list first lacks room for its translucent fragments
-    bool times = false;                 // how long the stages of a frame take, printed at the end
-    DebugKeys::IsHeld is_held = {};     // empty: no debug keys
+    bool trace = false;                        // prints what is drawn, on the standard output
+    std::optional<uint32_t> trace_frame = {};  // traces only this frame
+    bool fingerprints = false;                 // prints checksums of display lists, to compare two runs
+    std::optional<uint32_t> fingerprint_meshes = {};  // also prints a checksum of each mesh in this frame
+    // Begins each list with room for only one translucent fragment, to test how lists are drawn again.
+    bool small_fragment_lists = false;
+    bool times = false;              // prints at the end how long the stages of a frame take
+    DebugKeys::IsHeld is_held = {};  // empty: no debug keys
 };
 
-// The lists of a game's programs, and what environment variables ask for. `is_held` is used only if they ask
-// for the debug keys.
+// The options for a game: its program lists, and what the environment variables ask for. `is_held` is used
+// only if IVRA_DEBUG_KEYS is set.
 PictureOptions picture_options(const std::string& game, const DebugKeys::IsHeld& is_held);
 
 }  // namespace ivra::hikaru

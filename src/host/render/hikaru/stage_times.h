@@ -1,5 +1,5 @@
-// How long the stages of a frame take, on the drawing thread and on the graphics card. The averages and the
-// worst frames are reported at the end, on the standard error.
+// Measures how long the stages of a frame take, on the drawing thread and on the graphics card. The averages
+// and the worst frames are printed at the end, on the standard error.
 //
 //     times.begin_frame();
 //     times.mark(Stage::Layers);  // what follows belongs to this stage
@@ -18,20 +18,20 @@
 namespace ivra::hikaru {
 
 enum class Stage : uint32_t {
-    ListBefore,  // the previous list, counted and kept; every frame begins with this stage
-    Buffers,     // vertices, state and cleared depth
+    ListBefore,  // counting the previous list's fragments and keeping its picture; the first stage of a frame
+    Buffers,     // writing vertices and state, clearing depths
     Background,
     PunchThrough,
     Opaque,
     Shadows,
     TranslucentCollected,
     TranslucentSorted,
-    Textures,     // decoding, with a mark for each texture
+    Textures,     // decoding textures, with a mark for each
     ListPicture,  // mixing the scene with a kept picture
     Layers,
     Composed,
-    ToWindow,    // brought to the window's size
-    HandedOver,  // what is drawn around the picture, until the window is shown
+    ToWindow,    // scaling the picture to the window
+    HandedOver,  // drawing around the picture, until the window is shown
     None         // between frames
 };
 
@@ -44,10 +44,10 @@ public:
 
     void begin_frame();
     void end_frame();
-    Stage mark(Stage stage);  // returns the stage until now; does nothing outside a frame
+    Stage mark(Stage stage);  // returns the previous stage; does nothing outside a frame
 
     void count_meshes(uint32_t meshes, uint32_t triangles);  // drawn in this stage
-    void count_fragments(uint32_t fragments);                // translucent ones of a list
+    void count_fragments(uint32_t fragments);                // a list's translucent fragments
 
 private:
     static constexpr size_t stages = static_cast<size_t>(Stage::None);
@@ -56,7 +56,7 @@ private:
     struct Mark {
         Stage stage;
         uint64_t clock;  // nanoseconds
-        uint32_t stamp;  // of the card
+        uint32_t stamp;  // the card's time stamp
     };
     struct Times {
         uint64_t total = 0, worst = 0;  // nanoseconds
@@ -77,7 +77,7 @@ private:
     bool frame_open_ = false;
     Stage stage_ = Stage::None;
     std::array<std::vector<Mark>, frames_in_flight> marks_;
-    size_t newest_ = 0;  // of marks_
+    size_t newest_ = 0;  // the newest frame's index in marks_
 
     std::array<Totals, stages> totals_{};
     uint64_t timed_frames_ = 0, card_frames_ = 0;

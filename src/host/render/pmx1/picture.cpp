@@ -17,7 +17,7 @@ void Picture::prepare(Drawing& drawing, const Progress& progress) {
 }
 
 PictureInfo Picture::draw(Drawing&, const PictureSettings& settings) {
-    // A scene that is never shown may bring images, too.
+    // Even a scene that is never shown may bring new images.
     for (const auto& scene : std::exchange(taken_, {})) {
         renderer_->take_images(*scene);
         shown_ = scene;

@@ -1,5 +1,5 @@
-// The pipelines that draw batches. Cards finish a program only for the blending that it is first drawn with.
-// So the lists name programs with their blending, and all are made ready before the game starts.
+// The pipelines that draw batches. Drivers finish a program for each blending only when it first draws with
+// it. So the lists name programs with their blendings, and all of these draw once before the game starts.
 #pragma once
 
 #include <array>
@@ -24,11 +24,11 @@ class Programs {
 public:
     explicit Programs(Drawing& drawing);
 
-    // `draw` draws something with each kind of batch.
+    // Calls `draw` with a batch for each program and blending.
     void prepare(const ProgramLists& lists, const BoardPicture::Progress& progress,
                  const std::function<void(const Batch& batch)>& draw);
 
-    Pipeline pipeline(const Batch& batch);  // between passes
+    Pipeline pipeline(const Batch& batch);  // call this between passes
 
 private:
     bool can_have(uint64_t key) const;

@@ -23,7 +23,7 @@ struct BatchBlock {
     uint32_t shading = 0, fog = 0;
     float lod_bias = 0;
     // Only for sorted batches:
-    uint32_t order = 0;  // of the first triangle
+    uint32_t order = 0;  // the first triangle's number
     uint32_t mode = 0;   // the chip's codes, as in pmx1_sorted.glsl
     uint32_t hidden_later = 0;
     std::array<uint32_t, 2> unused{};

@@ -24,7 +24,7 @@ public:
     explicit SceneRenderer(Drawing& drawing);
 
     void prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress);
-    void take_images(const PmxScene& scene) { textures_.take(scene); }  // also of scenes that are never drawn
+    void take_images(const PmxScene& scene) { textures_.take(scene); }  // even if the scene is never drawn
     PictureInfo draw(const PmxScene& scene, const PictureSettings& settings);
 
 private:
@@ -39,7 +39,7 @@ private:
     struct Run {
         size_t first = 0, count = 0;
         bool is_sorted = false;
-        bool leaves_depth = false;  // at least one batch does
+        bool leaves_depth = false;  // at least one batch writes depths
     };
 
     void set_size(const PictureSettings& settings);

@@ -1,8 +1,8 @@
 // Draws the 3D chip's pictures at the host's scale. At each pixel, the card computes what the chip would show
 // there.
 //
-// Late pieces, which are translucent and sorted, come after all others, and are mixed with the picture as it
-// was before any of them. Panels come last, and leave out the pixels where they lie directly on something.
+// Late pieces, which are translucent and sorted, come after the others and are mixed with the picture as it
+// was before the first of them. Panels come last, and skip pixels where they lie directly on something.
 #pragma once
 
 #include <cstdint>

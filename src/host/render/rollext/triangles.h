@@ -26,9 +26,9 @@ struct Vertex {
 static_assert(sizeof(Vertex) == 64);
 
 enum class DrawKind : uint8_t {
-    Sorted,         // hides what is not nearer
-    Unsorted,       // hides everything, and lends its depth to what comes later
-    UnsortedMixed,  // is mixed with whatever is there
+    Sorted,         // hides everything that is not nearer
+    Unsorted,       // hides everything, and leaves its depth for later pieces
+    UnsortedMixed,  // is mixed with what was drawn before
     Late,
     Panel
 };
@@ -43,7 +43,7 @@ struct Triangles {
 
     std::vector<Vertex> vertices;
     std::vector<Range> ranges;  // late ones after all others, and panels last
-    bool complete = true;       // otherwise the last pieces are missing
+    bool complete = true;       // false: the last pieces are missing
 };
 
 // `wide_columns` are added on each side of the picture. `whole_pixels`: flat pieces cover whole pixels, as on

@@ -10,7 +10,7 @@
 
 namespace ivra::hikaru {
 
-// Every picture is a multiple of the board's, and may be wider.
+// The size of a scene's pictures: a multiple of the board's, and wider if the player wants.
 struct SceneSize {
     uint32_t scale = 1;
     uint32_t widen = 0;  // columns on each side, at scale 1
@@ -32,7 +32,7 @@ using Vec4 = std::array<float, 4>;
 
 struct ViewBlock {
     std::array<Vec4, 4> projection{};  // columns
-    Vec2 fog{}, cue{};                 // the depth where it begins, and how fast it thickens
+    Vec2 fog{}, cue{};                 // the depth where each begins, and how fast it thickens
     Vec3 fog_colour{};
     float unused = 0;
     Vec3 ambient{};
@@ -42,7 +42,7 @@ struct ViewBlock {
 struct LightsBlock {
     struct Light {
         Vec3 position{};
-        float ambient = 0;  // how much of its colour every side gets
+        float ambient = 0;  // how much of its light reaches surfaces that face away
         Vec3 direction{};
         float unused = 0;
         Vec3 colour{};
@@ -62,11 +62,11 @@ struct MeshBlock {
     float alpha_ref = -1;   // fragments with this alpha or less are not drawn
     float weigh_by_alpha = 0;
     uint32_t pattern = 0xFFFF;
-    uint32_t order = 0;  // of its first triangle among a group's translucent ones
+    uint32_t order = 0;  // the number of translucent triangles before this mesh in its group
     uint32_t blend_mode = 0;
     uint32_t snap = 0;
     float scale = 1;
-    float family = 0;  // -1: flagged, 1: not flagged, 0: no families
+    float family = 0;  // the depth family, -1: flagged, 1: not flagged; 0: the group has no families
     std::array<uint32_t, 2> unused{};
 };
 
@@ -83,6 +83,6 @@ bool is_mirrored(const Viewport& viewport);  // front faces run clockwise
 int32_t depth_code(const Mesh& mesh);
 constexpr int32_t flagged_bit = 0x400;
 
-uint32_t pattern_mask(uint32_t pattern);  // of 4 by 4 pixels, the top left one in bit 0
+uint32_t pattern_mask(uint32_t pattern);  // a bit for each of 4 by 4 pixels, the top left one in bit 0
 
 }  // namespace ivra::hikaru

@@ -175,7 +175,8 @@ private:
             add_block(view_block(viewport, settings_.size.widen, settings_.switches.ambient));
     }
 
-    // Flat pieces are drawn on the board's own pixels. True if their corners are to be moved there.
+    // Flat pieces are drawn on the board's own pixels: either by a native 2D program, which this chooses, or
+    // with their corners moved to these pixels. True for the latter.
     bool choose_grid(const Mesh& mesh, MeshProgramDesc& desc) const {
         if (settings_.size.scale < 2 || settings_.size.widen != 0 ||
             settings_.upscale_mode == UpscaleMode::Raw || !is_flat_piece(list_, mesh))
@@ -192,7 +193,7 @@ private:
             pipeline.depth_test = DepthTest::LessOrEqual;
             pipeline.depth_write = state.depth_write;
         } else if (!from_.drawing.has_fragment_lists()) {
-            pipeline.depth_test = DepthTest::Greater;  // the farthest that is left is peeled
+            pipeline.depth_test = DepthTest::Greater;  // peels off the farthest remaining fragment
             pipeline.depth_write = true;
         }
         return pipeline;
@@ -220,7 +221,7 @@ private:
                    lights_block(lightset, list_.light_tables[number], settings_.switches.light_colour));
     }
 
-    // Meshes in a row often have the same block.
+    // Meshes in a row often have the same block, which is then added only once.
     uint32_t mesh_block_of(const MeshBlock& block) {
         if (mesh_block_ == none || std::memcmp(&scene_.blocks[mesh_block_], &block, sizeof block) != 0)
             mesh_block_ = add_block(block);
@@ -238,7 +239,7 @@ private:
     const SceneSettings& settings_;
     const size_t alignment_;
     std::vector<uint32_t> view_blocks_, lights_blocks_;  // `none` until first needed
-    uint32_t mesh_block_ = none;                         // the last one
+    uint32_t mesh_block_ = none;                         // the last mesh's block
 
     // The last mesh's state.
     uint32_t viewport_ = none;
@@ -250,8 +251,8 @@ private:
 
     // The group's state.
     bool families_ = false;
-    uint32_t order_ = 0;  // translucent triangles so far
-    Area translucent_;    // and where they can be
+    uint32_t order_ = 0;  // the number of translucent triangles so far
+    Area translucent_;    // the area where they can be
 };
 
 }  // namespace

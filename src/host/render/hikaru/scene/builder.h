@@ -1,5 +1,4 @@
-// Makes a display list ready for the graphics card: which programs, textures and state each mesh is drawn
-// with.
+// Prepares a display list for the graphics card: finds the program, textures and state of each mesh.
 #pragma once
 
 #include "host/render/board_picture.h"
@@ -19,7 +18,7 @@ struct SceneSettings {
     SceneSwitches switches;
 };
 
-// What makes programs and textures, which is possible only between passes.
+// The objects that make programs and textures, which is possible only between passes.
 struct SceneSources {
     const Drawing& drawing;
     MeshPrograms& programs;

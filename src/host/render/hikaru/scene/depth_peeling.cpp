@@ -24,8 +24,8 @@ void DepthPeeling::blend(HostTexture picture, const std::function<void()>& draw)
     drawing_.begin_pass({.colour = {blended_[0].last, LoadOp::Clear, nothing_yet}});
     drawing_.end_pass();
 
-    // Reading a query waits for the card, so it is done only after several layers. The card itself skips
-    // those behind the last one.
+    // Reading a query waits for the card, so several layers are drawn before the queries are read. The card
+    // itself skips the remaining layers after an empty one.
     constexpr uint32_t layers_at_once = 8;
     uint32_t layers = 0;
     for (bool more = true; more;) {
@@ -67,7 +67,7 @@ uint32_t DepthPeeling::peel(HostTexture last, const std::function<void()>& draw)
 }
 
 void DepthPeeling::blend_layer(HostTexture below, const Blended& from, const Blended& to) {
-    // The old contents are kept: if there was no layer, the card draws nothing, and the result stays.
+    // Loads the old contents, which must stay if there was no layer: the card then draws nothing.
     drawing_.begin_pass({.colour = {to.colour}, .second_colour = {to.last}});
     drawing_.bind_texture(slot::below, below, HostSampler::None);
     drawing_.bind_texture(slot::blended, from.colour, HostSampler::None);

@@ -1,5 +1,5 @@
-// Translucent polygons on cards whose shaders cannot write to memory: they are drawn again and again, and
-// each time the farthest fragment that is left at a pixel is peeled off and blended.
+// Draws translucent polygons on cards whose shaders cannot write to memory. The polygons are drawn again and
+// again, and each time the farthest remaining fragment of each pixel is peeled off and blended.
 #pragma once
 
 #include <array>
@@ -17,7 +17,7 @@ public:
 
     void set_size(const SceneSize& size);
 
-    // Blends what `draw` draws into the picture.
+    // Calls `draw` for each layer, and blends the layers into the picture.
     void blend(HostTexture picture, const std::function<void()>& draw);
 
 private:

@@ -1,4 +1,4 @@
-// The drawing trace: what a frame's picture is made of, on the standard output.
+// Prints the drawing trace, which shows what a frame's picture is made of, on the standard output.
 #pragma once
 
 #include <string>
@@ -10,6 +10,6 @@ namespace ivra::hikaru {
 [[gnu::format(printf, 1, 2)]] void draw_trace_line(const char* format, ...);
 
 std::string describe_modelview(const Modelview& modelview);
-void trace_mesh(const DisplayList& list, const Mesh& mesh);  // and the state that it names
+void trace_mesh(const DisplayList& list, const Mesh& mesh);  // prints the mesh and the state that it uses
 
 }  // namespace ivra::hikaru

@@ -1,5 +1,5 @@
-// A display list made ready for the graphics card: all that its draws need, so that it can be drawn again
-// when textures and state have long moved on.
+// A display list prepared for the graphics card. It holds all that its draws need, so that it can be drawn
+// again after textures and state have changed.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@
 
 namespace ivra::hikaru {
 
-// One draw call. Its blocks are offsets in DrawnScene::blocks.
+// One draw call. Its uniform blocks are offsets in DrawnScene::blocks.
 struct MeshDraw {
     static constexpr uint32_t no_lights = 0xFFFFFFFF;
 
@@ -35,16 +35,16 @@ struct DrawnScene {
     };
     struct Group {
         std::vector<Batch> batches;       // in the order they are drawn
-        bool families = false;            // meshes hide each other only within their depth family
+        bool families = false;            // has two depth families; depth biases count only within a family
         Area translucent;                 // where its translucent polygons can be
-        std::vector<uint32_t> fragments;  // for each band, the readback of how many fragments it had
+        std::vector<uint32_t> fragments;  // for each band, the readback of its number of fragments
     };
 
     std::shared_ptr<const DisplayList> list;  // null: not drawn yet, or finished
     std::array<Group, DisplayList::groups> groups;
     std::vector<MeshDraw> draws;
     std::vector<uint8_t> blocks;
-    FragmentRoom fragment_room;  // when it was drawn
+    FragmentRoom fragment_room;  // the room for fragments when the scene was drawn
 };
 
 }  // namespace ivra::hikaru

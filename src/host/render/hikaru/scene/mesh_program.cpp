@@ -8,8 +8,8 @@ namespace ivra::hikaru {
 
 namespace {
 
-// Every switch in the order of the key's bits, from the lowest: its name in the shaders, how many bits it
-// takes, and its value.
+// Visits every switch, in the order of the key's bits from the lowest: its name in the shaders, how many bits
+// it takes, and its value.
 template <class Desc, class Visit>
 void each_switch(Desc& desc, Visit visit) {
     visit("HAS_TEXTURE", 1, desc.has_texture);
@@ -34,7 +34,7 @@ void each_switch(Desc& desc, Visit visit) {
     visit("FAMILIES", 1, desc.families);
 }
 
-constexpr uint8_t last_mode = 4;  // of textures, and of attenuation
+constexpr uint8_t last_mode = 4;  // the highest texture mode, and the highest attenuation type
 
 }  // namespace
 

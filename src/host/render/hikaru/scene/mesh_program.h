@@ -1,5 +1,5 @@
-// Which program draws a mesh: the switches that its material, texture, lights and viewport set. Packed into
-// 38 bits they are the key under which programs are listed and kept.
+// The switches that choose a mesh's program, as set by its material, texture, lights and viewport. Packed
+// into 38 bits, they are the program's key in lists and caches.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@ struct MeshProgramDesc {
     struct Light {
         bool on = false;
         uint8_t type = 0;      // 0: directional, 1: with a position, 2: a spot, 3: the same everywhere
-        uint8_t att_type = 0;  // by distance: 0: linear, 1: squared, 2 and 3: their reciprocals, 4: none
+        uint8_t att_type = 0;  // strength by distance: 0 linear, 1 squared, 2 and 3 their reciprocals, 4 none
 
         bool operator==(const Light&) const = default;
     };
@@ -27,7 +27,7 @@ struct MeshProgramDesc {
     bool collect = false;  // translucent fragments are gathered, to be blended in order
     bool has_pattern = false;
     bool native_2d = false;  // a flat piece, drawn in the board's own pixels
-    bool families = false;   // hidden only by its own depth family
+    bool families = false;   // nearer meshes of the other depth family hide it, too
 
     bool operator==(const MeshProgramDesc&) const = default;
 };
@@ -35,6 +35,6 @@ struct MeshProgramDesc {
 uint64_t pack_mesh_program_key(const MeshProgramDesc& desc);
 std::optional<MeshProgramDesc> unpack_mesh_program_key(uint64_t key);  // empty if the key is invalid
 
-std::string mesh_program_defines(const MeshProgramDesc& desc);  // a line for each switch
+std::string mesh_program_defines(const MeshProgramDesc& desc);  // a #define line for each switch
 
 }  // namespace ivra::hikaru

@@ -1,5 +1,5 @@
-// The programs that draw meshes. Those that a game needs are listed, so that they are built before it starts.
-// Any other is built when it is first needed, and joins the player's list.
+// The programs that draw meshes. Lists name the ones that a game is known to need, so that they are built
+// before it starts. Any other is built when it is first needed, and added to the player's list.
 #pragma once
 
 #include <cstdint>
@@ -19,15 +19,15 @@ class MeshPrograms {
 public:
     explicit MeshPrograms(Drawing& drawing);
 
-    // Builds the programs in the lists. `warm_up` draws something with each: only then do drivers finish a
-    // program.
+    // Builds the programs in the lists. `warm_up` draws something with each program, because drivers finish a
+    // program only then.
     using WarmUp = std::function<void(const MeshProgramDesc& desc, HostProgram program)>;
     void prepare(const std::vector<std::string>& lists, const BoardPicture::Progress& progress,
                  const WarmUp& warm_up);
     // Programs built from now on are added to this list.
     void open_program_list(const std::string& path) { listed_.open_program_list(path); }
 
-    HostProgram program(const MeshProgramDesc& desc);  // between passes
+    HostProgram program(const MeshProgramDesc& desc);  // call this between passes
 
 private:
     HostProgram build(uint64_t key, const MeshProgramDesc& desc);

@@ -59,7 +59,7 @@ MeshProgramDesc mesh_program_of(const DisplayList& list, const Mesh& mesh, const
 }
 
 MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool has_cue) {
-    // The alpha of a scene is how much of what lies behind it still shows.
+    // The alpha of a scene's picture says how much of the background still shows through.
     using enum Factor;
     constexpr Blending replaces = {One, Zero, Zero, Zero};
     constexpr Blending fades = {SourceAlpha, OneMinusSourceAlpha, Zero, OneMinusSourceAlpha};

@@ -1,4 +1,4 @@
-// How a mesh of a display list is drawn, from its polygons' type and the state that it names.
+// How a mesh of a display list is drawn. This depends on its polygon type and on the state that it uses.
 #pragma once
 
 #include <vector>
@@ -14,7 +14,7 @@ struct SceneSwitches {
     bool trace = false;  // prints what is drawn
     bool textures = true, lighting = true, fog = true;
     bool ambient = true, light_colour = true;
-    int32_t only_type = -1;  // of polygons; -1: all
+    int32_t only_type = -1;  // the only polygon type that is drawn; -1: all
 };
 
 // What all polygons of a type have in common.
@@ -39,7 +39,7 @@ MeshProgramDesc mesh_program_of(const DisplayList& list, const Mesh& mesh, const
 
 struct MeshBlending {
     Blending blending;
-    uint32_t mode = 0;            // of translucent fragments: 1 multiplies, 2 adds, others cover
+    uint32_t mode = 0;            // for translucent fragments: 1 multiplies, 2 adds, others cover
     bool weigh_by_alpha = false;  // multiply the colour by alpha first
 };
 MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool has_cue);

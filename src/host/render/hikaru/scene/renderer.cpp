@@ -49,7 +49,7 @@ void SceneRenderer::size_fragment_lists(uint32_t fragments, uint32_t most) {
 // --- Programs
 
 void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress) {
-    // Each program draws a triangle without an area: only then do drivers finish it.
+    // Each program draws a triangle without an area, because drivers finish a program only when it draws.
     constexpr uint32_t side = 16;
     const Owned colour(drawing_, drawing_.make_picture(TexelFormat::Rgba8, side, side));
     const Owned eye(drawing_, drawing_.make_picture(TexelFormat::Rg32F, side, side));
@@ -98,7 +98,7 @@ uint32_t SceneRenderer::take_count(DrawnScene& scene) {
 
 bool SceneRenderer::gets_more_room(const DrawnScene& scene, uint32_t wanted) {
     if (wanted <= scene.fragment_room.fragments) return false;
-    const bool has_grown = lists_->room() != scene.fragment_room;  // for another scene
+    const bool has_grown = lists_->room() != scene.fragment_room;  // meanwhile, for another scene
     return has_grown || lists_->grow_fragment_lists(wanted);
 }
 

@@ -7,11 +7,11 @@
 //     ...
 //     if (scenes.lacks_fragments(scene)) scenes.draw_again(scene, picture);  // a frame later
 //
-// Translucent polygons are collected in lists of a limited size. The number of a scene's fragments is known a
-// frame later: if they did not fit, there is more room then, and the scene is drawn again.
+// Translucent fragments are collected in lists of a limited size. Their number is known a frame later: if
+// they did not fit, the lists grow, and the scene is drawn again.
 //
-// The picture has the size that was set, and 8 bits a colour. Its alpha is how much of what lies behind the
-// scene still shows: 1 where nothing was drawn.
+// The picture has the size that was set, and 8 bits a colour. Its alpha says how much of the background still
+// shows through: 1 where nothing was drawn.
 #pragma once
 
 #include <cstdint>
@@ -46,10 +46,10 @@ public:
     const SceneSize& size() const { return settings_.size; }
     void set_upscale_mode(UpscaleMode mode) { settings_.upscale_mode = mode; }
     void set_switches(const SceneSwitches& switches) { settings_.switches = switches; }
-    // Makes room for so many translucent fragments. The room grows by itself, and set_size() resets it.
+    // Makes room for this many translucent fragments. The room grows by itself, and set_size() resets it.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
 
-    // `scene` keeps its memory, so it is best to use an old one again.
+    // It is best to reuse an old `scene`, which keeps its memory.
     void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
               HostTexture picture);
     // True if there was no room for all of the scene's translucent fragments, and there is more now.
@@ -80,15 +80,16 @@ private:
 
     const Owned<HostBuffer> vertices_, indices_, blocks_;
     ResizablePicture depth_;
-    // For each depth family, the eye's distance and the depth scale of the nearest surface. The flagged
-    // family has a depth of its own. Made when a game first uses families.
+    // For each depth family, the distance from the eye and the depth scale of the nearest surface. The
+    // flagged family has a depth picture of its own. These are made when a game first uses families.
     ResizablePicture plain_eye_, flagged_eye_, flagged_depth_;
 
-    std::optional<FragmentLists> lists_;  // or, if the card has none:
+    // Only one of these exists: depth peeling is for cards without fragment lists.
+    std::optional<FragmentLists> lists_;
     std::optional<DepthPeeling> peeling_;
 
-    HostTexture picture_ = HostTexture::None;  // that is drawn into
-    Target target_ = Target::None;             // of the open pass
+    HostTexture picture_ = HostTexture::None;  // the picture that is being drawn
+    Target target_ = Target::None;             // the open pass's target
 };
 
 }  // namespace ivra::hikaru

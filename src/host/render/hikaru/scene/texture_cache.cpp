@@ -41,8 +41,8 @@ bool is_whole_bank(const TexelArea& area) {
            area.height >= TexelArea::bank_height;
 }
 
-// A word holds a square of texels of 4 bits, the upper two in its upper byte and the left one first. This
-// table has the two texels of each byte in 16 bits each.
+// A word holds a square of four 4-bit texels: the upper row in its upper byte, and each row's left texel in
+// the upper half of its byte. This table expands the two texels of a byte to 16 bits each.
 constexpr auto texel_pairs = [] {
     std::array<uint32_t, 256> pairs{};
     for (uint32_t byte = 0; byte < pairs.size(); ++byte)
@@ -84,7 +84,8 @@ void TextureCache::take(const Texels& texels) {
 }
 
 void TextureCache::invalidate(const TexelArea& written) {
-    // Textures of the other bank stay, even with levels here: games that write a whole bank don't mean those.
+    // Games that write a whole bank don't mean the textures of the other bank. So these stay, even if they
+    // have smaller levels here.
     if (is_whole_bank(written)) return drop_bank(written.bank);
     drop_if([&](const Entry& entry) {
         return std::ranges::any_of(std::span(entry.levels.areas).first(entry.levels.count),

@@ -6,7 +6,7 @@
 //     HostSampler sampler = cache.sampler(texhead);
 //     cache.delete_dropped();                       // once a frame, when no draw needs old ones any more
 //
-// The board's texture memory is frames ahead, so the cache keeps a copy of its own.
+// The board's texture memory may be frames ahead of the picture, so the cache has its own copy.
 #pragma once
 
 #include <array>
@@ -25,10 +25,10 @@ public:
 
     // --- Texture memory
     void take(const Texels& texels);
-    void drop_bank(uint32_t bank);  // all textures whose first level lies in it
+    void drop_bank(uint32_t bank);  // drops all textures whose first level is in this bank
 
     // --- What meshes are drawn with
-    HostTexture upload(const Texhead& texhead);  // None: the texhead names no place or no format
+    HostTexture upload(const Texhead& texhead);  // None if the texhead has no valid slot or format
     bool would_decode(const Texhead& texhead) const;
     HostSampler sampler(const Texhead& texhead);
 
@@ -37,7 +37,7 @@ public:
 
     void set_anisotropy(uint32_t anisotropy);
     void set_mip_levels(bool on);
-    void set_trace(bool on) { trace_ = on; }  // a line for each texture made, on the standard output
+    void set_trace(bool on) { trace_ = on; }  // prints a line for each texture that is made
 
 private:
     struct Levels {
@@ -58,11 +58,11 @@ private:
 
     Drawing& drawing_;
     std::array<std::vector<uint16_t>, 2> banks_;
-    std::unordered_map<uint32_t, Entry> entries_;                // by place, size and format
-    std::unordered_map<uint32_t, Owned<HostSampler>> samplers_;  // by filtering and wrapping
+    std::unordered_map<uint32_t, Entry> entries_;                // the keys hold position, size and format
+    std::unordered_map<uint32_t, Owned<HostSampler>> samplers_;  // the keys hold filtering and wrapping
     std::vector<Owned<HostTexture>> dropped_textures_;
     std::vector<Owned<HostSampler>> dropped_samplers_;
-    std::vector<uint32_t> expanded_;  // texels of 4 bits as texels of 16, in pairs
+    std::vector<uint32_t> expanded_;  // 4-bit texels, expanded to 16 bits, in pairs
 
     uint32_t anisotropy_ = 1;
     bool mip_levels_ = true;

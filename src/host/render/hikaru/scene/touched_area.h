@@ -9,7 +9,7 @@
 
 namespace ivra::hikaru {
 
-// All of `within` if a corner lies beside or behind the eye.
+// Returns all of `within` if a corner is not in front of the eye.
 Area touched_area(std::span<const Vertex> corners, const MeshBlock& mesh,
                   const std::array<Vec4, 4>& projection, const SceneSize& size, const Area& within);
 
