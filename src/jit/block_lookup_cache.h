@@ -10,7 +10,7 @@
 
 namespace ivra::jit {
 
-// Places are numbers that lie `step` bytes apart; `nowhere` is not one of them.
+// Places are numbers, `step` apart; `nowhere` is not one of them.
 template <class Place, Place nowhere, uint32_t step, uint32_t count>
 struct BlockLookupCache {
     struct Row {

@@ -23,14 +23,15 @@ public:
 
     void reset() { length_ = 0; }
 
-    // `target` lies in this buffer.
+    // `target` must be in this buffer.
     void send_jump(JumpSite site, const uint8_t* target);
-    // Replaces code that is no longer needed by a jump to other code.
+    // Overwrites code that is no longer needed with a jump to other code.
     void replace_by_jump(const uint8_t* code, const uint8_t* target);
 
     uint32_t length() const { return length_; }
-    std::span<uint8_t> room() const;                   // where the next piece goes
-    uint64_t far_calls() const { return far_calls_; }  // calls ever written that are out of direct reach
+    std::span<uint8_t> room() const;  // where the next piece goes
+    // Calls ever written to functions that are out of direct reach.
+    uint64_t far_calls() const { return far_calls_; }
 
 private:
     friend class X64Emitter;

@@ -32,7 +32,8 @@ private:
     uint32_t last_short_ = 0;
 };
 
-// Short promises that the label follows within 127 bytes. Jumps back find their length themselves.
+// Reach::Short promises that the label follows within 127 bytes. Backward jumps choose their length
+// themselves.
 enum class Reach : bool { Near, Short };
 
 // Code is dropped unless finish() returns its address. A buffer has one emitter at a time. Once it is full,

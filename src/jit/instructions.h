@@ -93,7 +93,7 @@ public:
     void not_(auto to) { encode(any_size(to.bits, 0xF6), 2, GpOrMem(to)); }
     void neg(auto to) { encode(any_size(to.bits, 0xF6), 3, GpOrMem(to)); }
 
-    // With one operand they work on RDX:RAX, for bytes on AX.
+    // With one operand, multiplications and divisions work on RDX:RAX, or on AX for bytes.
     void mul(auto by) { encode(any_size(by.bits, 0xF6), 4, GpOrMem(by)); }
     void imul(auto by) { encode(any_size(by.bits, 0xF6), 5, GpOrMem(by)); }
     void div(auto by) { encode(any_size(by.bits, 0xF6), 6, GpOrMem(by)); }
@@ -186,7 +186,7 @@ public:
     void cmpss(Xmm to, XmmOrMem<32> from, Compare how) { encode(0xF30FC2, to, from, imm8(how)); }
     void cmpsd(Xmm to, XmmOrMem<64> from, Compare how) { encode(0xF20FC2, to, from, imm8(how)); }
 
-    // Conversions; those with two t cut towards zero, the others round as MXCSR says.
+    // Conversions. Those with "tt" in their name cut off the fraction, the others round as MXCSR says.
     void cvtsi2ss(Xmm to, GpOrMem<32> from) { encode(0xF30F2A, to, from); }
     void cvtsi2ss(Xmm to, GpOrMem<64> from) { encode(wide(0xF30F2A), to, from); }
     void cvtsi2sd(Xmm to, GpOrMem<32> from) { encode(0xF20F2A, to, from); }

@@ -37,7 +37,7 @@ struct KeptFlags {
             case Test::LessEqual: break;
         }
         e.mov(eax, flags);
-        e.add(al, 0x7F);  // overflows when V is set
+        e.add(al, 0x7F);  // overflows if V is set
         e.sahf();
         return test == Test::Less ? Cond::Less : Cond::LessEqual;
     }

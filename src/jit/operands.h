@@ -132,7 +132,7 @@ struct Value {
     GpOrMem<32> place = eax;
 };
 
-// Each has its opposite beside it: the two differ in their lowest bit.
+// Each condition is next to its opposite: the two differ in their lowest bit.
 enum class Cond : uint8_t {
     Overflow,
     NoOverflow,

@@ -1,8 +1,8 @@
 // The base of all translators. It knows which places of a program are translated, how often the program came
 // to the others, and which jumps wait until their target is translated.
 //
-// A place is all that its code relies on: an address, and for some processors the contents of a pipeline. A
-// block begins at one place and may be entered at others. It is only used if it fits into the buffer.
+// A place is an address and, for some processors, the contents of the pipeline: all that its code relies on.
+// A block begins at one place and may be entered at others. It is only used if it fits into the buffer.
 #pragma once
 
 #include <algorithm>
@@ -52,7 +52,7 @@ protected:
     // --- What each translator writes. Null: the buffer is full.
     virtual void write_shared() = 0;  // what all blocks use, into an empty buffer
     virtual const uint8_t* write_block(const Place& begin, Links& links) = 0;
-    virtual const uint8_t* write_exit(const Place& place) = 0;  // leaves translated code there
+    virtual const uint8_t* write_exit(const Place& place) = 0;  // leaves translated code at this place
 
     // --- What each translator calls
     void begin_run() {
@@ -66,8 +66,8 @@ protected:
     // Call this when the program comes to a place. Like code_at(), but translates the place if that happens
     // often.
     const uint8_t* visit(const Place& place);
-    // Call this when the program has changed at a place. It is then interpreted for a while, each time for
-    // twice as long.
+    // Call this when the program has changed at a place. The place is then interpreted for a while, each time
+    // for twice as long.
     void renew(const Place& place);
 
     CodeBuffer buffer_;
@@ -83,7 +83,7 @@ private:
         bool is_exit = false;  // the code only leaves translated code
         uint32_t changes = 0;
         uint32_t visits = 0;          // since the last change
-        std::vector<JumpSite> jumps;  // that wait for code
+        std::vector<JumpSite> jumps;  // jumps that wait for this block's code
     };
 
     void begin_anew();

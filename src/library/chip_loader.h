@@ -39,7 +39,7 @@ private:
     struct Chip {
         std::optional<ChipEntry> entry;
         std::optional<GameFile> file;
-        std::shared_future<void> reading;  // fills what follows
+        std::shared_future<void> reading;  // fills the members below
         std::optional<std::vector<uint8_t>> bytes;
         std::optional<uint32_t> wrong_crc;  // of a plain file, if it is not the one in the games list
     };

@@ -16,7 +16,8 @@ constexpr size_t title_length = 48;
 constexpr double lowest_optional_level = -60;  // dB
 constexpr double highest_optional_level = 12;
 
-// The cabinet's fixed controls, whose settings stand beside those of the game's own.
+// The cabinet's fixed controls. A game's own controls need other ids, since all have their settings in one
+// section.
 constexpr std::array fixed_control_ids = {"1p_service", "2p_service", "coin1",        "coin2",
                                           "test",       "board_test", "board_service"};
 
@@ -121,7 +122,7 @@ void tell_shared_inputs(const Game& game) {
     }
 }
 
-// Checks the cabinets' controls, too: each names inputs of the board.
+// Checks that all controls, including those of the cabinets, use inputs that the board has.
 bool check_inputs(const json_t* entry, const Game& game) {
     if (machine_traits(game.mach).name.empty()) return true;  // an unknown board's inputs are unknown, too
     const std::string place = place_of(game.name);
@@ -199,7 +200,7 @@ bool refuse(const std::string& place, const char* format, ...) {
     va_start(arguments, format);
     std::vsnprintf(reason, sizeof reason, format, arguments);
     va_end(arguments);
-    // In one piece, so that no other line comes between in the log.
+    // Printed at once, so that no other line gets in between.
     std::fprintf(stderr, "ERROR: %s: %s\n", place.c_str(), reason);
     return false;
 }
@@ -252,7 +253,7 @@ bool has_control(const Game& game, ControlRole role, std::optional<size_t> playe
 }
 
 bool has_second_player(const Game& game) {
-    // The usual controls are for two.
+    // The usual controls are for two players.
     return game.controls.empty() || std::ranges::any_of(game.controls, [](const GameControl& control) {
                return control.player == 1 && control.role != ControlRole::Service;
            });

@@ -72,16 +72,16 @@ enum class ControlRole : uint8_t {
     Coin2,
     Test,
     BoardTest,
-    BoardService,  // the cabinet's fixed controls, in no game's list
+    BoardService,  // from Coin1 to here: the cabinet's fixed controls, which no game lists
 };
 extern const std::array<const char*, 40> control_role_names;
 
-// An axis of a stick that kicks.
+// An axis of a stick that kicks a ball.
 enum class BallAxis : uint8_t { None, Side, Forward };
 
 struct GearPosition {
     std::string name;
-    std::vector<JvsSwitch> switches;  // closed while the lever stands here
+    std::vector<JvsSwitch> switches;  // closed while the lever is in this position
     bool operator==(const GearPosition&) const = default;
 };
 
@@ -99,19 +99,22 @@ struct GameControl {
     uint8_t player = 0;
     std::optional<PortBit> port;
 
-    JvsSwitch jvs_switch;           // Switch
-    std::vector<std::string> keys;  // Switch: what plays it by default
+    // Only for ControlKind::Switch: its input, and its default bindings.
+    JvsSwitch jvs_switch;
+    std::vector<std::string> keys;
     std::vector<std::string> pad;
     std::string wheel;
 
-    uint8_t channel = 0;  // Analog
+    // Only for ControlKind::Analog.
+    uint8_t channel = 0;
     ControlLow low = ControlLow::Left;
     std::optional<Span> span;  // what a Gaelco board reads at the two ends
     BallAxis ball = BallAxis::None;
     bool invertible = false;
     bool mouse = false;
 
-    std::vector<GearPosition> positions;  // Positions
+    // Only for ControlKind::Positions.
+    std::vector<GearPosition> positions;
     bool shifter = false;
 
     bool is_pedal() const {
@@ -189,7 +192,7 @@ struct LinkSeat {
     uint8_t shift = 0;
     uint8_t bits = 8;
     uint8_t first = 0;
-    bool letter = false;  // shown as a letter
+    bool letter = false;  // the game shows seats as letters
 };
 
 using GameRoms = std::vector<std::pair<std::string, std::vector<uint8_t>>>;  // section name, bytes
@@ -216,10 +219,10 @@ struct Game {
     uint32_t eprom_mb = 0;
     bool has_rom_board = false;
 
-    bool optional_speakers = false;   // an optional sound board drives them
-    bool optional_vibration = false;  // or it shakes the cabinet
-    double optional_level = 0;        // of that board, in dB
-    bool woofer = false;              // there is a woofer board instead
+    bool optional_speakers = false;   // an optional sound board drives speakers
+    bool optional_vibration = false;  // an optional sound board shakes the cabinet
+    double optional_level = 0;        // of the optional sound board, in dB
+    bool woofer = false;              // there is a woofer board, and no optional one
     bool cabinet_woofer = true;       // the chosen cabinet has its woofer or shaker
     std::vector<SoundPart> sound_parts;
 

@@ -21,7 +21,7 @@ bool read_head(const json_t* entry, const Game& game, GameCabinet& cabinet, std:
     return true;
 }
 
-// The game's controls, some with other members.
+// Reads a cabinet's controls: those of the game, some with changed members.
 bool read_controls(const std::string& place, const json_t* game_entry, json_t* changes,
                    const std::vector<GameControl>& standard, GameCabinet& cabinet) {
     size_t changed = 0;

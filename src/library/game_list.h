@@ -40,7 +40,7 @@ public:
     using Reader = std::optional<Game> (*)(const json_t* entry, std::string_view name);
     std::optional<Game> description(std::string_view name, Reader read) const;
 
-    // A copy with one game, for a thread of its own.
+    // A copy with one game, for use on another thread.
     GameList with_only(std::string_view name) const;
 
     std::vector<std::string> names() const;  // of every game

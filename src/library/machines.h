@@ -17,15 +17,16 @@ enum class PictureKind : uint8_t { Usual, Gaelco3d, RollingExtreme, Count };
 struct MachineTraits {
     std::string_view name = {};                  // in the games list; empty: not known
     std::string_view title = {};                 // as the player sees it
-    std::span<const char* const> memories = {};  // that a game's sections fill; empty: not known
+    std::span<const char* const> memories = {};  // memories that a game's sections fill; empty: not known
     PictureKind picture = PictureKind::Usual;
-    bool has_ports = false;          // controls are bits of its input ports; others number them as JVS does
-    bool has_network_board = false;  // for the link. Its games restart by themselves to take their seat
+    bool has_ports = false;          // controls are bits of its input ports, not JVS switches
+    bool has_network_board = false;  // games restart by themselves to take their seat in the link
     bool has_woofer_filter = false;  // even without a woofer in the game's entry
     bool has_volume_dial = false;
 };
 
-// An unknown machine has nothing special, and its name as its title, which is only valid as long as `name`.
+// An unknown machine has its name as its title, and the defaults for all else. The title is only valid as
+// long as `name` is.
 MachineTraits machine_traits(std::string_view name);
 
 std::string machine_choices();  // all that are known: "hikaru, gaelco3d or rollext"

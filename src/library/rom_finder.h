@@ -1,4 +1,4 @@
-// Where the chips of a game lie in the player's folders.
+// Finds the chips of a game in the player's folders.
 #pragma once
 
 #include <atomic>
@@ -17,7 +17,7 @@ struct ChipEntry {
     std::string name;  // its file name in its set
     uint64_t size = 0;
     std::optional<uint32_t> crc;
-    std::string set;      // the set that holds it, when it is not the game's own
+    std::string set;      // the set that holds it, if it is not the game's own
     std::string cloneof;  // the set whose files the game shares
 };
 std::string size_and_crc(const ChipEntry& chip);  // "1048576 bytes, CRC 0012ABCD"
@@ -45,8 +45,8 @@ public:
     // Why existing archives could not be opened, a line for each that was not returned before.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
-    // Ends the search, so that another one can follow. That one reads only files that have changed since: it
-    // still finds the chips in other archives, but cannot read them any more.
+    // Ends the search, so that another one can follow. The next search only reads files that have changed
+    // since. In other archives it still finds chips, but cannot read them.
     void end_search();
 
     // Can be called on any thread. After this, no more files are read, and nothing more is found.
@@ -55,7 +55,7 @@ public:
 
 private:
     struct Place {
-        std::string above;  // the player's folder that it would lie in
+        std::string above;  // the player's folder that the path is in
         std::string path;
         bool is_archive;
     };

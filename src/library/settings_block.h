@@ -13,8 +13,8 @@ constexpr size_t settings_page_data_bytes = 62;
 // The check word of settings, in this EEPROM and in the board's backup memory.
 uint16_t settings_crc(std::span<const uint8_t> data);
 
-// Sets `count` bits of a byte, from bit `shift` on, in both pages. False, and nothing is changed, if they do
-// not all lie in one data byte.
+// Sets `count` bits of a byte, from bit `shift` on, in both pages. False, and nothing is changed, if they are
+// not all in one data byte.
 bool set_backup_bits(std::span<uint8_t, 2 * settings_page_bytes> block, unsigned byte, unsigned shift,
                      unsigned count, uint32_t value);
 

@@ -28,14 +28,15 @@ class Archive {
 public:
     using Bytes = std::vector<uint8_t>;
 
-    // Null if there is no such file, or if it is not a sound archive: then `trouble` says why.
+    // Null if there is no such file, or if it is not a valid archive: then `trouble` says why.
     static std::unique_ptr<Archive> open(const std::string& path, std::string& trouble);
     virtual ~Archive() = default;
 
     // Files only, in the archive's own order.
     const std::vector<ArchiveEntry>& entries() const { return entries_; }
 
-    // The first entry of that size with that CRC or, where one of the two CRCs is not known, of that name.
+    // The first entry of that size with that CRC. If one of the two CRCs is not known, the name must match
+    // instead.
     std::optional<size_t> find_entry(std::string_view name, uint64_t size, std::optional<uint32_t> crc) const;
 
     // Reads some entries of one block, still packed. The returned function unpacks them: call it once, on any
@@ -43,7 +44,7 @@ public:
     using Unpacking = std::function<std::vector<std::optional<Bytes>>()>;
     virtual Unpacking fetch(const std::vector<size_t>& entries) = 0;
 
-    // Its entries stay known, but none can be fetched any more.
+    // The entries stay known, but none can be fetched any more.
     virtual void close() = 0;
 
 protected:
@@ -55,8 +56,8 @@ class ArchiveCache {
 public:
     Archive* get(const std::string& path);
 
-    // Closes all archives. After this, get() opens those that have changed again, and knows only the entries
-    // of the others.
+    // Closes all archives. After this, get() only opens those that have changed. Of the others, the entries
+    // stay known.
     void close();
 
     // Why existing files could not be opened, a line for each that was not returned before.

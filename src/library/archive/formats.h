@@ -13,7 +13,7 @@ namespace ivra {
 std::unique_ptr<Archive> open_zip(const std::string& path);
 std::unique_ptr<Archive> open_seven_zip(const std::string& path);
 
-// Whether this is what the archive stored: its size and, where it is known, its CRC.
+// Whether the bytes have the entry's size and, if it is known, its CRC.
 bool is_content_of(const ArchiveEntry& entry, std::span<const uint8_t> bytes);
 
 }  // namespace ivra

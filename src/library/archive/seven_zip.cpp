@@ -165,7 +165,7 @@ private:
     CLookToRead2 stream_ = {};
     std::array<uint8_t, 256 << 10> buffer_;
     CSzArEx database_;
-    std::vector<uint32_t> index_;  // of each entry in the database
+    std::vector<uint32_t> index_;  // each entry's index in the database
 };
 
 }  // namespace
