@@ -1,4 +1,4 @@
-// What each SH-4 finds at which address, apart from its own devices.
+// The memory map of each SH-4, apart from its own devices.
 #include <algorithm>
 #include <cinttypes>
 #include <unordered_set>
@@ -13,9 +13,9 @@ using namespace hikaru;
 
 namespace {
 
-constexpr uint32_t onchip = 0x1F000000;  // from here on lie each SH-4's own devices
+constexpr uint32_t onchip = 0x1F000000;  // each SH-4's own devices begin here
 
-// Sets of access sizes. Each size in bytes is a bit.
+// Sets of access sizes: the sum of the allowed sizes in bytes.
 constexpr uint8_t any = 15, up_to_4 = 7, pairs = 6, four = 4;
 
 }  // namespace
@@ -97,8 +97,8 @@ struct Hikaru::Devices {
         return true;
     }
 
-    // The configuration space of some chip, which only the slave reaches: an identity, and writes without
-    // effect.
+    // The configuration space of an unknown chip that only the slave reaches. One word identifies the chip;
+    // writes have no effect.
     static std::optional<uint64_t> read_configuration(Hikaru&, Side, uint32_t address, uint32_t size) {
         constexpr uint32_t identity = 0x17C311DB;
         if (address != 0x14000800) return {};
@@ -126,14 +126,14 @@ struct Hikaru::Devices {
 // A memory or a device at an SH-4's addresses. Only accesses of the given sizes get an answer.
 struct Hikaru::Area {
     using Memory = Memories::Bytes Memories::*;
-    // Without one of them, such accesses get no answer.
+    // If null, such accesses get no answer.
     using Read = std::optional<uint64_t> (*)(Hikaru&, Side, uint32_t address, uint32_t size);
     using Write = bool (*)(Hikaru&, Side, uint32_t address, uint32_t size, uint64_t value);
 
-    // How whole pages of a memory are reached, and whether other chips write programs there.
+    // How an SH-4 reaches whole pages of a memory. Other chips may write programs into SharedRam.
     enum class Pages : uint8_t { OverBus, Rom, Ram, SharedRam };
-    // Whether idle loops may poll a device: reads have no side effects, and their values change only between
-    // two slices.
+    // Whether idle loops that poll a device can be skipped: reads have no side effects, and their values
+    // change only between two slices.
     enum class Waiting : bool { No, Yes };
 
     uint32_t first, last;
@@ -226,7 +226,7 @@ void Hikaru::map_memories(Side side) {
             core.map(begin, shown);
         core.mark_shared_code(begin, bytes, area.pages == Area::Pages::SharedRam);
     }
-    // The board reports every change to memory that an SH-4 runs programs from.
+    // All devices are quiet: the board reports every change to memory that an SH-4 runs programs from.
     core.mark_quiet(0, onchip, true);
     for (const Area& area : Area::all(side)) {
         const uint32_t begin = area.first / page_bytes * page_bytes;
@@ -234,8 +234,8 @@ void Hikaru::map_memories(Side side) {
     }
 }
 
-// Idle loops may poll the ROM board and a sound board's memory, but not RAM: that is also written without
-// going through its bank.
+// Idle loops that poll the ROM board or a sound board's memory can be skipped. Those that poll RAM cannot,
+// since RAM is also written without going through its bank.
 void Hikaru::mark_banked_area(uint32_t area) {
     const uint32_t bank = controllers_[Master].bank_of(area) & 0x7F, begin = area << 24, half = 1 << 23;
     const bool rom = bank >= 0x10 && bank <= 0x3F, sound = bank == 0x0C || bank == 0x0D;
@@ -310,7 +310,7 @@ std::optional<uint32_t> Hikaru::Bus::bank_address(uint32_t address) const {
     return board_.controllers_[side_].bank_address(address);
 }
 
-// The memory up to the end of the bank, though it may go on behind it.
+// Cuts the memory off at the end of the bank, since the next area may show another bank.
 template <class Memory>
 static Memory shown(Memory memory, uint32_t address) {
     return memory.first(std::min(memory.size(), size_t{bank_bytes - address % bank_bytes}));

@@ -13,7 +13,7 @@ namespace {
 
 constexpr uint32_t mib = 1 << 20;
 
-// Reads here give the kind of the main sound board. Bit 31 counts at no other address.
+// Reads here return the kind of the main sound board. Bit 31 is ignored in all other addresses.
 constexpr uint32_t sound_board_kind = 0x8C000000;
 
 constexpr uint32_t network_board_place = 64 << 10;
@@ -28,7 +28,7 @@ struct Hikaru::BankDevices {
         return {.read = memory_from(board.memories_.texture_ram[bank_number(address) == 0x06], address)};
     }
     static PlainMemory wave_ram(Hikaru& board, uint32_t address) {
-        if (board.options_.verbose) return {};  // so that every access is seen
+        if (board.options_.verbose) return {};  // so that every access is printed
         const auto ram = board.sound_[bank_number(address) & 1].ram_from(address % bank_bytes);
         return {ram, ram};
     }
@@ -136,8 +136,8 @@ struct Hikaru::BankDevices {
     }
 };
 
-// What answers in some banks, and in how many bytes of each. `read` and `write` take precedence over
-// `memory`.
+// What answers in a range of banks, but only in the first `answering` bytes of each bank. `read` and `write`
+// take precedence over `memory`.
 struct Hikaru::Bank {
     uint8_t first = 0, last = 0;
     uint32_t answering = bank_bytes;
@@ -209,7 +209,7 @@ void Hikaru::invalidate_code(uint32_t address, size_t bytes) {
 
 // --- Transfers of the memory controllers
 
-// Copies up to `most` words, but not past the end of a page on either side. Returns how many.
+// Copies up to `most` words, but not past the end of the source's or the target's page. Returns how many.
 uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
     const uint32_t left = page_bytes - std::max(from % page_bytes, to % page_bytes);
     const uint32_t words = std::clamp(left / 4, 1u, most);

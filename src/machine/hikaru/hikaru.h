@@ -10,8 +10,8 @@
 // MIE resets the others.
 //
 //     if (!Hikaru::can_run(game)) return;                // says why not
-//     Hikaru board(game, hikaru::read_options(verbose));  // switched on; the game outlives it
-//     board.restore_memory(...);                         // what was kept of board.kept_memories()
+//     Hikaru board(game, hikaru::read_options(verbose));  // switched on; `game` must outlive it
+//     board.restore_memory(...);                         // one of the last run's kept_memories()
 //     board.run_frame(inputs);
 #pragma once
 
@@ -65,7 +65,7 @@ public:
     CardReader* card_reader() override { return cabinet_.card_reader(); }
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
-    int32_t clock_lead() const { return clock_lead_; }  // seconds ahead of the host's, as the game set it
+    int32_t clock_lead() const { return clock_lead_; }  // seconds ahead of the host's, set by the game
     bool wants_restart() const override { return wants_restart_; }
 
     // Writes the cabinet's seat into the game's settings. False if the game has not written them yet: after
@@ -140,7 +140,7 @@ private:
     uint64_t line_cycles() const;  // rounded up
     void schedule_line();
     void update_irl();
-    static bool can_set_port_d(uint8_t value);  // otherwise on_mie_port_d ends the program
+    static bool can_set_port_d(uint8_t value);  // if false, on_mie_port_d ends the program
     void on_mie_port_d(uint8_t value);
 
     // --- state.cpp
@@ -182,13 +182,13 @@ private:
     uint8_t port_d_ = 0xFF;             // as the MIE last set it
     uint8_t interrupts_ = 0;            // bit 0: graphics chips, bit 4: sound boards
     int32_t clock_lead_ = 0;
-    std::string clock_text_ = "0\n";  // clock_lead_ as it is kept
+    std::string clock_text_ = "0\n";  // clock_lead_ as text, to be kept
 
     uint32_t frame_count_ = 0;
     uint64_t line_end_ = 0;   // of the video line being shown
     uint32_t line_rest_ = 0;  // the division's remainder, in 1/pixel_clock cycles
 
-    // Already logged, so that each is logged only once.
+    // What was already logged, so that it is logged only once.
     std::array<bool, 2> unmapped_registers_{};
     uint64_t empty_sockets_ = 0;  // of the ROM board, a bit each
 

@@ -1,4 +1,4 @@
-// How to run a Hikaru, whatever the game: what the IVRA_... variables of the environment choose.
+// Options of the Hikaru that apply to all games, read from IVRA_... environment variables.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ struct Options {
     uint32_t sh4_clock = 200'000'000;  // Hz
     bool translate_sh4 = true;
     bool skip_waiting = true;    // idle loops of all programs on the board
-    std::string sh4_trace = {};  // "-m.txt" and "-s.txt" follow; empty: none
+    std::string sh4_trace = {};  // the files' path before "-m.txt" and "-s.txt"; empty: no trace
 
     bool trace_commands = false;  // of the graphics chips, on the standard output
     bool trace_transfers = false;
@@ -25,7 +25,7 @@ struct Options {
 
     bool decode_arm7_once = true;
     bool translate_arm7 = true;
-    std::string arm7_trace = {};  // as sh4_trace
+    std::string arm7_trace = {};  // like sh4_trace
 
     bool imitate_io_board = false;  // even if its program is available
     bool imitate_drive_board = false;
@@ -39,7 +39,7 @@ struct Options {
 
     NetLinkSettings link = {};  // the network board, if the cabinet has one
 
-    // Files of kept memories outside the game's folder; empty: in it.
+    // Where these memories are kept instead of in the game's folder; empty: in that folder.
     std::string mie_eeprom_file = {};
     std::string clock_file = {};
 

@@ -64,7 +64,7 @@ public:
     void set_clock(uint32_t seconds) { aica_.set_clock(seconds); }
     bool take_clock_change();  // true if an SH-4 has set the clock since the last call
 
-    // 37,664 bytes. The time that passed in silence is a part of its own.
+    // 37,664 bytes. The time that passed in silence is saved separately.
     template <class Visitor>
     void visit_state(Visitor& v);
     SampleTime& silence() { return silence_; }
@@ -97,7 +97,7 @@ private:
     Aica aica_;
     Arm7Core arm_{*this};
     uint32_t arm_ram_mask_ = 0;  // of the RAM now mapped into the ARM7
-    int32_t arm_ahead_ = 0;      // cycles that its last instruction went beyond its samples
+    int32_t arm_ahead_ = 0;      // cycles by which the ARM7's last instruction overran the last sample
     bool arm_restarts_ = true;   // it was held in reset since it last ran
 
     SampleTime time_;

@@ -11,7 +11,8 @@ using namespace hikaru;
 
 namespace {
 
-// The board's time, and when events are due. Only the end of a video line ever is.
+// The board's time, and when its events are due. Only video lines have events; the format has room for 15
+// others.
 struct Schedule {
     static constexpr uint64_t none = ~uint64_t{0};
 

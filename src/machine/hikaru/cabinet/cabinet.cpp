@@ -151,8 +151,7 @@ void Cabinet::run_drive_board(uint64_t cycles) {
     show_drive_board_status();
 }
 
-// The status is wired to the upper four of both players' lower eight switches. A bit that is 0 closes its
-// switch.
+// The drive board's status goes to bits 7 to 4 of both players' switches. A bit that is 0 closes its switch.
 void Cabinet::show_drive_board_status() {
     if (!drive_board_) return;
     for (unsigned number = 0; number < 8; ++number) {
@@ -187,7 +186,7 @@ void Cabinet::run_mie(uint64_t until) {
     if (time_ < until) time_ += board_.mie.run(static_cast<uint32_t>(until - time_));
 }
 
-// The I/O board runs ahead. The MIE never overtakes it, and stops for everything that arrives.
+// The I/O board runs ahead of the MIE, which never overtakes it and stops whenever something arrives.
 void Cabinet::run_mie_with_io_board(uint64_t until) {
     while (time_ < until) {
         const uint64_t now = time_ * Mie::cycle;
@@ -231,7 +230,7 @@ std::optional<uint32_t> Cabinet::read(uint32_t offset, unsigned size) {
     uint32_t value = 0;
     for (unsigned byte = 0; byte < size; byte += 2) {
         const uint32_t at = offset + byte;
-        const uint32_t open = at < memory_begin ? 0xFFFF : 0;  // what the bytes without the MIE read as
+        const uint32_t open = at < memory_begin ? 0xFFFF : 0;  // the value of unwired bytes
         const uint32_t lane = at % 2 == 0 ? (open & 0xFF00) | read_lane(at) : open;
         value |= lane << 8 * byte;
     }

@@ -37,7 +37,7 @@ namespace ivra::hikaru {
 struct Options;
 
 struct DriveBoardSetup {
-    uint32_t first_output = 0;       // of the eight that carry its command; 0: no drive board
+    uint32_t first_output = 0;       // of the eight outputs with its command; 0: no drive board
     std::optional<uint8_t> wheel{};  // the analog channel
     std::span<const uint8_t> rom{};  // its program; if incomplete, the board is imitated
 };
@@ -151,8 +151,8 @@ private:
     std::unique_ptr<Drive838_13366> drive_board_;
     std::unique_ptr<CardReader> card_reader_;
 
-    uint64_t time_ = 0;        // of the MIE since the last reset, in its cycles
-    uint32_t time_ahead_ = 0;  // by how much its last instruction went beyond the run's end
+    uint64_t time_ = 0;        // since the last reset, in cycles of the MIE
+    uint32_t time_ahead_ = 0;  // by how much the MIE's last instruction went beyond the run's end
     uint32_t time_rest_ = 0;   // the remainder of the conversion from the SH-4s' clock
 
     CPointer<std::FILE, std::fclose> mie_trace_;
@@ -162,7 +162,7 @@ private:
 template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
     // Only one clock is saved in full. The other is saved as its lead, so that the two cannot be far apart.
-    constexpr int32_t longest_instruction = 5 * 0x10000;  // a Z80 that finds nothing but prefixes
+    constexpr int32_t longest_instruction = 5 * 0x10000;  // a Z80 that reads only prefix bytes
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
     v.range(time_, 0u, uint64_t{1} << 50);

@@ -4,14 +4,14 @@
 //           E000-FFFF  RAM
 //
 //   Ports   10, 11  timer channels. A value with bit 0 set is a control word: bit 1 stops the channel, bit 2
-//                   announces the time constant, which starts it. Where channel 1 counts the pulses of
+//                   announces the time constant, which starts it. If channel 1 counts the pulses of
 //                   channel 0 (bit 6), the end of its count is a non-maskable interrupt.
-//           24-27   in: a bit of the shift register, the highest first
-//                   out: loads it with 00, the wheel's position, 80 or 00
+//           24-27   in: the next bit of the shift register, the highest first
+//                   out: loads the register with 00 (24, 27), the wheel's position (25) or 80 (26)
 //           28      in: the command that the game gives
 //           29      out: the board's state for the game
-//           2A      out: the motor, while port 2E holds FE
-//           2E      out: what the motor listens to
+//           2A      out: the motor's force, while port 2E holds FE
+//           2E      out: the motor's mode
 #pragma once
 
 #include <array>

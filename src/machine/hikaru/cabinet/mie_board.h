@@ -1,13 +1,13 @@
 // The Hikaru's main board as its MIE sees it: what the ports are wired to, and the MIE's EEPROM.
 //
-//   Port 1  in: the reasons of an interrupt: the GPU (bit 0), what port 5 puts out (bits 1 to 3) and the
+//   Port 1  in: the reasons for an interrupt: the GPU (bit 0), what port 5 puts out (bits 1 to 3) and the
 //           sound boards (bit 4)
-//   Port 2  out: a mask. While port 1 has one of its bits set, the master SH-4 is interrupted (IRL2); the
-//           GPU has no other way to do so.
+//   Port 2  out: the interrupt mask. While a bit is set here and in port 1, the master SH-4 is interrupted
+//           (IRL2); the GPU cannot interrupt it in any other way.
 //   Port 3  out: "port D", the video clock and the reset lines of the other chips. FF lets all of them
 //           run, as does a program that leaves it an input.
-//   Port 5  out: the EEPROM's clock, data, word organisation and select in bits 0 to 3, reasons in the next
-//           three
+//   Port 5  out: the EEPROM's clock, data, word organisation and select in bits 0 to 3, reasons for an
+//           interrupt in bits 4 to 6
 //   Port 6  in: the EEPROM's data in bit 0; the board's service and test buttons in bits 2 and 3, which
 //           read 0 while pressed
 //

@@ -1,6 +1,6 @@
 // What command lists set, and what stays from list to list. Most of it comes in three layers: a current
-// record that commands change field by field, a table of records committed from it, and a base to which the
-// numbers in that table are added.
+// record that commands change field by field, a table to which that record is committed, and a base that is
+// added to the commands' indices into the table.
 #pragma once
 
 #include <array>
@@ -17,11 +17,11 @@ struct CommandState {
     // --- Control flow
     uint32_t pc = 0;             // of the next command
     uint32_t sp = 0;             // grows downwards
-    uint32_t pattern_stack = 0;  // the patterns of six calls, 5 bits each, the newest lowest
+    uint32_t pattern_stack = 0;  // `pattern` at the last six calls, 5 bits each, the newest lowest
     bool running = false;
 
     bool condition = false;
-    bool size_mode = false;  // a size was compared, so that `bid` counts
+    bool size_mode = false;  // sizes were compared, so `bid` is valid
     uint32_t bid = 0;
     std::array<float, 4> lod_vector{};  // a point in eye coordinates, and its distance
     float lod_threshold = 0;
@@ -35,7 +35,7 @@ struct CommandState {
     std::array<std::array<int16_t, 2>, 4> tex_pan{};  // in 1/16 texel; the first is never applied
 
     // --- For the picture
-    uint32_t fb_blending = 0, fb_combiner = 0;  // the whole command
+    uint32_t fb_blending = 0, fb_combiner = 0;  // the first word of the command that set each
     std::array<uint8_t, 4> clear_colour{};
 
     // --- Viewports and matrices

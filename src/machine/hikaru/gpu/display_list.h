@@ -17,7 +17,7 @@ enum class PolygonType : uint8_t {
     Opaque,
     ShadowA,
     ShadowB,
-    Transparent,  // punched through: pixels show whole or not at all
+    Transparent,  // each pixel is drawn either fully or not at all
     Background,
     Translucent,
     Invalid7
@@ -167,8 +167,8 @@ struct Mesh {
     uint32_t close_address = 0;
     uint32_t viewport = 0;  // these are indices into the list's tables
     uint32_t modelview = 0;
-    uint32_t projection = 0;  // of the second modelview
-    uint32_t instances = 1;   // modelviews in a row; each shows all triangles
+    uint32_t projection = 0;  // the second modelview
+    uint32_t instances = 1;   // number of modelviews in a row that all triangles are drawn with
     uint32_t material = 0;
     uint32_t texhead = 0;
     uint32_t lightset = 0;

@@ -59,7 +59,7 @@ public:
 
     // A frame, as the board's scheduler runs it.
     void begin_frame(float widening);  // columns that the screen adds on each side
-    bool running() const;              // a command list waits to be carried out
+    bool running() const;              // a command list has not ended yet
     CommandRun run_commands(uint32_t budget);
     bool take_start();  // true if a command list was started since the last call: that ends the SH-4's slice
     void finish_commands();  // reports a list's end to the game, after the slice in which it ended
@@ -120,11 +120,11 @@ private:
     CommandProcessor commands_;
     bool started_ = false;  // a command list was started since take_start()
 
-    // Command lists of one frame add to one display list. It is shown at the end of the frame in which the
-    // last of them has ended.
-    bool list_begun_ = false;        // there is something in the command processor's display list
+    // All command lists of a frame add to the same display list. It is shown at the end of the frame in which
+    // the last command list has ended.
+    bool list_begun_ = false;        // the command processor has begun a display list
     bool started_in_frame_ = false;  // a command list was started in this frame
-    Picture finished_;               // the finished picture before that display list, not shown yet
+    Picture finished_;               // the previous picture, finished but not shown yet
     Picture shown_;                  // the newest picture in a scene
 
     std::array<Layer, 4> layers_{};  // as they were at the end of the frame

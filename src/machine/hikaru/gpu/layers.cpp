@@ -1,5 +1,4 @@
-// The layers of plain pixels: what the display side's registers say of them at the end of a frame, and their
-// pixels.
+// The layers of plain pixels, as the display side's registers describe them at the end of a frame.
 #include <cstring>
 
 #include "base/bytes.h"

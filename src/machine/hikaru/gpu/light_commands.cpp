@@ -52,8 +52,7 @@ void set_attenuation(Processor& processor, const Command& c) {
     set_flag(light, Light::AttenuationSet);
 }
 
-// Sets the light's position or, depending on the command, the vector `aimed`: its direction or that of its
-// cone.
+// Sets the light's position or `aimed` (its direction, or that of its cone), depending on the command.
 void set_vector(Processor& processor, const Command& c, std::array<float, 3> Light::*aimed,
                 Light::Flag aimed_set) {
     Light& light = processor.state.current_light;
@@ -122,7 +121,7 @@ void recall_lightset(Processor& processor, const Command& c) {
         state.current_lightset.lights[i] = state.lights[set.lights[i]];
 }
 
-// Also recalls a set: the one with the base's own number, counted from the new base.
+// Also recalls a set. Its index is twice the new base, since the command's number is added to that base.
 void set_lightset_base(Processor& processor, const Command& c) {
     processor.state.lightset_base = c.immediate() & 0xFF;
     recall_lightset(processor, c);

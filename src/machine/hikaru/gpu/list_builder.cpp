@@ -16,7 +16,7 @@ bool same_bytes(const Record& a, const Record& b) {
     return std::memcmp(&a, &b, sizeof(Record)) == 0;
 }
 
-// The index of the last record if it is the same one, or else of a copy added behind it.
+// The index of `record`, which is appended unless it equals the last one.
 template <class Record>
 uint32_t file(std::vector<Record>& records, const Record& record) {
     if (records.empty() || !same_bytes(records.back(), record)) records.push_back(record);
@@ -51,7 +51,7 @@ void paint(Vertex& vertex, const Material& material) {
     for (size_t i = 0; i < vertex.extra.size(); ++i) vertex.extra[i] = material.extra[i] / 255.0f;
 }
 
-// True if the three corners are in a line, or in one place.
+// True if the three corners are on a line, or at the same point.
 bool has_no_area(const Vertex& a, const Vertex& b, const Vertex& c) {
     std::array<float, 3> ab, ac;
     for (size_t i = 0; i < 3; ++i) {

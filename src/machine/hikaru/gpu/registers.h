@@ -25,7 +25,7 @@ struct GpuRegisters {
         TexelOrder = 0x1500008C,
 
         // The side that shows them
-        FirstSource = 0x1A000008,  // of this side's interrupts; bit 0 of each register
+        FirstSource = 0x1A000008,  // up to LastSource: bit 0 of each is an interrupt of this side
         VerticalBlank = 0x1A00000C,
         ListEnd = 0x1A000010,
         LastSource = 0x1A000014,

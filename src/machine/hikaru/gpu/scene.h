@@ -44,9 +44,9 @@ struct SavedPictures : ScreenPictures {
 
 struct Scene : BoardScene {
     uint32_t frame = 0;
-    bool is_loaded = false;  // from a state: the picture stands as it was saved, and no time has passed
+    bool is_loaded = false;  // from a state: the picture stays as it was saved, and no time has passed
 
-    // Null while the previous picture stays. The next three are from the moment when the list was finished.
+    // Null while the previous picture stays. The three values below are from when the list was finished.
     std::shared_ptr<const DisplayList> list;
     uint32_t fb_blending = 0;
     uint32_t fb_combiner = 0;

@@ -27,7 +27,7 @@ public:
 
 private:
     static constexpr uint32_t tile = 32;  // texels each way
-    // A word for each row of tiles, the leftmost in bit 0.
+    // A word for each row of tiles, with the leftmost tile in bit 0.
     using Tiles = std::array<uint64_t, TexelArea::bank_height / tile>;
     static_assert(TexelArea::bank_width / tile == 64);
 

@@ -27,7 +27,7 @@ constexpr Register registers[] = {
     {control, 4, "the transfer registers are 32 bits wide"},
 };
 
-// The registers with the banks of `count` areas of 16 MiB. `area`: the upper byte of the first one's address.
+// Registers with the banks of `count` areas of 16 MiB. `area`: the upper byte of the first area's address.
 struct BankRegisters {
     uint32_t area;
     uint32_t offset;

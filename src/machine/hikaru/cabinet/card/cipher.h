@@ -1,6 +1,6 @@
-// How games with players' names on their cards protect new ones: a 64-bit block cipher built like DES, in
-// cipher feedback mode, and a fixed permutation of the bytes. The tables of both come from the game. Nothing
-// makes such cards yet.
+// The encryption of new cards in games that keep players' names on them: a 64-bit block cipher built like
+// DES, in cipher feedback mode, and a fixed permutation of the bytes. The tables of both come from the game.
+// Ivra does not make such cards yet.
 //
 // Bits are counted from the highest of the first byte.
 #pragma once
@@ -15,15 +15,15 @@ namespace ivra {
 
 struct CardKeySet {
     std::array<uint8_t, 64> first_order;  // of the block's bits, before the rounds
-    std::array<uint8_t, 64> last_order;   // and after them
-    std::array<uint8_t, 16> outer_bits;   // of a half: the first and the last bit that each S-box takes
+    std::array<uint8_t, 64> last_order;   // of the block's bits, after the rounds
+    std::array<uint8_t, 16> outer_bits;   // of half a block: the first and last of each S-box's six bits
     std::array<std::array<uint8_t, 64>, 8> s_boxes;  // 4 rows of 16
-    std::array<uint8_t, 32> round_order;             // of the S-boxes' bits
-    std::array<uint8_t, 56> key_bits;                // the two halves of the key in use
-    std::array<uint8_t, 16> key_rotations;           // of both, counted from the first round
-    std::array<uint8_t, 48> round_key_bits;          // of both halves, rotated
+    std::array<uint8_t, 32> round_order;             // of the 32 bits that leave the S-boxes
+    std::array<uint8_t, 56> key_bits;                // the bits of `key` that are used, in two halves
+    std::array<uint8_t, 16> key_rotations;   // of both halves in each round, from their original order
+    std::array<uint8_t, 48> round_key_bits;  // the bits of the rotated halves that make a round's key
     std::array<uint8_t, 8> key;
-    std::array<uint8_t, 8> start;  // of the feedback
+    std::array<uint8_t, 8> start;  // the first feedback block
 
     bool is_valid() const;  // every entry of the tables is in range
 };

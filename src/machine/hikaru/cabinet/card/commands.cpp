@@ -1,4 +1,4 @@
-// What the card reader does when its game tells it to:
+// What the card reader does for each of the game's commands:
 //
 //   10, 1C  "1" gives the card back, "0" only asks for the status
 //   33      reads:  mode "0", form, tracks. Without a card the reader waits for one, if the slot is open.
@@ -8,9 +8,9 @@
 //   B0      dispenses a new card
 //   D0      "1" opens the slot, everything else closes it
 //
-// The form is "0" for characters of 7 bits, which bit 7 completes to an even number of set bits, or "1" for
-// whole bytes. The tracks are "0" to "2" for one, "3" to "5" for 1 and 2, 1 and 3, 2 and 3, and "6" for all.
-// All other commands only have to be answered.
+// The form is "0" for characters of 7 bits with even parity in bit 7, or "1" for whole bytes. The tracks are
+// "0" to "2" for one, "3" to "5" for 1 and 2, 1 and 3, 2 and 3, and "6" for all. All other commands are
+// answered, but do nothing.
 #include <bit>
 #include <cstdio>
 

@@ -19,13 +19,13 @@ struct CardTrack {
     static constexpr size_t data_bytes = 69;
     static constexpr uint8_t written = 0xFF;
 
-    uint8_t marker = 0;  // written, or the track is blank
+    uint8_t marker = 0;  // `written` unless the track is blank
     std::array<uint8_t, data_bytes> data{};
     uint8_t end = 0;
     uint8_t check = 0;
 
     static CardTrack with(std::span<const uint8_t> data);  // shorter data is filled up with zeros
-    bool is_sound() const;                                 // its markers and check byte are right
+    bool is_sound() const;                                 // true if its markers and check byte are valid
     bool is_whole() const { return is_sound() || *this == CardTrack{}; }
 
     bool operator==(const CardTrack&) const = default;
@@ -45,7 +45,7 @@ struct Card {
 // Empty if there is no such file, or, after one error line, if it holds no card.
 std::optional<Card> read_card_file(const std::string& path);
 
-// The same, but the copy stands in for a file that is missing or damaged.
+// Like read_card_file(), but reads the copy if the file is missing or damaged.
 std::optional<Card> load_card_file(const std::string& path);
 
 // False, after one error line, if the card was not written. Never replaces a good track with a damaged one.

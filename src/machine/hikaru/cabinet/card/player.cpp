@@ -1,4 +1,4 @@
-// The card reader as the player handles it, and the files of the cards that went through it.
+// What the player does at the card reader, and the files of the cards.
 #include <cstdio>
 #include <filesystem>
 

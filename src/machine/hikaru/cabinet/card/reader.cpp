@@ -125,7 +125,7 @@ void CardReader::answer_while_waiting(bool enquired) {
         case 0xE0: run(command_meanwhile_); break;
         case 0xFF: return reset();
         case 0x20: reply_with({.command = 0x33, .result = Reply::no_card_yet}); break;
-        default: run(command_);  // the read, again
+        default: run(command_);  // runs the read again
     }
     send_reply();
 }

@@ -44,8 +44,8 @@ public:
     enum class Position : uint8_t {
         NoCard,
         AtSlot,     // can be taken
-        NotRead,    // inside, as are those below
-        Dispensed,  // a new card
+        NotRead,    // inside, after a failed read
+        Dispensed,  // a new card, inside
         Inside
     };
     enum class Taken : uint8_t {
@@ -139,7 +139,7 @@ private:
     std::string card_folder_, card_file_;
     uint64_t file_then_ = 0;  // fingerprint of the card's file as it was last read or written
 
-    Bytes<256> received_;          // of a frame
+    Bytes<256> received_;          // the start of a frame that is not complete yet
     Bytes<249> command_;           // acknowledged, to be run with the next ENQ
     bool waits_for_card_ = false;  // to run command_
     Bytes<11> command_meanwhile_;

@@ -103,7 +103,7 @@ MieReply JvsChain::process(uint8_t node, std::span<const uint8_t> data) {
     return reply;
 }
 
-// Each request gives an address to one board, from the far end of the line on.
+// Each request gives an address to one board, starting at the far end of the line.
 MieReply JvsChain::set_address(std::span<const uint8_t> data) {
     const auto without = [](const JvsIoBoard& board) { return board.address == JvsIoBoard::no_address; };
     const auto from_the_end = std::views::reverse(boards);

@@ -22,7 +22,7 @@ public:
     }
     MieReply answer();  // to what was received
     bool all_addressed() const;
-    void reset();  // boards and line
+    void reset();  // the boards and the line
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -34,7 +34,7 @@ public:
     std::vector<JvsIoBoard> boards;
 
 private:
-    // The answer's status and reports; no bytes: there is no answer.
+    // The answer's status and reports; empty if there is no answer.
     MieReply process(uint8_t node, std::span<const uint8_t> data);
     MieReply set_address(std::span<const uint8_t> data);
     // Empty if the request has reset the board, which then doesn't answer.

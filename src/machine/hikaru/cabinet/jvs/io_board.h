@@ -36,13 +36,13 @@ struct JvsModel {
 
     uint8_t system_mask;           // of the byte before the switches
     uint16_t switch_mask;          // of each player's switches
-    bool asks_for_whole_switches;  // refuses players without bytes, and bytes without players
+    bool asks_for_whole_switches;  // refuses requests for 0 players or 0 bytes, unless both are 0
 
     uint8_t most_output_bytes;
     uint8_t output_mask;
-    bool skips_refused_outputs;  // false: runs their bytes as commands
+    bool skips_refused_outputs;  // false: runs the bytes of refused outputs as commands
 
-    bool any_coin_slot;  // every slot above 1 is the second
+    bool any_coin_slot;  // takes all slot numbers above 1 for the second slot
     bool answers_broadcasts;
 
     // Answer times, in cycles of the MIE. If all are 0, the answer comes after the time of two bytes.

@@ -29,7 +29,7 @@ void NetBoard837_13404::reset() {
     update_level();
 }
 
-// The 68000 leaves its reset.
+// Called when the 68000 leaves its reset.
 void NetBoard837_13404::start() {
     waiting_.clear();
     const uint64_t now = time();
@@ -154,7 +154,7 @@ void NetBoard837_13404::take_arrivals() {
     arrivals_.erase(arrivals_.begin(), under_way);
 }
 
-// The 68000 is ready for a frame, which may have come a little earlier.
+// Called when the 68000 is ready for a frame. The frame may have arrived a little earlier.
 void NetBoard837_13404::arm() {
     armed_ = true;
     drop_old_frames();

@@ -78,7 +78,7 @@ private:
 
     static constexpr uint64_t never = ~uint64_t{0};
     static constexpr uint64_t timer_period = 0x28000;
-    static constexpr uint64_t longest_wait = 10'000;  // of a frame for the 68000
+    static constexpr uint64_t longest_wait = 10'000;  // how long a frame waits for the 68000
     static constexpr size_t most_frames = 1024;       // under way, or waiting
 
     struct TimedFrame {
@@ -184,7 +184,7 @@ void NetBoard837_13404::TimedFrame::visit_state(Visitor& v) {
     time = static_cast<uint64_t>(from_now);
 }
 
-// Saves times as differences from the board's, for the same reason.
+// Saves times as differences from the board's time, so that they cannot be far off.
 template <class Visitor>
 void NetBoard837_13404::visit_frames(Visitor& v) {
     shift_frames(0 - time());

@@ -40,7 +40,7 @@ struct NetworkLinkSetup {
 
 class NetworkLink {
 public:
-    explicit NetworkLink(const NetworkLinkSetup& setup);  // after an error line there is no board
+    explicit NetworkLink(const NetworkLinkSetup& setup);  // if that fails: an error line, and no board
     ~NetworkLink();
 
     bool has_board() const { return board_ != nullptr; }
@@ -58,7 +58,7 @@ public:
     NetBoard837_13404::Counters counters() const;
     std::vector<uint8_t> board_state() const;
 
-    // The link's items in a state, with a board or without. Not for a ring.
+    // Saves or loads the link's items in a state, with or without a board. Must not be called for a ring.
     bool list_state(StateFile& state);
     template <class Visitor>
     void visit_state(Visitor& v);  // 197,288 bytes

@@ -87,7 +87,7 @@ void NetBoardRunner::translate_times(Arrival& arrival) {
     frame.end = frame.start + duration;
 }
 
-// Delivers a frame that begins now at the earliest.
+// Delivers a frame. If its start has already passed, it begins now.
 void NetBoardRunner::deliver(NetFrame frame) {
     const uint64_t late = std::max(board_.time(), frame.start) - frame.start;
     board_.deliver(std::move(frame), late);

@@ -20,8 +20,8 @@ class SenderClock {
 public:
     static constexpr uint64_t longest_delay = 2000;
 
-    // The time at which a frame begins here, if it began at `start` there. Up to `longest_delay` after
-    // `arrived`, so that the intervals between frames stay as they were sent.
+    // Converts a frame's `start` on the sender's clock into this board's time. The result is up to
+    // `longest_delay` after `arrived`, so that the intervals between frames stay as they were sent.
     uint64_t begin_of(uint64_t start, uint64_t arrived);
 
 private:
