@@ -44,7 +44,7 @@ public:
 
 private:
     static constexpr uint32_t first_window = 4, longest_window = 1024;  // instructions
-    // A Z80 counts them in R.
+    // A Z80 counts instructions in R.
     static constexpr bool counts_instructions = requires(Registers regs) {
         { regs.r } -> std::same_as<uint8_t&>;
     };

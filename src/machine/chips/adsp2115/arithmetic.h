@@ -9,7 +9,7 @@
 
 namespace ivra::adsp2115 {
 
-// All units take AR, MR0 to MR2, SR0 and SR1 beside registers of their own.
+// All units take AR, MR0 to MR2, SR0 and SR1 besides registers of their own.
 constexpr unsigned x_register(uint32_t word, unsigned first, unsigned second) {
     const unsigned number = bits(word, 8, 3);
     return number == 0 ? first : number == 1 ? second : reg_ar - 2 + number;
@@ -62,7 +62,7 @@ constexpr Sum negate_y(uint16_t, uint16_t y, unsigned) {
 constexpr Sum increment_y(uint16_t, uint16_t y, unsigned) {
     return add(y, 0, 1);
 }
-// Here alone the carry is a borrow.
+// Unlike the other subtractions, this one sets the carry if it borrows.
 constexpr Sum decrement_y(uint16_t, uint16_t y, unsigned) {
     Sum sum = add(y, 0xFFFF, 0);
     sum.carry = !sum.carry;
@@ -173,7 +173,7 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The product decides whether this is a half, not the sum. If the product is 0, MR decides.
+    // Whether the result is halfway depends on the product alone, or on MR if the product is 0.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

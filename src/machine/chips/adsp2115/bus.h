@@ -1,4 +1,4 @@
-// What an ADSP-2115 calls on its board. Addresses have 14 bits.
+// The calls that an ADSP-2115 makes to its board. Addresses have 14 bits.
 #pragma once
 
 #include <cstdint>

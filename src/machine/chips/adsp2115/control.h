@@ -108,7 +108,7 @@ inline void leave_loop(Adsp2115Registers& regs) {
         regs.loop_condition = 0;
     }
 }
-// Called before the last instruction of a loop runs. The address at which the program goes on after it.
+// Called before the last instruction of a loop runs. Returns the address at which the program goes on.
 inline uint16_t end_round(Adsp2115Registers& regs) {
     if (condition_holds(regs, regs.loop_condition)) return static_cast<uint16_t>(regs.pc_stack.top());
     leave_loop(regs);

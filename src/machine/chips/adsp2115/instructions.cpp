@@ -52,7 +52,7 @@ constexpr Adsp2115Computation computations[] = {
 };
 
 // What the shifter does, by bits 11 to 14. In a name, s is the operand with its count, if the instruction
-// brings one.
+// contains one.
 constexpr Adsp2115Shift shifts[] = {
     {"SR = LSHIFT s (HI)", shift_into_sr<lshift_high>},
     {"SR = SR OR LSHIFT s (HI)", shift_into_sr<lshift_high, true>},
@@ -86,10 +86,11 @@ void shift_immediate(Adsp2115& dsp, uint32_t word) {
     shift_by(dsp, word, word);
 }
 
-// Operands in names: o is a computation or a shift, c the condition with its IF, l the end of a loop.
-// Data registers: p at bit 4, q at bit 0, r and z beside two loads. Of any group: d, e, g. I register: h.
-// Addresses: i and j from the two generators, k from the second beside two loads, t and f in the instruction.
-// Numbers: n and w. Lists of changes: b of pins, u of modes, v of stacks.
+// Letters in names: o is a computation or a shift, c a condition with its IF, l the end of a loop. Registers:
+// p and q are data registers at bits 4 and 0, r and z those that an instruction with two loads fills; d, e
+// and g are of any group, h is an I register. Addresses: i comes from the first generator, j from the second,
+// k from the second for the latter of two loads, t and f from the instruction. n and w are numbers; b, u and
+// v are lists of changes to pins, modes and stacks.
 constexpr Adsp2115Instruction table[] = {
     {0xFF8000, 0x020000, "cb", change_pins},
     {0xFF8000, 0x028000, "IDLE", idle},
@@ -110,7 +111,7 @@ constexpr Adsp2115Instruction table[] = {
     {0xFF0000, 0x0C0000, "u", switch_modes},
     {0xFF0000, 0x0D0000, "d = e", move},
     {0xFF0000, 0x0E0000, "co", conditional<shift>},
-    {0xFF6000, 0x0F6000, "NOP", nothing},  // exponents take no count
+    {0xFF6000, 0x0F6000, "NOP", nothing},  // EXP and EXPADJ have no form with a count
     {0xFF0000, 0x0F0000, "o", shift_immediate},
     {0xFF0000, 0x100000, "o, p = q", with_move<shift>},
     {0xFF8000, 0x110000, "o, p = PM(j)", with_load<shift, Program>},
@@ -146,7 +147,7 @@ constexpr const Adsp2115Instruction& find(uint32_t word, uint32_t bits_that_coun
     return *row;
 }
 
-// Rows that differ only in lower bits have the same function.
+// The function depends only on the upper 11 bits of an instruction.
 constexpr auto functions = [] {
     std::array<Adsp2115Function, 2048> made{};
     for (uint32_t number = 0; number < made.size(); ++number)

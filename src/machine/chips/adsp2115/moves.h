@@ -1,4 +1,4 @@
-// Moves between registers and memory, alone or beside a computation.
+// Moves between registers and memory, alone or together with a computation.
 #pragma once
 
 #include <cstdint>
@@ -73,7 +73,7 @@ template <Operation operation, Memory memory>
     operation(dsp, word);
 }
 
-// Beside two loads, the bit for the feedback register names a register to load instead.
+// With two loads, the bit that usually chooses the feedback register is part of a loaded register's number.
 constexpr uint32_t operation_beside_two_loads(uint32_t word) {
     return word & ~(1u << 18);
 }

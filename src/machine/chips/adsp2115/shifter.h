@@ -40,7 +40,8 @@ inline uint32_t ashift_high(const Adsp2115Registers&, uint16_t value, int count)
 inline uint32_t ashift_low(const Adsp2115Registers&, uint16_t value, int count) {
     return shift_arithmetic(sign_extended(value), count);
 }
-// The count is an exponent, as EXP finds it. If it is positive, a sum overflowed, and the carry is its sign.
+// `exponent` is what EXP found. If it is positive, the value is a sum that overflowed, and its sign is in the
+// carry.
 inline uint32_t norm_high(const Adsp2115Registers& regs, uint16_t value, int exponent) {
     if (exponent <= 0) return shift_logical(high_half(value), -exponent);
     const uint32_t sign = regs.status.astat & flag_ac ? 1u << 31 : 0;

@@ -1,4 +1,4 @@
-// What a TMS320C82 calls on its board. Times are cycles of the chip.
+// The calls that a TMS320C82 makes to its board. Times are in cycles of the chip.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ public:
     virtual ~C82Bus() = default;
 
     // Advances the board to a time, never back. Returns the time at which it will next change by itself (all
-    // ones: never). Until then, what it returns depends only on what is done to it.
+    // ones: never). Until then, what the board returns depends only on what is done to it.
     virtual uint64_t advance(uint64_t time) = 0;
 
     // Big-endian values of 1, 2, 4 or 8 bytes, at aligned addresses that are neither on the chip nor mapped

@@ -57,7 +57,7 @@ void C82::reset() {
 }
 
 void C82::run_until(uint64_t time) {
-    change_board();  // its inputs may have changed, and it may have asked for a packet
+    change_board();  // the board's inputs may have changed, and it may have asked for a packet
     tc_->run_until(time_);
     mp_->idle_skip().begin_run();
     for (const auto& pp : pp_) pp->begin_run();
@@ -75,7 +75,7 @@ void C82::run_until(uint64_t time) {
     bus_.advance(time_);
 }
 
-// If all processors wait or are stopped, a slice stands for several in which nothing would happen.
+// If all processors wait or are stopped, one long slice replaces several in which nothing would happen.
 uint64_t C82::end_of_slice(uint64_t latest) {
     const uint64_t end =
         std::min({latest, next_board_change_, tc_->next_event(), mp_->next_timer_interrupt()});

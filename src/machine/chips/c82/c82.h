@@ -12,7 +12,8 @@
 // Time is counted in cycles. It passes in slices of at most 16, in which the MP, PP0, PP1 and the TC take
 // turns. Each processor keeps its own time, and accesses the board with the time at which its instruction
 // began. A slice also ends when a packet arrives, when the timer may interrupt and when the board changes by
-// itself, so the order within a slice doesn't matter. While all processors wait, a slice stands for many.
+// itself, so the order within a slice doesn't matter. While all processors wait, one long slice replaces
+// many.
 //
 // Not emulated: caches, the debugging registers, suspended packets, VRAM, guided and transparent transfers.
 #pragma once
@@ -135,8 +136,8 @@ private:
     std::array<uint8_t, 0x8000> ram_{};
     std::array<uint16_t, 0x2000> blocks_;  // offset in the RAM for each 4 KB of addresses
     std::array<Page, 0x1000> pages_;
-    uint64_t time_ = 0;       // at the end of the last slice
-    uint64_t slice_end_ = 0;  // of this one
+    uint64_t time_ = 0;       // end of the last slice
+    uint64_t slice_end_ = 0;  // end of the current slice
     uint64_t next_board_change_ = 0, board_changes_ = 1;
 
     std::unique_ptr<Mp> mp_;

@@ -11,15 +11,15 @@
 
 namespace ivra {
 
-// Registers is where the processor keeps them.
+// `Registers` is the struct in which the processor keeps the values.
 template <class Registers, size_t several>
 struct C82Control {
     using One = uint32_t Registers::*;
     using Several = std::array<uint32_t, several> Registers::*;
 
-    uint16_t first, count = 1;  // numbers in instructions
+    uint16_t first, count = 1;  // the first register's number in instructions, and how many registers
     const char* name;
-    One one = nullptr;  // its value, if the register only holds one
+    One one = nullptr;  // where a single register is stored, or null
     Several row = nullptr;
     uint32_t writable = ~0u;  // the bits that a program can change
 

@@ -1,9 +1,9 @@
 // Skips the idle loops of a TMS320C82's processors.
 //
-// A processor that comes back to an instruction with unchanged registers, and only read on the way, repeats
-// this round until something changes. So one round is recorded: the registers at each instruction, and all
-// that was read, the program included. As long as that memory stays the same, only the processor's place in
-// the round moves on.
+// If a processor comes back to an instruction with unchanged registers, and has only read memory on the way,
+// it repeats this round until something changes. So one round is recorded: the registers at each instruction,
+// and all that was read, the program included. As long as that memory stays the same, only the processor's
+// place in the round moves on.
 //
 // Other processors run between its turns, never within one. So it is enough to compare the memory when a turn
 // begins, and stores need not be reported. Call wake() before changing the registers from outside.
@@ -40,7 +40,7 @@ public:
 
     // --- While the round is skipped
     bool reads_the_same();
-    void go_on(uint64_t until);                // to the first instruction that begins then or later
+    void go_on(uint64_t until);                // to the first instruction that begins at `until` or later
     unsigned place() const { return place_; }  // of the next instruction
     uint64_t time() const { return began_ + starts_[place_]; }
     bool reads_timer() const { return timer_reads_ != 0; }
@@ -56,14 +56,15 @@ private:
         const uint8_t* at;
         uint64_t mask, value;
     };
-    struct Answer {  // of the board
+    struct Answer {  // a value that the board returned
         uint32_t address;
         uint8_t bytes, place;
         uint64_t value;
     };
 
     C82& chip_;
-    std::array<uint32_t, longest + 1> starts_{};  // of instructions and the next round, after began_
+    // When each instruction and the next round begin, relative to began_.
+    std::array<uint32_t, longest + 1> starts_{};
     uint64_t began_ = 0;
     unsigned length_ = 0, place_ = 0;
     bool is_spoiled_ = false;
@@ -71,13 +72,13 @@ private:
     std::vector<uint8_t> copies_;
     std::vector<Memory> memory_;
     std::vector<Answer> answers_;
-    uint64_t board_changes_ = 0;  // when the answers were last the same
+    uint64_t board_changes_ = 0;  // the chip's count when the answers were last the same
     uint64_t timer_reads_ = 0;    // a bit for each instruction
 };
 
 // What this class needs of a Processor:
 //     Registers keep() const;        // all that has to be the same after a round
-//     void take(const Registers&);   // restores that
+//     void take(const Registers&);   // restores them
 //     bool may_wait() const;         // false while something is due that happens only once
 //     uint64_t next_change() const;  // when it next changes by itself while it waits
 //     void read_code();              // passes the next instruction's words to the round
@@ -94,8 +95,9 @@ public:
         is_on_ = on;
     }
 
-    // Called when the processor's turn begins. True if it only waits until `time`. If looks_now(),
-    // look_until() first runs the processor, for a part of the turn or all of it, to find that out.
+    // Called when the processor's turn begins. True if the processor only waits until `time`. If not, and
+    // looks_now() is true, call look_until(): it runs the processor for a part of the turn or all of it to
+    // find an idle loop.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
@@ -106,7 +108,7 @@ public:
         return false;
     }
     bool looks_now() {
-        if (!chip_runs_) {  // only this processor does
+        if (!chip_runs_) {  // only this processor runs
             state_ = State::Runs;
             return false;
         }
@@ -120,10 +122,10 @@ public:
     }
 
     bool waits() const { return state_ == State::Waits; }
-    // A time up to which it is certain to wait, or 0.
+    // A time up to which the processor is certain to wait, or 0.
     uint64_t waits_until() { return waits() && round_.reads_the_same() ? processor_.next_change() : 0; }
 
-    // Call this before changing the processor's registers. It runs again in its next turn.
+    // Call this before changing the processor's registers. The processor runs again in its next turn.
     void wake() {
         round_.spoil();
         if (!waits()) return;
@@ -154,13 +156,13 @@ public:
         if (waits() && round_.asks_board()) round_.go_on(waited_until_);
     }
 
-    // --- For its instructions
+    // --- For the processor's instructions
     bool records() const { return state_ == State::Records && chip_runs_; }  // what instructions read
     C82Round& round() { return round_; }
     const C82Round& round() const { return round_; }
 
 private:
-    // Looks: for a round that leaves the registers as they were. The next round is then recorded.
+    // Looks: searches for a round that leaves the registers unchanged. The next round is then recorded.
     enum class State : uint8_t { Runs, Looks, Records, Waits };
 
     // Updates a waiting processor's time and registers, which nothing needs while the chip runs.
@@ -238,14 +240,15 @@ private:
     C82Round round_;
     State state_ = State::Runs;
     bool is_on_ = true;
-    bool chip_runs_ = false;  // if so, a waiting processor's registers may be old
-    std::vector<Registers> registers_ = std::vector<Registers>(C82Round::longest + 1);  // by place
+    bool chip_runs_ = false;  // true: a waiting processor's registers may be out of date
+    // The registers at each instruction of the round.
+    std::vector<Registers> registers_ = std::vector<Registers>(C82Round::longest + 1);
 
     uint32_t first_pc_ = 0;
     unsigned steps_ = 0;
     bool began_anew_ = false;
     uint64_t began_waiting_ = 0, waited_until_ = 0;
-    uint32_t pause_ = 0, next_pause_ = 0;  // turns without a look
+    uint32_t pause_ = 0, next_pause_ = 0;  // turns until the next search for a round
 };
 
 }  // namespace ivra

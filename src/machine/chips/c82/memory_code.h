@@ -12,13 +12,14 @@ struct C82MemoryAccess {
     uint8_t size = 0;  // 0 a byte, 1 a halfword, 2 a word, 3 a doubleword
     bool writes = false;
     C82::Reach reach = C82::shared_reach;
-    // Cycles that an access to the board's memory takes off `cycles_left`.
+    // Cycles that an access to the board's memory subtracts from `cycles_left`.
     uint32_t waits = 0;
     jit::Gp32 cycles_left = jit::ebp;
 };
 
 // Writes code that finds the value at `address`, rounded down to a multiple of its size, in host memory: at
-// [rdx + rax]. If it isn't there, the code jumps to `elsewhere` without taking cycles. RCX is lost.
+// [rdx + rax]. If the value isn't in host memory, the code jumps to `elsewhere` without taking cycles. RCX is
+// lost.
 void write_c82_memory_place(jit::X64Emitter& e, const C82& chip, jit::Gp32 address,
                             const C82MemoryAccess& access, jit::Label& elsewhere);
 

@@ -26,7 +26,7 @@ bool is_reserved(uint32_t options) {
            options_access(options) == 3;
 }
 
-// What an entry needs that is not emulated, or null.
+// The feature that an entry needs but that is not emulated, or null.
 const char* left_out(uint32_t options) {
     if (bit(options, is_short)) return bit(options, 17) ? "VRAM read transfer" : nullptr;
     if (bits(options, 4, 3) != 0 || bits(options, 12, 3) != 0) return "guided or fill packet transfer";
@@ -75,7 +75,7 @@ Side memory_of(const Words& word) {
     return destination_of(word).start == 0 ? source_of(word) : destination_of(word);
 }
 
-// Goes through the bytes of a side in order, from any of them on.
+// Goes through the bytes of a side in order, starting at any of them.
 class Walk {
 public:
     Walk(const Side& side, uint64_t from, bool down)
@@ -106,7 +106,8 @@ private:
     uint32_t in_line_, line_, block_start_;
 };
 
-// The most bytes that move at once. Larger packets move in parts, or a frame might not end.
+// The most bytes that move at once. Larger packets move in parts, since a huge one could keep a frame from
+// ever ending.
 constexpr uint64_t part_bytes = 1 << 20;
 
 constexpr uint64_t doublewords(uint64_t count) {
@@ -129,7 +130,7 @@ uint64_t cycles_of(const Words& word) {
 
 // --- How a packet begins
 
-// Where in RAM the address of the next entry lies.
+// The place in RAM that holds the address of the next entry.
 uint8_t* C82::Tc::list_of(Requester requester, unsigned xpt) {
     constexpr uint32_t pointers[] = {0x010100FC, 0x010000FC, 0x010010FC};
     return chip_.ram_at(requester == for_board ? pointers[for_mp] - 4 * xpt : pointers[requester],
@@ -206,7 +207,8 @@ bool C82::Tc::check(const Packet& packet, uint64_t time) {
 
 // --- How it moves
 
-// No packet arrives within the current slice, which began without knowing of it.
+// A packet arrives at the end of the current slice at the earliest, since the slice's length was chosen
+// without it.
 void C82::Tc::plan_part(uint64_t time) {
     const uint64_t left = bytes_to_move(packet_.word) - packet_.moved;
     const uint64_t part_cycles = part_bytes / 8 * (is_device(packet_.word) ? 1 : 2);
@@ -325,7 +327,7 @@ void update_side(Words& word, unsigned side) {
     switch (bits(options, side == 0 ? 8 : 0, 2)) {
         case 0: return;
         case 1: start += (blocks - 1) * moved.block_pitch + moved.lines * moved.line_pitch; return;
-        case 3: word[1] ^= 1u << block_sign; [[fallthrough]];  // the next time back again
+        case 3: word[1] ^= 1u << block_sign; [[fallthrough]];  // the next time in the other direction
         case 2: start += blocks * moved.block_pitch;
     }
 }

@@ -29,10 +29,10 @@ struct SoftFloat {
 
     // --- Modes
     Rounding rounding = Nearest;
-    bool flush = false;           // denormal operands are zeros, and so are tiny results,
-    bool keep_tiny = false;       // unless this is set
+    bool flush = false;           // denormal operands and tiny results become 0
+    bool keep_tiny = false;       // tiny results stay denormal, even with `flush`
     bool wrap_overflow = false;   // results that are too large get a wrapped exponent
-    bool wrap_underflow = false;  // so do tiny ones, but sums and conversions to the same type stay denormal
+    bool wrap_underflow = false;  // tiny results, too, but sums and same-type conversions stay denormal
 
     // --- What it noticed
     uint32_t flags = 0;

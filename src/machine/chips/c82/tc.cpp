@@ -66,7 +66,7 @@ void C82::Tc::drop(Requester processor) {
     event_ = never;
 }
 
-// Starts what comes next, unless a packet is under way.
+// Starts the next packet, unless one is under way. An external one may interrupt it.
 void C82::Tc::arbitrate(uint64_t time) {
     if (xpt_line_ != 0 && xpt_ == 0 && accepts_xpt()) begin_xpt(time);
     while (packet_.requester == for_nobody) {

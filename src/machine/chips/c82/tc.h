@@ -33,7 +33,7 @@ public:
     // --- Requests for packets
     bool request(Requester processor, uint64_t time);  // false if one of its requests is queued already
     bool queued(Requester processor) const { return queued_[processor]; }
-    void drop(Requester processor);  // it was halted
+    void drop(Requester processor);  // called when the processor is halted
     void request_xpt(unsigned number) { xpt_line_ = number & 15; }
     bool xpt_requested() const { return xpt_line_ != 0; }
 
@@ -45,15 +45,15 @@ public:
     void report_fault(unsigned bit);  // 24 and 25: PP0 and PP1 found no memory. Interrupts the MP
 
 private:
-    // An entry of a list, and how far its packet is.
+    // An entry of a list, and how much of its packet has moved.
     struct Packet {
         Requester requester = for_nobody;
         uint32_t entry = 0;               // its address
         std::array<uint32_t, 16> word{};  // a short one has four
         uint64_t moved = 0;               // bytes
         uint64_t cycles_left = 0;         // after the part that moves next
-        uint32_t doubleword = 0;          // of a device's packet: address of the one being collected,
-        uint8_t doubleword_bytes = 0;     // and a bit for each of its bytes so far
+        uint32_t doubleword = 0;          // for a device: address of the doubleword being collected
+        uint8_t doubleword_bytes = 0;     // a bit for each byte of it that was collected
 
         template <class Visitor>
         void visit_state(Visitor& v) {
@@ -103,13 +103,13 @@ private:
     std::array<bool, 3> held_{};  // refused; stays queued until a reset
     uint8_t last_served_ = for_pp1;
 
-    Packet packet_;           // the one under way
-    uint64_t event_ = never;  // when it arrives
+    Packet packet_;           // under way
+    uint64_t event_ = never;  // when packet_, or its next part, arrives
     Packet interrupted_;      // by an XPT
     uint64_t interrupted_cycles_ = 0;
 
     uint8_t xpt_line_ = 0;  // the XPT that the board asks for
-    uint8_t xpt_ = 0;       // the one under way
+    uint8_t xpt_ = 0;       // under way
     bool xpt_acknowledged_ = false;
 };
 

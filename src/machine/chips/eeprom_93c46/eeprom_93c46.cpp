@@ -66,7 +66,7 @@ void SerialEeprom<size>::take_command_bit(bool bit) {
             enter(Phase::Writing);
             break;
         case Read:
-            data_out_ = false;  // before the first bit
+            data_out_ = false;  // a 0 comes before the first bit
             enter(Phase::Reading);
             break;
         case Erase: write(false, 0xFFFF); break;

@@ -1,4 +1,4 @@
-// What a 68000 calls on its board.
+// The calls that a 68000 makes to its board.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// What a 68020 calls on its board.
+// The calls that a 68020 makes to its board.
 #pragma once
 
 #include <cstdint>

@@ -19,7 +19,7 @@ uint32_t M68020Core::step() {
     if (interrupt_due()) {
         interrupt();
     } else if (regs.stopped) {
-        cycles = std::max(start + 1, run_end_);  // nothing happens in this run any more
+        cycles = std::max(start + 1, run_end_);  // nothing more happens in this run
         return static_cast<uint32_t>(cycles - start);
     }
     instruction_address_ = regs.pc;

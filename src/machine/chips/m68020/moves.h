@@ -97,7 +97,7 @@ void cas2(M68020Core& cpu, uint16_t) {
         cpu.write(second.address, static_cast<T>(second.replacement));
     } else {
         set_low(second.expected, second.found);
-        set_low(first.expected, first.found);  // one register for both keeps the first
+        set_low(first.expected, first.found);  // if both are the same register, it keeps the first value
     }
 }
 

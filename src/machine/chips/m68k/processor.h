@@ -38,7 +38,7 @@ protected:
         const auto& regs = static_cast<const Core*>(this)->regs;
         return regs.nmi_pending || regs.level > (regs.sr >> 8 & 7);
     }
-    unsigned accept_interrupt();  // its level
+    unsigned accept_interrupt();  // returns its level
 
     uint64_t run_end_ = 0;
 

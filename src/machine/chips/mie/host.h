@@ -1,4 +1,4 @@
-// What a MIE calls on the board around it.
+// The calls that a MIE makes to its board.
 #pragma once
 
 #include <cstdint>

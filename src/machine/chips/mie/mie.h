@@ -100,13 +100,13 @@ public:
     }
 
 private:
-    static constexpr uint8_t bus_request = 0x40;  // among the interrupts enabled: the board may have the bus
+    static constexpr uint8_t bus_request = 0x40;  // bit of port 30: the board may have the bus
 
     // What a reset clears.
     struct Registers {
         std::array<uint8_t, 36> storage{};  // at 7000
         std::array<uint8_t, 8> latches{};
-        uint8_t inputs = 0xFF;  // a bit for each port
+        uint8_t inputs = 0xFF;  // a set bit makes the port an input
         uint8_t interrupts_enabled = 0, interrupts_asked = 0;
         uint8_t port_50 = 0xFF, jvs_control = 0;
         bool host_request = false;

@@ -19,8 +19,8 @@ public:
     uint8_t line_status() const;  // register 5
     bool interrupt() const;
 
-    void receive(uint8_t byte);  // lost if too many wait
-    // The reply's first byte arrives after `in` and one byte's time; after two bytes' time if `in` is 0.
+    void receive(uint8_t byte);  // lost if the buffer is full
+    // The reply's first byte arrives one byte's time after `in`. If `in` is 0, it takes two bytes' time.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
     // Lets time pass. Bytes go to the line when they begin to leave (`begin`: the line's time now), or
@@ -30,7 +30,7 @@ public:
         const bool received = reply_position_ != reply_length_ && take_reply(time);
         return sent || received;
     }
-    uint64_t next_event() const;  // the time until then
+    uint64_t next_event() const;  // the time until a byte leaves or arrives
 
     template <class Visitor>
     void visit_state(Visitor& v) {  // 1,080 bytes
@@ -73,7 +73,7 @@ private:
     uint32_t received_first_ = 0;
     uint32_t received_count_ = 0;
 
-    std::array<uint8_t, 512> reply_{};  // on its way
+    std::array<uint8_t, 512> reply_{};  // the reply that is arriving
     uint32_t reply_position_ = 0;
     uint32_t reply_length_ = 0;
     uint32_t reply_time_ = 0;  // until its next byte arrives

@@ -10,7 +10,8 @@ using namespace pic16c71;
 
 namespace {
 
-// In a name, f is a register of the file, d where the result goes, b a bit's number, k a byte, a an address.
+// Letters in names: f is a file register, d the result's destination, b the number of a bit, k a byte, and a
+// the address of a jump.
 constexpr Pic16c71Instruction table[] = {
     {0x3FFF, 0x0008, "RETURN", return_},
     {0x3FFF, 0x0009, "RETFIE", retfie},

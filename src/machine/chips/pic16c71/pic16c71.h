@@ -1,6 +1,6 @@
 // Microchip PIC16C71 without its watchdog, the clock input of its timer and the interrupts of its pins.
 //
-// A board builds a core on the words of its program, puts levels on its pins and runs it up to a time,
+// A board creates a core with the words of its program, puts levels on its pins and runs it up to a time,
 // counted in instruction cycles. Between two runs it reads port B. A loop in which the program only waits for
 // pins and timers can be skipped: the board names its first instruction.
 #pragma once
@@ -46,7 +46,7 @@ public:
     // The register that an instruction names, and what it does with a result.
     uint8_t read_file(uint16_t word) const;
     void write_file(uint16_t word, uint8_t value);
-    void store(uint16_t word, uint8_t value);               // there, or in W
+    void store(uint16_t word, uint8_t value);               // in that register, or in W
     void store_beside_flags(uint16_t word, uint8_t value);  // STATUS keeps C, DC and Z as computed
     void store_result(uint16_t word, uint8_t value);        // the same, after Z is set from it
 

@@ -1,4 +1,4 @@
-// What a TLCS-90 calls on the chip around it.
+// The calls that a TLCS-90 makes to the chip around it.
 #pragma once
 
 #include <cstdint>

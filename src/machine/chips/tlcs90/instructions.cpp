@@ -54,7 +54,7 @@ private:
 
 // --- The tables
 
-// Where an operand is found. An opcode whose operand does not exist is no instruction.
+// Where an operand is found. An opcode whose operand does not exist is invalid.
 enum class Place : uint8_t {
     None,
     A,
@@ -69,16 +69,16 @@ enum class Place : uint8_t {
     G,          // the register that the prefix names
     GG,         // the pair that the prefix names
     M,          // the memory that the prefix names
-    MA,         // its address
-    MDA,        // the same, if it has a displacement
+    MA,         // the address of that memory
+    MDA,        // the same, only for memory with a displacement
     N,          // a byte
     NN,         // a word
     AtN,        // memory in the last page, at a byte's offset
     Bit,        // its number in the opcode
     Condition,  // its number in the opcode
-    Target,     // of a jump, a word
-    Near,       // the same, a byte's distance
-    Far,        // the same, a word's distance
+    Target,     // a jump's target, given as a word
+    Near,       // a jump's target, given as a distance in a byte
+    Far,        // a jump's target, given as a distance in a word
 };
 using enum Place;
 
@@ -89,7 +89,7 @@ struct Instruction {
     uint8_t states;
     Place first = None, second = None;
     uint8_t states_when_not = 0;
-    uint8_t only_behind = 0;  // the prefix that it needs; 0: any
+    uint8_t only_behind = 0;  // the prefix that must come before it; 0: any
 };
 
 constexpr Instruction base_table[] = {

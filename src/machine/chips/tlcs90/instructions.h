@@ -44,7 +44,7 @@ struct Tlcs90Decoded {
 };
 
 // `next` returns the bytes from `address` on, one for each call, and is called for no more than the
-// instruction has. Empty if they are no instruction.
+// instruction has. Empty if they are not an instruction.
 std::optional<Tlcs90Decoded> tlcs90_decode(uint16_t address, const std::function<uint8_t()>& next);
 
 }  // namespace ivra

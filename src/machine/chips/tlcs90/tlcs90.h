@@ -59,7 +59,7 @@ private:
 
     Tlcs90Bus& bus_;
     std::vector<Tlcs90Decoded> decoded_rom_{rom_bytes};  // by address; length 0: not decoded yet
-    Tlcs90Decoded decoded_elsewhere_;                    // the last one
+    Tlcs90Decoded decoded_elsewhere_;                    // the last instruction from outside the ROM
 };
 
 template <std::unsigned_integral T>

@@ -1,4 +1,4 @@
-// What a TMP90PH44 calls on the board around it.
+// The calls that a TMP90PH44 makes to its board.
 #pragma once
 
 #include <cstdint>

@@ -16,8 +16,8 @@ enum Register : uint16_t {
     Directions67 = 0xFFCD,
     WatchdogMode = 0xFFD2,
     WatchdogClear = 0xFFD3,
-    TimerMatch = 0xFFD4,   // four
-    TimerClocks = 0xFFD8,  // two, for two timers each
+    TimerMatch = 0xFFD4,   // four registers
+    TimerClocks = 0xFFD8,  // two registers, for two timers each
     TimerRun = 0xFFDC,
     SerialControl = 0xFFE6,
     SerialStatus = 0xFFE7,
@@ -26,8 +26,8 @@ enum Register : uint16_t {
     RequestClear = 0xFFEA,
     Requests = 0xFFEB,
     AnalogMode = 0xFFEF,
-    AnalogResult = 0xFFF0,  // four
-    Enable = 0xFFF4,        // two
+    AnalogResult = 0xFFF0,  // four registers
+    Enable = 0xFFF4,        // two registers
 };
 
 inline constexpr uint8_t prescaler_runs = 0x20;  // TimerRun

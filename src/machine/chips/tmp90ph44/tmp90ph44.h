@@ -1,8 +1,9 @@
 // Toshiba TMP90PH44: a TLCS-90 with 16 KB of program, 512 bytes of RAM, ports, four timers, a watchdog, a
 // serial port and an A/D converter.
 //
-// A board builds it on its program, runs it up to a time, counted in states, and hands it the bytes that
-// reach its serial port. Timers, watchdog and transmitter are only counted when one of them may do something.
+// A board creates the chip with its program, runs it up to a time, counted in states, and passes it the bytes
+// that reach its serial port. Timers, watchdog and transmitter are only counted when one of them may do
+// something.
 #pragma once
 
 #include <array>
@@ -74,7 +75,7 @@ private:
     std::array<uint8_t, 64> registers_{};
 
     uint64_t states_ = 0;
-    uint64_t caught_up_ = 0;  // up to this time, timers and all else are counted
+    uint64_t caught_up_ = 0;  // the time up to which timers, watchdog and transmitter have been counted
     uint64_t next_event_ = 0;
 
     uint64_t prescaler_ = 0;

@@ -1,4 +1,4 @@
-// What a TMS32031 calls on its board.
+// The calls that a TMS32031 makes to its board.
 #pragma once
 
 #include <cstdint>

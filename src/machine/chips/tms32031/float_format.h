@@ -34,8 +34,8 @@ struct TmsFloat {
     bool operator==(const TmsFloat&) const = default;
 };
 
-// Convert between words of the chip's memory and floats of this computer. Exact, except for numbers below
-// 2^-126; infinities and NaN become the largest number of their sign.
+// Convert between words of the chip's memory and the host's floats. Exact, except for numbers below 2^-126;
+// infinities and NaN become the largest number of their sign.
 float tms_to_ieee(uint32_t word);
 uint32_t ieee_to_tms(float value);
 

@@ -11,13 +11,13 @@ using namespace tms32031;
 
 namespace {
 
-// For instructions that need only one function.
+// Returns the same function for all forms of an instruction.
 template <Tms32031Function function>
 constexpr Tms32031Function only(uint32_t) {
     return function;
 }
 
-// For instructions that do nothing without an address.
+// Returns `nothing` for the forms whose operand is not in memory.
 template <Tms32031Function (*function)(uint32_t word)>
 constexpr Tms32031Function from_memory_only(uint32_t word) {
     const uint32_t source = bits(word, 21, 2);
@@ -154,7 +154,7 @@ constexpr Tms32031Instruction table[] = {
     {0x00000000, 0x00000000, ".WORD w", only<nothing>},
 };
 
-// Rows that differ only in lower bits have the same function.
+// The function depends only on these bits of an instruction.
 constexpr uint32_t number_bits = 0xFFE00000;
 
 constexpr auto functions = [] {

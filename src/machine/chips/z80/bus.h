@@ -1,4 +1,4 @@
-// What a Z80 calls on its board.
+// The calls that a Z80 makes to its board.
 #pragma once
 
 #include <cstdint>

@@ -22,7 +22,7 @@ struct Z80Registers {
     bool after_ei;       // no interrupt is accepted yet
     bool after_ld_a_ir;  // an interrupt now clears the P/V that LD A,I or LD A,R set
     uint8_t q;           // 0x28 when the last instruction computed flags, else 0
-    uint8_t previous_q;  // the same for the instruction before
+    uint8_t previous_q;  // what q was one instruction earlier
 
     static uint8_t& high(uint16_t& pair) { return reinterpret_cast<uint8_t*>(&pair)[1]; }
     static uint8_t& low(uint16_t& pair) { return reinterpret_cast<uint8_t*>(&pair)[0]; }

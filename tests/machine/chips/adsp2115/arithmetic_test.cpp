@@ -114,7 +114,8 @@ TEST(Adsp2115Division, GivesTheTrueQuotient) {
         const int divisor = static_cast<int>(random() % 0xFFFF) - 0x7FFF;
         const int quotient = static_cast<int>(random() % 0xFFFE) - 0x7FFE;
         if (divisor == 0) continue;
-        // The divisor counts twice, as in products of fractions. The remainder has the divisor's sign.
+        // The dividend is twice the quotient times the divisor, as in products of fractions. The remainder
+        // has the divisor's sign.
         const int rest = static_cast<int>(random() % (2u * static_cast<unsigned>(std::abs(divisor))));
         const int left = divisor > 0 ? rest : -1 - rest;
         const int64_t dividend = int64_t{2} * quotient * divisor + left;
@@ -172,11 +173,11 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
-// The product decides which values are halves, or MR if the product is 0.
+// Whether a result is halfway depends on the product, or on MR if the product is 0.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;
-        uint16_t factor;  // times 0x4000, as fractions
+        uint16_t factor;  // multiplied by 0x4000, both as fractions
         int64_t result;
     };
     for (const Case& c : {Case{0x00000, 0, 0x08000},

@@ -142,7 +142,7 @@ TEST(Adsp2115Memory, WordsOfTheProgramShareTheirLowBitsWithPx) {
     EXPECT_EQ(machine.core.program[0x101], 0xABCD56u);
     machine.core.write_register(2, 0, 0x400);
     machine.execute(0x5800F1);
-    machine.execute(0x1100F1);  // beside a shift
+    machine.execute(0x1100F1);  // together with a shift
     EXPECT_EQ(machine.accesses, "pw 400 abcd56\npr 401 0\n");
 }
 
@@ -154,7 +154,7 @@ TEST(Adsp2115Memory, SerialPortsReachTheBoard) {
     EXPECT_EQ(machine.accesses, "rx 1 1234\ntx 0 1234\n");
 }
 
-// --- Moves beside an operation read registers before it, and write them after it
+// --- Moves together with an operation read registers before it, and write them after it
 
 TEST(Adsp2115Moves, StandBesideOperations) {
     struct Case {

@@ -19,7 +19,7 @@ struct BenchResult {
     double clock;    // of the board's chip, in Hz
 };
 
-// `run` emulates some milliseconds and returns how many cycles they were. Only this thread's own time counts,
+// `run` emulates some milliseconds and returns how many cycles passed. Only this thread's own time counts,
 // and the fastest of many runs, since other programs can only slow a run down.
 template <class Run>
 double fastest_run(Run run, std::chrono::milliseconds time = std::chrono::seconds(1)) {

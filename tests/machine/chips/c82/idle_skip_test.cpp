@@ -1,5 +1,5 @@
-// Mistakes that only skipping idle loops can make. All else is compared with a plain chip in
-// lockstep_test.cpp.
+// Errors that only skipping idle loops can cause. lockstep_test.cpp compares everything else with a plain
+// chip.
 #include "machine/chips/c82/idle_skip.h"
 
 #include <gtest/gtest.h>
@@ -35,7 +35,8 @@ TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     EXPECT_EQ(board.chip.mp().regs.pc, mp_loop + 8);
 }
 
-// All processors wait until the timer runs out between two slices, and see that as early as in a plain chip.
+// The timer runs out between two slices while all processors wait. They notice it as early as in a plain
+// chip.
 TEST(C82IdleSkip, EndsWhenTheTimerRunsOut) {
     C82Lockstep lockstep({.waiting = true, .mp_translated = false, .pps_translated = false});
     for (uint32_t count = 1000; count < 1050; ++count) {

@@ -45,14 +45,14 @@ public:
     ZeroedVector<uint8_t> memory = ZeroedVector<uint8_t>(ram_bytes);
     ZeroedVector<uint8_t> rom_memory = ZeroedVector<uint8_t>(ram_bytes);
     std::vector<uint8_t> slow = std::vector<uint8_t>(slow_bytes);
-    uint64_t period = 256;  // of the time that the device shows
+    uint64_t period = 256;  // cycles for which the device shows the same time
     C82 chip{*this};
 
     struct Access {
         char kind;  // r: all reads of that value since the last comparison
         uint32_t address;
         uint64_t value;
-        uint64_t time;  // or the number of reads
+        uint64_t time;  // for reads, how many there were
         bool operator==(const Access&) const = default;
         auto operator<=>(const Access&) const = default;
     };
@@ -156,7 +156,7 @@ struct LockstepCase {
             Store,
             State,
             Reset
-        } event;                          // before the cycles
+        } event;                          // happens before the cycles run
         uint32_t address = 0, value = 0;  // of a store by the board, or a command word
         uint32_t at_once = ~0u;           // cycles of each run
     };
@@ -175,7 +175,7 @@ namespace lockstep {
 
 inline void put(LockstepBoard& board, const LockstepCase::Word& word) {
     using Word = LockstepCase::Word;
-    if (word.kind == Word::MpLong) {  // the second half may lie behind the memory
+    if (word.kind == Word::MpLong) {  // the second half may be beyond the end of the memory
         put(board, {Word::Mp, word.address, word.value >> 32});
         return put(board, {Word::Mp, word.address + 4, word.value});
     }
@@ -324,7 +324,7 @@ public:
     LockstepDifference run(const LockstepCase& c) {
         return run([&](LockstepBoard& board) { lockstep::begin(board, c); }, c.steps);
     }
-    // Both start again, but keep the code that they have decoded and translated.
+    // Both boards start again, but keep the code that they have decoded and translated.
     template <class Begin>
     LockstepDifference run(Begin begin, std::span<const LockstepCase::Step> steps) {
         for (LockstepBoard* const each : boards_) {
@@ -355,7 +355,7 @@ private:
         return lockstep::difference(plain_, other_,
                                     is_last ? LockstepBoard::ram_bytes : LockstepBoard::usual_bytes);
     }
-    // Each goes on where the other was.
+    // Each board goes on where the other one was.
     bool exchange_states() {
         const auto of_plain = state_of(plain_), of_other = state_of(other_);
         return restore_state(other_, of_plain) && restore_state(plain_, of_other);

@@ -256,11 +256,11 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
         board.run(50);
         board.chip.request_xpt(2);
         board.run(30);
-        EXPECT_EQ(board.log.size(), interrupts ? 9u : 0u);  // it has begun, and moved 8 bytes
+        EXPECT_EQ(board.log.size(), interrupts ? 9u : 0u);  // the XPT has begun, and moved 8 bytes
         board.run(arrives - board.chip.time());
         EXPECT_EQ(board.chip.tc().queued(C82::Tc::for_pp1), interrupts);
         board.run(4);
-        EXPECT_FALSE(board.chip.tc().queued(C82::Tc::for_pp1));  // later by what the other one took
+        EXPECT_FALSE(board.chip.tc().queued(C82::Tc::for_pp1));  // delayed by no more than the XPT took
         board.run(100);
         EXPECT_EQ(board.log.size(), 9u);
         EXPECT_EQ(

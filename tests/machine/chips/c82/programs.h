@@ -161,7 +161,7 @@ inline void turn_corners(C82& chip, unsigned number) {
         "shr d0, d6, 24",
         "and d0, d0, 31 || st.h d6, [a1 + x0]",
         "sub d7, d6, d0 || st.w d6, [a1] + 4",
-        // Is it to be seen?
+        // Is the corner visible?
         "sub d5, d6, d1",
         "jump " + hex(behind) + " || if lt",
         "nop",
@@ -214,9 +214,9 @@ inline void keep_all_busy(C82& chip) {
 // something to do, and waits again: PP1 the MP, and the MP PP0.
 
 constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;  // the MP waits for non-zero
-constexpr uint32_t pp0_packet = 0x88;                  // PP0 waits for a packet and an idle 3D chip,
-constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;  // or until more was asked than done
-constexpr uint32_t pp1_taken = 0x1010;                 // how far the sound latch is
+constexpr uint32_t pp0_packet = 0x88;                  // not 0: PP0 sends a packet when the 3D chip is idle
+constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;  // tasks of PP0 that are done, and that were asked for
+constexpr uint32_t pp1_taken = 0x1010;  // progress of the sound latch: PP1 waits until it changes
 
 inline void wait_on_mp(C82& chip) {
     constexpr uint32_t start = memory_address + 0x3F348;
@@ -228,7 +228,7 @@ inline void wait_on_mp(C82& chip) {
         "addu r30, 1, r30",                        //
         "ld.w r2, [r20 + 0]",                      //
         "bcnd.a eq0.w, r2, " + hex(start),         // again
-        "st.w r0, [r20 + 0]",                      // It has waited.
+        "st.w r0, [r20 + 0]",                      // The wait is over.
         "addu r29, 1, r29",                        //
         "st.w r29, [r0 + " + std::to_string(pp0_asked) + "]",
         "bsr.a r0, " + hex(start),  // again
@@ -269,7 +269,7 @@ inline void wait_on_pp0(C82& chip) {
         "jump " + hex(start) + " || if ge",  // again
         "nop",                               //
         "nop",                               //
-        "jump " + hex(start),                // It has waited.
+        "jump " + hex(start),                // The wait is over.
         "nop || st.w d2, [a0 + 0 *]",        //
         "nop",                               //
     };
@@ -297,7 +297,7 @@ inline void wait_on_pp1(C82& chip) {
         "jump " + hex(start) + " || if z",  // again
         "nop",                              //
         "nop",                              //
-        "sub d1, d1, d2",                   // It has waited.
+        "sub d1, d1, d2",                   // The wait is over.
         "set a1, " + hex(mp_event),         //
         "jump " + hex(start),               // again
         "add d5, d5, 1",                    //

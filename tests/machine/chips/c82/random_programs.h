@@ -220,8 +220,8 @@ private:
                      on_chip, on_chip, Board::slow_ram + offset, Board::rom + offset});
     }
     uint32_t in_code(const Program& program) { return program.start + (below(program.bytes) & ~7u); }
-    // Mostly a number that an instruction writes to a register: whatever is stored there, the program stays
-    // sound.
+    // Mostly returns the address of a number that an instruction writes to a register. The program still
+    // works with any other number there.
     uint32_t place_to_change() {
         if (numbers_.empty() || one_in(changes_often_ ? 200 : 20))
             return in_code(pick_of(programs_)) + 4 * below(2);
@@ -246,7 +246,7 @@ private:
 
     // A number that is only known once all programs are written.
     struct Later {
-        size_t word;  // of the case
+        size_t word;  // index in the words of the case
         const Program& program;
         std::string name;
         uint32_t again;
@@ -260,7 +260,7 @@ private:
         if (name == "START") return program.start;
         if (name == "CODE") return one_in(20) ? in_code(pick_of(programs_)) : in_code(program);
         if (name == "AHEAD") {
-            const uint32_t last = program.end - (program.is_mp ? 4 : 72);  // where it begins again
+            const uint32_t last = program.end - (program.is_mp ? 4 : 72);  // where the program begins again
             return std::min(address + (program.is_mp ? 4 : 8) * (2 + below(9)), last);
         }
         if (name == "USER") return in_code(program) | 3;
@@ -280,7 +280,7 @@ private:
         }
         return number();
     }
-    // Floats need interrupts to be on. Most programs enable none of the floats' own.
+    // Floats need interrupts to be on. Most programs enable none of the floats' own interrupts.
     uint32_t interrupts_on() { return (any() & (one_in(3) ? ~0u : ~0xECu)) | 1; }
 
     void set_number(const Later& later) {
@@ -305,7 +305,7 @@ private:
         program.end += kind == Word::Mp ? 4 : 8;
     }
 
-    // Any operation of the data unit, and what can stand beside it.
+    // Any operation of the data unit, with any transfers or moves at the same time.
     uint64_t any_of_pp() {
         constexpr uint64_t upper_transfer = uint64_t{3} << 37, lower_transfer = 3 << 15;
         constexpr uint64_t alu = uint64_t{1} << 63, multiply = uint64_t{3} << 61;
@@ -325,7 +325,7 @@ private:
             for (C82PpWord::Transfer* const t : {&word.upper, &word.lower}) {
                 if (t->load || t->sign_or_address) t->data = d_register(t->data);
                 t->offset &= 63;
-                // Seldom far away.
+                // Few addresses start at dba or pba.
                 if (!one_in(8)) t->place = 0;
                 if (t->size == 0 && !one_in(20)) t->scaled = false;
             }
@@ -410,7 +410,7 @@ private:
         add(program, word.kind, word.value);
     }
 
-    // Where a number is still missing, there are zeros.
+    // Numbers that are not known yet are 0.
     static Word assembled(const std::string& text, bool is_mp, bool lacks_number, bool is_small) {
         static std::unordered_map<std::string, Word> known;
         const auto [place, is_new] = known.try_emplace(text + (is_small ? "." : ""));
@@ -499,10 +499,10 @@ private:
         case_.mp[31] = ~0u;
         Program handler{true, {}, (program.end + 0x10) & ~3u, 0, (program.end + 0x10) & ~3u};
         Chosen chosen;
-        for (const char* const line : {"st.w r31, [r27 + 12]",  // the TC has no fault any more,
-                                       "swcr r0, intpen, r31",  // and no interrupt is left
-                                       "brcr eip",  // back to the instruction that it came before,
-                                       "brcr epc",  // and to the next one
+        for (const char* const line : {"st.w r31, [r27 + 12]",  // clears the TC's faults
+                                       "swcr r0, intpen, r31",  // clears all interrupts
+                                       "brcr eip",              // to the interrupted instruction
+                                       "brcr epc",              // and from there to the one after it
                                        "or r0, r0, r0"})
             add_line(handler, line, chosen, 0, 0);
         constexpr uint32_t first_trap = 32;  // Traps return to the next instruction.
@@ -569,7 +569,7 @@ private:
     std::mt19937_64 random_;
     Kind kind_;
     LockstepCase case_;
-    bool changes_often_ = one_in(5);     // true: mostly numbers, seldom whole instructions
+    bool changes_often_ = one_in(5);     // true: mostly numbers are changed, seldom whole instructions
     std::array<Program, 3> programs_{};  // of PP0, PP1 and the MP
     std::vector<uint32_t> numbers_;      // addresses of numbers in instructions
     std::vector<Later> later_;

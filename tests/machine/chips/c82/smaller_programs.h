@@ -1,4 +1,4 @@
-// Reduces programs that run differently with a TMS320C82's shortcuts to as little as still does.
+// Reduces programs that run differently with a TMS320C82's shortcuts to the smallest ones that still do.
 //
 //     std::vector<LockstepCase> programs = ...;  // that run one after another
 //     make_smaller(programs, shortcuts);

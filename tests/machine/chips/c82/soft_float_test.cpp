@@ -107,7 +107,7 @@ TEST(SoftFloat, CalculatesAsTheHostInAllRoundingModes) {
         const auto rounding = static_cast<SoftFloat::Rounding>(i / 2 % 4);
         const unsigned operation = static_cast<unsigned>(i / 8) % 5;
         const Operand x = numbers.next(type), y = numbers.next(type);
-        if (is_nan(x) || is_nan(y)) continue;  // has its own rules
+        if (is_nan(x) || is_nan(y)) continue;  // NaNs have rules of their own
         Answer expected =
             type == SoftFloat::Single
                 ? ask_host(
@@ -245,7 +245,7 @@ TEST(SoftFloat, QuickAnswersAreTheSame) {
     EXPECT_GT(answered, 100'000u);
 }
 
-// What IEEE 754 doesn't know, or leaves open.
+// Modes that IEEE 754 doesn't have, and results that it leaves open.
 TEST(SoftFloat, HasWaysOfItsOwn) {
     struct Case {
         SoftFloat unit;

@@ -18,7 +18,7 @@ namespace {
 
 constexpr size_t bytes_each = 16;
 
-// Every opcode with operands behind it, and NOPs that bring a disassembler back into step.
+// Every opcode with operands after it, and NOPs that bring a disassembler back into step.
 std::vector<uint8_t> every_instruction() {
     std::vector<uint8_t> code(0x10000 * bytes_each);
     for (unsigned opcode = 0; opcode < 0x10000; ++opcode) {

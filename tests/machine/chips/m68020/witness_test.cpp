@@ -220,7 +220,7 @@ std::string lines_of(const Longs& longs) {
 }
 
 struct Trial {
-    std::string name;  // of the instruction, as its row has it
+    std::string name;  // of the instruction, as in the table
     Case test;
     Longs end;
 };

@@ -13,7 +13,7 @@ namespace ivra {
 
 class JvsTerminal {
 public:
-    // Empty without an assembler.
+    // Empty if no assembler is installed.
     static const std::vector<uint8_t>& rom() {
         static const std::vector<uint8_t> code = assemble_z80(R"(
 request = 0x8000        ; bytes to send, 0 when the answer is in

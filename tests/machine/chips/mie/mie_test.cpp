@@ -57,7 +57,8 @@ TEST(Mie, BytesTakeTheirTime) {
 }
 
 TEST(Mie, AnswersComeByteByByte) {
-    // The first byte arrives after the devices' delay and one byte's time, or after two bytes' time.
+    // The first byte arrives one byte's time after the devices' delay. Without a delay, it takes two bytes'
+    // time.
     for (const auto& [cycles, first] : {std::pair{0u, 2 * cycles_a_byte}, {5000u, 5000 + cycles_a_byte}}) {
         MieTestBoard board(waits);
         open_line(board);
@@ -230,7 +231,7 @@ TEST(Mie, SecondSerialChannel) {
     EXPECT_EQ(device.received, "a");
 }
 
-// Loops of random instructions, disturbed at random: with and without skipping, all comes out the same.
+// Loops of random instructions, disturbed at random: with and without skipping, the result is the same.
 TEST(Mie, SkippingChangesNothing) {
     const Bytes instructions[] = {
         {0xDB, 0x15},        // in a,(15h)
@@ -297,7 +298,7 @@ TEST(Mie, GoesOnFromItsState) {
     MieTestBoard board(JvsTerminal::rom());
     board.reply = {Bytes(30, 0x12), 0};
     board.shared[0] = 20;
-    board.mie.run(16 * cycles_a_byte);  // a byte is on its way, others wait
+    board.mie.run(16 * cycles_a_byte);  // one byte is being sent, others wait
     const auto state = state_of(board.mie);
     const auto shared = board.shared;
     board.sent.clear();

@@ -58,7 +58,7 @@ void run_both(const std::string& source, int count) {
         const std::string text = pic16c71_disassemble(program.words[regs.pc]);
         const unsigned interrupts = regs.intcon & pic16c71::interrupts;
         pic.run_until(pic.cycles() + 1);
-        if (interrupts & ~regs.intcon) {  // gpsim takes one a cycle faster, sometimes as an extra step
+        if (interrupts & ~regs.intcon) {  // gpsim interrupts a cycle faster, sometimes as an extra step
             --regs.tmr0;
             if (step->pc != regs.pc && ++step == steps.end()) break;
         }

@@ -16,8 +16,9 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// A program that sets registers from a list at 4000 and then waits: in HALT, or by polling port 0 if the byte
-// after the list's 0 is set. Interrupts write their handler's address, or the received byte, to 5000.
+// A program that sets registers from a list at 4000, which ends with a 0. Then it waits: by polling port 0 if
+// the byte after that 0 is set, else in HALT. Interrupt handlers write their address, or the received byte,
+// to 5000.
 const Bytes& rom() {
     static const Bytes code = [] {
         const TemporaryFolder folder;

@@ -33,8 +33,8 @@ TEST(Tms32031Branches, GoWhereTheySayInFourCycles) {
              {0x74000023, 5, Tms32031Machine::handler(0x23), start + 1},  // trapu 3
              {0x6C000001, 4, 0x123456, 0},                                // dbu ar0,r1
              {0x6C400001, 1, start + 1, 0},                               // dbu ar1,r1
-             {0x6A0B0003, 1, start + 1, 0},                               // no condition
-             {0x66000000, 1, start + 1, 0},                               // no instruction
+             {0x6A0B0003, 1, start + 1, 0},                               // undefined condition
+             {0x66000000, 1, start + 1, 0},                               // undefined instruction
          }) {
         Tms32031Machine machine{c.word};
         machine.r(1) = 0xFF123456;

@@ -1,4 +1,4 @@
-// Compares arithmetic with exact 128-bit integers, and conversions with the floats of this computer.
+// Compares arithmetic with exact 128-bit integers, and conversions with the host's floats.
 #include "machine/chips/tms32031/floats.h"
 
 #include <gtest/gtest.h>

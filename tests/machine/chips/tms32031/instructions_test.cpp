@@ -254,7 +254,7 @@ TEST(Tms32031Instructions, Addresses) {
              {0x0840C800, ram + 0x1D, ram + 0x1D, ram + 0x13},
              {0x08402001, 0xFF000000 + ram, ram, 0xFF000001 + ram},
              {0x08209805, 0, ram + 5, 0},                          // ldi @0x9805,r0
-             {0x0840D000, ram, Tms32031Machine::handler(0), ram},  // no mode
+             {0x0840D000, ram, Tms32031Machine::handler(0), ram},  // undefined mode
          }) {
         machine.r(reg_ar0) = c.ar;
         run_one(machine, c.word);
@@ -308,7 +308,7 @@ TEST(Tms32031Instructions, OperandsInSeveralPlaces) {
              Case{0x27020001, false, {2, 3, -1, 7, 0, 1, 20, 30}},  // subi3 r1,r0,r2
              {0x27222000, false, {2, 3, 18, 7, 1, 1, 20, 30}},      // subi3 r0,*ar0++(1),r2
              {0x27420021, false, {2, 3, -28, 7, 0, 2, 20, 30}},     // subi3 *ar1++(1),r0,r2
-             // Two changes to one register: that of the first operand stays.
+             // If both operands change the same register, the first operand's change stays.
              {0x276220C1, false, {2, 3, -10, 7, 1, 1, 20, 30}},  // subi3 *ar1,*ar0++(1),r2
              {0x21622820, false, {2, 3, 40, 7, -1, 1, 20, 30}},  // addi3 *ar0++(1),*ar0--(1),r2
              {0x2162C020, false, {2, 3, 40, 7, 1, 1, 20, 30}},   // addi3 *ar0++(1),*ar0,r2

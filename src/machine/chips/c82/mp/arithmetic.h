@@ -61,10 +61,10 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
     mp.set(field_d(word), value != 0 ? 31 - static_cast<uint32_t>(std::countr_zero(value)) : 32);
 }
 
-// --- Shifts: a rotation, of which a mask lets through some bits
+// --- Shifts: a rotation, and a mask that keeps some of its bits
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the other bits become
-// The bits below the end; of these, only those that wrapped around; or only those that did not.
+// Which bits the mask keeps: all below the end; only those of them that wrapped around; or only the others.
 enum class ShiftMask : uint8_t { End, Moved, Kept };
 
 struct Rotation {

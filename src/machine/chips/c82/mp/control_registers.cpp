@@ -58,7 +58,7 @@ constexpr C82MpControl table[] = {
 // Bits of PKTREQ.
 constexpr uint32_t packet_start = 1, packet_queued = 2, packet_suspend = 4, packet_kept = 0x1C;
 
-// Bits of a command word: for whom, and what.
+// Bits of a command word: the receivers, and the commands.
 constexpr uint32_t to_itself = 1 << 8, to_tc = 1 << 9;
 constexpr uint32_t message = 1 << 13, clear_data_tags = 1 << 27, clear_code_tags = 1 << 28,
                    reset_unit = 1u << 31;
@@ -98,8 +98,8 @@ void C82::Mp::write_control(uint32_t number, uint32_t value) {
     }
 }
 
-// The value of a control register that only holds one. Null for others, with a line in the log if the
-// register is unknown.
+// The stored value of a control register. Null if the register has none, with a line in the log if it is
+// unknown.
 uint32_t* C82::Mp::plain_control(uint32_t number) {
     if (const C82MpControl* const control = find_c82_control(c82_mp_controls, number))
         return control->value_in(regs, number);

@@ -6,10 +6,11 @@
 
 namespace ivra {
 
-// The next word is the operand of long instructions.
+// `next` is the word after the instruction, which is the operand of a long one.
 std::string c82_mp_disassemble(uint32_t word, uint32_t next, uint32_t address);
 
-// The text that a letter in an instruction's name stands for. An assembler searches for the bits behind it.
+// The text that a letter in an instruction's name stands for. An assembler searches for the bits that give
+// this text.
 std::string c82_mp_operand(char letter, uint32_t word, uint32_t next, uint32_t address);
 
 }  // namespace ivra

@@ -16,7 +16,7 @@ using Type = SoftFloat::Type;
 
 constexpr unsigned fpst_keep_denormals = 19, fpst_at_once = 21;
 
-// False if the unit is off, or if an exception was not dealt with yet.
+// False if the unit is off, or if the program has not dealt with an earlier exception yet.
 bool begin(Mp& mp) {
     if ((mp.regs.ie & interrupts_on) && !bit(mp.regs.fpst, fpst_unsettled)) return true;
     mp.take_exception(exception_floats_off);
@@ -113,7 +113,7 @@ void access_memory(Mp& mp, uint32_t word) {
 
 // --- Operations
 
-// The host's result if it is sure, or else that of SoftFloat.
+// The host's result if it is certain to be right, else SoftFloat's.
 template <class Exactly>
 uint64_t quick_or(quick_floats::Quick quick, Exactly exactly) {
     return quick.is_sure ? quick.bits : exactly();
@@ -146,7 +146,7 @@ struct Target {
 };
 template <VectorOperation operation>
 Target target_of(uint32_t word) {
-    if (operation >= MultiplyAdd) {  // the register may be one that is loaded or stored
+    if (operation >= MultiplyAdd) {  // with a load or store, field d names its register instead
         const bool accesses_memory = bit(word, 6) || bit(word, 10), in_pair = bit(word, 9);
         if (!bit(word, 7) && !accesses_memory && !in_pair) return {SoftFloat::Single, false, field_d(word)};
         if (accesses_memory || !in_pair || field_d(word) == 0) return {SoftFloat::Double, true, 0};

@@ -9,7 +9,7 @@
 
 namespace ivra::c82_mp {
 
-// An operation may become an exception if one of these interrupts is enabled, or this bit of FPST is set.
+// An operation can raise an exception if one of these interrupts is enabled, or this bit of FPST is set.
 constexpr uint32_t float_interrupts =
     1 << int_invalid | 1 << int_zero_divisor | 1 << int_overflow | 1 << int_underflow | 1 << int_inexact;
 constexpr unsigned fpst_unsettled = 20;

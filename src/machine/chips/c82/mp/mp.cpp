@@ -58,7 +58,7 @@ void C82::Mp::run_to_jump(uint64_t time) {
     } while (time_ < time && regs.pc - following <= 4);
 }
 
-// An exception, an interrupt or an instruction.
+// Takes an exception or an interrupt, or runs an instruction.
 void C82::Mp::step() {
     began_ = time_;
     if (began_ >= next_timer_interrupt()) update_timer(began_);

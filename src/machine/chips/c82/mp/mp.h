@@ -39,7 +39,8 @@ public:
 
     template <class Visitor>
     void visit_state(Visitor& v) {
-        auto ahead = static_cast<uint8_t>(time_ - chip_.time());  // at the end of its last instruction
+        // The last instruction may have ended after the chip's time.
+        auto ahead = static_cast<uint8_t>(time_ - chip_.time());
         if (v.keeps()) idle_skip_.wake();
         v(regs, ahead, message_delay_);
         if (v.keeps()) time_ = chip_.time() + ahead;

@@ -20,7 +20,7 @@ struct C82MpRegisters {
     uint64_t timer_due = 0;      // may be past: INTPEN is updated late
 
     // --- Control registers
-    uint32_t epc = 0, eip = 0;    // EIP: where an exception came; EPC: the instruction after that
+    uint32_t epc = 0, eip = 0;    // EIP: the instruction at which an exception came; EPC: the next one
     uint32_t intpen = 0, ie = 0;  // pending and enabled interrupts
     uint32_t config = 0, fpst = 0, pktreq = 0;
     uint32_t tscale = 0;                                                 // the timer's period less one
@@ -54,7 +54,7 @@ namespace c82_mp {
 constexpr unsigned int_invalid = 2, int_zero_divisor = 3, int_overflow = 5, int_underflow = 6,
                    int_inexact = 7;
 constexpr unsigned int_timer = 10, int_frame = 11, int_fault = 14, int_integer_overflow = 15;
-constexpr unsigned int_pp_command = 16;  // and 17, of PP1
+constexpr unsigned int_pp_command = 16;  // from PP0; 17 is the one from PP1
 constexpr unsigned int_message = 25, int_packet_done = 26, int_packet_twice = 27, int_packet_fault = 28;
 constexpr unsigned int_pp_illegal = 31;
 // Other exceptions.

@@ -161,7 +161,8 @@ Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t>
 
 void C82MpCodeWriter::jump_to(const C82MpPlace& place) {
     if (!place.pc) return (void)jmp(shared_.jump);
-    if (!place.is_known()) return jmp(exit_to(place));  // a delay slot elsewhere, then a jump
+    // A delay slot that is elsewhere, before a jump to an unknown address.
+    if (!place.is_known()) return jmp(exit_to(place));
     if (const uint8_t* const code = links_->code_at(place.key())) return (void)jmp(code);
     jmp(exit_to(place));
     links_->send_later(place.key(), last_jump());

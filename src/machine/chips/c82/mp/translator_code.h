@@ -36,17 +36,17 @@ struct C82MpFrame {
 
     int32_t cycles_left = 0;
     uint64_t end = 0;                   // of the run
-    uint64_t changed_place = no_place;  // whose words are no longer those that its code was made from
+    uint64_t changed_place = no_place;  // the place whose words have changed since they were translated
     C82::Mp* mp = nullptr;
     jit::BlockLookupCache<uint64_t, no_place, 4, 1024> lookup_cache;
 };
 
 // Written once, for all blocks.
 struct C82MpSharedCode {
-    const uint8_t* memory = nullptr;        // of the board, near most of the program
-    const uint8_t* leave = nullptr;         // after pc and next_pc were stored
-    const uint8_t* leave_called = nullptr;  // the same if the frame has the cycles left
-    const uint8_t* jump = nullptr;          // to the address in R14
+    const uint8_t* memory = nullptr;        // memory of the board, near most of the program
+    const uint8_t* leave = nullptr;         // leaves translated code; pc and next_pc are already stored
+    const uint8_t* leave_called = nullptr;  // the same; cycles_left is already in the frame, too
+    const uint8_t* jump = nullptr;          // jumps to the address in R14
 };
 
 class C82MpCodeWriter : public jit::X64Emitter {
@@ -93,7 +93,7 @@ public:
     bool calculate_vector();
 
 private:
-    // RBX is the processor's registers.
+    // RBX points to the processor's registers.
     static constexpr jit::Gp64 frame = jit::r15, memory = jit::r13;
     static constexpr jit::Gp32 cycles_left = jit::ebp, jump_target = jit::r14d;
 
@@ -164,13 +164,13 @@ private:
     RunRow run_row_ = nullptr;
     Links* links_ = nullptr;
 
-    uint32_t instructions_ = 0;  // so far
-    C82MpPlace place_;           // of the current one
-    uint64_t renewed_ = 0;       // the place whose code is made again if the words differ
+    uint32_t instructions_ = 0;  // written so far
+    C82MpPlace place_;           // of the instruction being written
+    uint64_t renewed_ = 0;       // the place to translate again if its words have changed
     uint32_t word_ = 0;
     jit::Value operand_;
     uint32_t cycles_ = 0;
-    C82MpPlace next_;  // what follows
+    C82MpPlace next_;  // what runs after that instruction
     std::deque<Exit> exits_;
     std::deque<Side> sides_;
     std::deque<SlowCall> slow_calls_;

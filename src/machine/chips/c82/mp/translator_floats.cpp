@@ -21,7 +21,7 @@ static constexpr uint64_t double_power_of_2(int exponent) {
     return static_cast<uint64_t>(exponent + 1023) << 53;
 }
 
-// Leaves operations that may become exceptions to the row's function.
+// Leaves operations that may raise exceptions to the row's function.
 void C82MpCodeWriter::exclude_exceptions() {
     mov(eax, ie);
     and_(eax, float_interrupts | interrupts_on);
@@ -74,7 +74,7 @@ bool C82MpCodeWriter::convert() {
     return true;
 }
 
-// Such an instruction may load or store, too.
+// A vector instruction may load or store, too.
 bool C82MpCodeWriter::calculate_vector() {
     const bool loads = bit(word_, 10), second = bit(word_, 6), is_wide = bit(word_, 9);
     const uint32_t d = field_d(word_);
@@ -106,7 +106,7 @@ bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
     if (bit(word_, 5)) return false;  // a double
     if (operation <= VectorMultiply) {
         if (bit(word_, 7)) return false;
-        const bool subtracts = operation == VectorSubtract;  // from the register
+        const bool subtracts = operation == VectorSubtract;  // subtracts the operand from the register
         const Value x = operand_, y = value_of(n);
         calculate_singles(operation, subtracts ? y : x, subtracts ? x : y, n);
         return true;
@@ -231,7 +231,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     cvtss2sd(x, x);
     cvtss2sd(y, y);
     mulsd(x, y);
-    if (bit(word_, 8)) {  // without the sum
+    if (bit(word_, 8)) {  // starts from 0 instead of the accumulator
         xorps(y, y);
     } else {
         mov(rax, sum);

@@ -116,7 +116,7 @@ bool C82MpCodeWriter::shift() {
 
 // --- Branches
 
-// Without a condition it is always taken.
+// Without a condition, the branch is always taken.
 void C82MpCodeWriter::branch(bool annuls, uint32_t to, std::optional<Cond> taken) {
     const C82MpPlace behind = annuls ? C82MpPlace::at(to) : C82MpPlace{next_.pc, to, true};
     if (annuls)

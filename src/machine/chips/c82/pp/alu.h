@@ -45,7 +45,7 @@ private:
     OfTwo without_c_, change_;
 };
 
-// A condition, by N, C, V and Z. The first one always holds.
+// Whether a condition holds with the flags in SR. Condition 0 always does.
 constexpr bool holds(unsigned condition, uint32_t sr) {
     constexpr uint16_t table[] = {0xAAC7, 0xA665, 0x9A37, 0x9635, 0xA9CB, 0xA565, 0x993B, 0x9535,
                                   0x6A35, 0x6635, 0x5AC5, 0x5665, 0x6939, 0x6535, 0x59C9, 0x5565};
@@ -144,7 +144,8 @@ constexpr uint32_t next_flags(const C82PpRegisters& regs) {
 
 // --- The inputs of the ALU
 
-// The operation makes them from source 1, source 2 and the d register with the destination's number.
+// The operation says how to make the inputs from source 1, source 2 and the d register with the destination's
+// number.
 struct AluInputs {
     uint32_t a, b, c;
 };

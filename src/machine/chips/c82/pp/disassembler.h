@@ -32,7 +32,7 @@ inline constexpr std::array<C82PpOperationName, 7> c82_pp_operation_names{{
     {"or", 7, false, 0xFA},
     {"xor", 7, false, 0x5A},
     {"shl", 3, false, 0x0C},  // 0 to 31 places
-    {"shr", 3, false, 0xC0},  // 32 places less the number
+    {"shr", 3, false, 0xC0},  // the number is 32 less the places
 }};
 
 inline constexpr std::array<const char*, 16> c82_pp_conditions{

@@ -38,7 +38,7 @@ uint32_t with_lane_flags(const C82PpRegisters& regs, uint32_t mf, unsigned varia
     }
 }
 
-// After a search, V is set if there was no such bit.
+// After a search, V is set if no bit was found.
 uint32_t search_status(const LaneSum& sum, uint32_t place) {
     return (sum.sr & ~(1u << status_v)) | uint32_t{place == no_bit_found} << status_v;
 }
@@ -151,7 +151,7 @@ uint32_t directed_product(Directions d, uint32_t a, uint32_t b, bool is_unsigned
 struct DirectedAlu {
     const C82PpRegisters& regs;
     Directions d;
-    bool inverted;  // the function
+    bool inverted;  // D0's function is inverted
 
     enum class InputA { Mask, Flags, Register };
 

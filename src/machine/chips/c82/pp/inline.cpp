@@ -16,7 +16,7 @@ using Transfer = C82PpTransfer;
 // What the execute stage keeps while the data unit's code runs: the results of transfers and moves, and the
 // flags for their condition.
 static constexpr Gp32 given[] = {r10d, r11d}, moved = r11d, flags_before = edi;
-static constexpr Gp32 jump_target = r9d;  // after that code
+static constexpr Gp32 jump_target = r9d;  // holds the jump's target once that code has run
 
 static constexpr Gp32 addresses[] = {r12d, r13d};
 
@@ -195,12 +195,13 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
     return *base_of(t).number + (t.subtracts ? 0 - distance : distance);
 }
 
-// A PP's own memory is at dba, 32 KB above it, and at pba. Any other differs from dba in one of these bits.
+// A PP's own memory is at dba, 32 KB above it, and at pba. Any other address differs from dba in one of these
+// bits.
 static constexpr uint32_t not_own = ~0x01008FFFu;
 
 // Finds the memory of all transfers, before any of them changes something.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
-    // With two transfers, waits are taken off a copy: the second may still go to `otherwise`.
+    // With two transfers, waits are subtracted from a copy: the second may still jump to `otherwise`.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
     if (i.transfer_count == 2) mov(cycles_left, ebp);
     for (unsigned n = i.transfer_count; n-- > 0;) {
@@ -313,7 +314,7 @@ void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
             alu(op, to, GpOrMem<32>(eax));
         }
     }
-    // If both move the same register, the first one counts.
+    // If both transfers move the same base register, the first one counts.
     for (unsigned n = i.transfer_count; n-- > 0;) {
         const Transfer& t = i.transfers[n];
         give(i, t.updated, t.offset_counts ? addresses[n] : moved_bases[n]);

@@ -1,8 +1,8 @@
 // Host code for single instructions of a parallel processor, as its translator puts them together.
 //
-// RBX is the C82PpRegisters, where all registers live. R14D holds SR's flags (jit/kept_flags.h), EBP the
-// cycles that are left. R12D and R13D hold the addresses of the instruction's transfers, from the cycle in
-// which they are made to the next one. Everything that a host function may change is free.
+// RBX points to the C82PpRegisters, which hold all registers. R14D holds SR's flags (jit/kept_flags.h), EBP
+// the cycles that are left. R12D and R13D hold the addresses of the instruction's transfers, from the cycle
+// in which they are made to the next one. All host registers that a called function may change are free.
 #pragma once
 
 #include <cstdint>
@@ -30,15 +30,15 @@ public:
                (kept & Kept::c) << 22 | (kept & Kept::v) << 29;
     }
 
-    // Writes the execute stage, which takes waits off EBP. False, with nothing written, if there is no inline
-    // form. If the table's function is needed after all, the code jumps to `otherwise` before it changes
-    // anything. The code may use the instruction, which has to live as long.
+    // Writes the execute stage, whose code subtracts the cycles that it waits from EBP. False, with nothing
+    // written, if there is no inline form. If the table's function is needed after all, the code jumps to
+    // `otherwise` before it changes anything. `i` must live as long as the code, which may use it.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
     // The same for an instruction that always jumps to a value, which is then in ECX. The caller deals with
     // IPRS and pc's flags.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
-    // Writes the address stage: the addresses, and the base registers that move. It follows the execute stage
-    // of the instruction before, unless that disturbs_addresses().
+    // Writes the address stage: the addresses, and the base registers that move. Its code may run after the
+    // execute stage of the previous instruction, unless disturbs_addresses() is true.
     void write_addresses(const C82PpInstruction& i);
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 

@@ -221,7 +221,7 @@ void C82PpInlineForms::write_call(const C82PpInstruction& i) {
         operation(pp, instruction, holds(instruction.condition, sr));
         return kept_flags(sr);
     };
-    constexpr Gp64 kept_over_it[] = {rdi, r10, r11, r11};  // an even number, for the stack
+    constexpr Gp64 kept_over_it[] = {rdi, r10, r11, r11};  // an even number, which keeps the stack aligned
     for (const Gp64 kept : kept_over_it) push(kept);
     mov(argument1, &pp_);
     mov(argument2, &i);
@@ -266,7 +266,8 @@ void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
     give_result(i);
 }
 
-// A source that is rotated and masked by the same count is shifted. False for everything else.
+// Rotating a source and masking it by the same count is a shift. False, with nothing written, for everything
+// else.
 bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     const bool left = f == (columns[B] & ~columns[A]) && !i.none_is_all && !i.inverts_by_sign;
     const bool right = f == (columns[B] & columns[A]);
@@ -378,7 +379,7 @@ void C82PpInlineForms::write_division_step(const C82PpInstruction& i) {
     mov(reg(d0 + i.parts.product), edx);
     give(i, i.destination, eax);
     KeptFlags::keep(*this, edx);
-    // The digit is shown as N.
+    // N shows the new digit of the quotient.
     bt(edx, KeptFlags::c_bit);
     setcc(Cond::Carry, eax);
     or_(eax, r8d);

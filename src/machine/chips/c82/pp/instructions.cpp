@@ -46,7 +46,7 @@ template <unsigned operation, bool sums>
     pp.write(i.destination, result);
 }
 
-// --- What stands beside it
+// --- Transfers and moves
 
 enum class Beside { Nothing, Load, Store, Anything };
 

@@ -24,8 +24,8 @@ struct C82PpTransfer {
     uint8_t size = 0;  // 0 a byte, 1 a halfword, 2 a word
     uint8_t data = c82_pp::zero;
     bool data_is_pair = false;     // the condition chooses one of two d registers
-    bool needs_condition = false;  // to change the register
-    bool shares_cycle = false;     // waits a cycle, unless it is to the processor's own memory
+    bool needs_condition = false;  // the register only changes if the condition holds
+    bool shares_cycle = false;     // waits a cycle, unless it accesses the processor's own memory
     uint8_t flags_of_jump = 0;     // bits of pc that come with a loaded address
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
@@ -34,7 +34,7 @@ struct C82PpTransfer {
     uint32_t offset = 0;
     bool subtracts = false, offset_counts = false;
 
-    bool gives() const { return does != Does::Store; }  // a value to its register
+    bool gives() const { return does != Does::Store; }  // whether its register gets a value
     // The base register after the transfer.
     uint32_t moved_base(const C82PpRegisters& regs) const {
         const uint32_t distance = (offset + regs.r[index]) << shift;
@@ -56,20 +56,20 @@ struct C82PpInstruction {
     enum class DataUnit : uint8_t { Idle, Calculates, SumsInLanes, Searches, MultipliesAndAdds, FollowsD0 };
     DataUnit data_unit = DataUnit::Idle;
     uint8_t condition = 0;
-    bool needs_condition = false;  // the data unit's operation
-    uint32_t status_written = 0;   // flags of SR that show its result
-    uint32_t status_kept = 0;      // and those that no write to SR changes
+    bool needs_condition = false;  // only calculates if the condition holds
+    uint32_t status_written = 0;   // flags of SR that show the result
+    uint32_t status_kept = 0;      // flags of SR that stay, even if the instruction writes SR
 
     uint8_t source1 = c82_pp::zero;
     bool source1_is_pair = false;
-    uint8_t source2 = c82_pp::zero;  // added to the number:
+    uint8_t source2 = c82_pp::zero;  // this register's value is added to `number`
     uint32_t number = 0;
     uint8_t destination = c82_pp::nowhere;
     uint8_t own_input = c82_pp::d0;  // the d register that the destination's number names
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    bool inverts_by_sign = false;  // the bits where input a is 0, if source 1 is negative
+    bool inverts_by_sign = false;  // inverts the bits where input a is 0, if source 1 is negative
     bool none_is_all = false;      // a mask with a count of 0 has all bits
     struct {                       // the first carry: all of these that are true, XORed
         bool one = false, sign = false, status = false, input_a = false;
@@ -79,7 +79,7 @@ struct C82PpInstruction {
     bool moves = false, moves_part = false;  // between registers
     C82PpWord parts;
 
-    // What pc becomes when this is fetched.
+    // What pc becomes when this instruction is fetched.
     uint32_t switched(uint32_t pc) const {
         using c82_pp::interrupts_let_in;
         if (!switches_interrupts) return pc;

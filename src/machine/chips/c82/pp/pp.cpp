@@ -226,7 +226,8 @@ inline C82::Pp::Next C82::Pp::next_of(uint32_t pc) const {
     return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{pc_behind(pc)};
 }
 
-// The start of a loop that ends here and isn't done, or straight on. The last of several loops goes first.
+// What follows: the start of a loop that ends here and isn't done, or else the next instruction. If several
+// loops end here, the last one is checked first.
 C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
     Next next{pc_behind(pc), true, regs.lc};
     for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
@@ -408,7 +409,7 @@ void C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t va
     }
 }
 
-// The later of two transfers waits a cycle, unless it is to this processor's own memory.
+// The later of two transfers waits a cycle, unless it accesses this processor's own memory.
 uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) {
     if (transfer.shares_cycle) {
         const uint32_t block = address & ~0xFFFu;

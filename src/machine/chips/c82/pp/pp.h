@@ -2,7 +2,7 @@
 // the same time, and loops that cost nothing.
 //
 // A cycle fetches an instruction, makes the addresses of the one fetched before, and carries out the one
-// before that. So the two instructions behind a jump still run. Interrupts and resets put steps of their own
+// before that. So the two instructions after a jump still run. Interrupts and resets put steps of their own
 // into this pipeline.
 #pragma once
 
@@ -42,14 +42,14 @@ public:
     IdleSkip& idle_skip() { return idle_skip_; }
     bool is_stopped() const { return stops_ != 0 && !(stops_ & waits_for_reset); }
 
-    // --- What others do to it
+    // --- What other parts of the chip do to the processor
     void command(uint32_t word, uint64_t time);  // the MP's CMND
     void interrupt(unsigned number) {
         idle_skip_.wake();
         regs.intflg |= 1u << number;
     }
     bool packets_first() const { return regs.comm >> 31; }
-    uint32_t errors(uint64_t time);  // bits of PPERROR, in PP0's places
+    uint32_t errors(uint64_t time);  // bits of PPERROR, at PP0's positions
 
     template <class Visitor>
     void visit_state(Visitor& v);
@@ -67,7 +67,7 @@ public:
     void set_status(const C82PpInstruction& i, uint32_t flags) {
         regs.sr = (regs.sr & ~i.status_written) | (flags & i.status_written);
     }
-    // `flags`: those of pc's flags that the target brings along. The others stay.
+    // `flags`: the flags of pc that come with the target. The others stay.
     void jump(uint32_t target, uint32_t flags = 0);
     void call(uint32_t target, uint32_t flags = 0);
 
@@ -82,7 +82,7 @@ private:
 
     enum Stop : uint8_t { halted = 1, met_illegal = 2, met_fault = 4, waits_for_reset = 8 };
 
-    // An instruction on its way, with the pc that fetched it and the addresses of its transfers.
+    // An instruction in the pipeline, with the pc that fetched it and the addresses of its transfers.
     struct Stage {
         const C82PpInstruction* instruction;
         uint32_t pc = 0;
@@ -113,14 +113,14 @@ private:
     using SequenceSteps = std::array<C82PpInstruction, 1 + sequence_length>;
     static const SequenceSteps sequence_steps;  // the first does nothing
     static bool is_step(const C82PpInstruction& i) { return i.function == run_sequence_step; }
-    bool has_steps() const {  // on their way
+    bool has_steps() const {  // in the pipeline
         return is_step(*addressing_->instruction) || is_step(*executing_->instruction);
     }
 
     using Bases = std::array<uint32_t, 2>;  // the base registers after the transfers
     struct Next {
         uint32_t pc;
-        bool counts = false;  // loops end here, and their counters become:
+        bool counts = false;  // true: a loop ends here, and `counters` are the new ones
         std::array<uint32_t, 3> counters{};
     };
 
@@ -195,7 +195,7 @@ private:
     Places& places_of(uint32_t address) { return decoded_[address / 8 % decoded_addresses]; }
     ZeroedVector<Places> decoded_ = ZeroedVector<Places>(decoded_addresses);
 
-    // What the instruction that runs has done so far.
+    // What the running instruction has done so far.
     struct {
         uint64_t written;  // general registers, and above them the counters of loops
         uint32_t waits;

@@ -17,7 +17,7 @@ namespace c82_pp {
 // Codes of registers, and their places in C82PpRegisters::r.
 constexpr uint8_t sp = 6, zero = 7, sp_of_lower_unit = 14, command_word = 15, x0 = 16, d0 = 32;
 constexpr uint8_t nowhere = 40;        // takes what is written to registers that can't be changed
-constexpr uint8_t dba = 41, pba = 42;  // where its data and its parameters lie; only for addresses
+constexpr uint8_t dba = 41, pba = 42;  // addresses of the processor's data and parameters; only used as bases
 constexpr unsigned general_count = 40;
 
 constexpr uint8_t sr_code = 41, mf_code = 42;
@@ -47,7 +47,7 @@ constexpr uint32_t status_flags = 0xF0000000;
 
 constexpr uint32_t loops_on = 0x888;  // in LCTL
 
-// Bits of pc, beside the address of the next instruction to be fetched.
+// Bits of pc, besides the address of the next instruction to be fetched.
 constexpr uint32_t no_loop_ends = 1;  // at this address
 constexpr uint32_t interrupts_let_in = 2;
 constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_let_in;

@@ -87,7 +87,7 @@ bool C82PpTranslator::run(uint64_t end) {
         frame_.end = end;
         frame_.cycles_left = static_cast<int32_t>(end - pp_.time_);
         enter_(&pp_.regs, code, &frame_);
-        if (pp_.stops_ != 0) return true;  // run_cycle() has left all as it is then
+        if (pp_.stops_ != 0) return true;  // run_cycle() has already updated the processor
         C82PpStop& stop = *frame_.stop;
         if (frame_.cycles_left <= 0) {
             pp_.time_ = end + static_cast<uint32_t>(-frame_.cycles_left);
@@ -182,7 +182,7 @@ const uint8_t* C82PpTranslator::find() {
 }
 
 // True if the program was here before. A program that keeps changing itself only comes to new places, which
-// take longer to remember than to interpret. Two places that take turns seldom share both rows.
+// take longer to remember than to interpret. Two places that alternate seldom share both elements of seen_.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});

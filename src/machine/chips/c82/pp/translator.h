@@ -1,9 +1,9 @@
 // Translates programs of a parallel processor of the TMS320C82 that run often into x86-64 code.
 //
 // What a cycle does depends only on its place in the program: the two instructions in the pipeline, the
-// address that is fetched, and the loops that are on. Each cycle first checks that the word that it fetches
-// is still the one that it was made from. The interpreter does resets, interrupts, and all that these or
-// packets depend on. So an interrupt can only become due there or between two runs.
+// address that is fetched, and the loops that are on. The code for a cycle first checks that the word being
+// fetched is still the one that was translated. The interpreter does resets, interrupts, and all that these
+// or packets depend on. So an interrupt can only become due there or between two runs.
 #pragma once
 
 #include <array>
@@ -30,11 +30,11 @@ struct C82PpLoops {
 };
 
 struct C82PpPlace {
-    const C82PpInstruction *executing, *addressing;  // the translator's own
-    const C82PpLoops* loops;                         // also its own
+    const C82PpInstruction *executing, *addressing;  // owned by the translator
+    const C82PpLoops* loops;                         // also owned by the translator
     uint32_t executing_pc, addressing_pc;
     uint32_t pc;
-    static constexpr uint32_t no_pc = 4;  // nothing leads there
+    static constexpr uint32_t no_pc = 4;  // no program gets there
 
     bool operator==(const C82PpPlace&) const = default;
     struct Hash {
@@ -42,14 +42,14 @@ struct C82PpPlace {
     };
 };
 
-// Where translated code can be left, and how it goes on there.
+// A place where translated code can be left, and the code that goes on there.
 struct C82PpStop {
     C82PpPlace place;
-    const uint8_t* code = nullptr;  // if it is known
+    const uint8_t* code = nullptr;  // null: not known yet
     struct C82PpJump* jump = nullptr;
 };
 
-// A jump to an address that isn't known beforehand. The place is the one that it led to last.
+// A jump to an address that isn't known beforehand. `stop` has the place that it led to last.
 struct C82PpJump {
     C82PpStop stop;
     jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // by pc
@@ -59,9 +59,9 @@ struct C82PpJump {
 // What translated code works on, apart from the registers.
 struct C82PpFrame {
     int32_t cycles_left = 0;
-    uint32_t flags = 0;      // SR's, as jit::KeptFlags has them
-    uint64_t addresses = 0;  // of the executing instruction's transfers, the first one lower
-    uint32_t jumps = 0;      // whether the last cycle of run_cycle() jumped, to:
+    uint32_t flags = 0;      // SR's flags, as in jit::KeptFlags
+    uint64_t addresses = 0;  // of the executing instruction's transfers: the first in the low half
+    uint32_t jumps = 0;      // true: the last run_cycle() jumped to `target`
     uint32_t target = 0;
 
     C82PpStop* stop = nullptr;
@@ -123,8 +123,8 @@ private:
     std::deque<C82PpStop> stops_;
     std::deque<C82PpJump> jumps_;
 
-    C82PpStop* last_stop_ = nullptr;  // of a run that took all its time
-    bool is_ahead_ = false;           // the processor is there, but its registers don't show it yet
+    C82PpStop* last_stop_ = nullptr;  // where the last run ended, if its time was up
+    bool is_ahead_ = false;           // the processor is at last_stop_, but its registers don't show it yet
     // What pc will be unless the program jumps. find() only looks for code after a jump.
     uint32_t straight_on_ = C82PpPlace::no_pc;
     std::array<uint64_t, 4096> seen_{};  // hashes of places that the program jumped to

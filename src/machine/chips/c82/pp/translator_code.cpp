@@ -9,8 +9,8 @@ using namespace c82_pp;
 
 namespace {
 
-// RBX is the registers, R15 the frame. R12 and R13 are the addresses of the executing instruction's
-// transfers.
+// RBX points to the registers, R15 to the frame. R12 and R13 hold the addresses of the executing
+// instruction's transfers.
 constexpr Gp64 frame = r15;
 constexpr Gp32 cycles_left = ebp, address1 = r12d, address2 = r13d;
 
@@ -53,7 +53,7 @@ void C82PpCodeWriter::write_leave(C82PpFrame::Why why) {
     leave();
 }
 
-// Stores both at once, since they are also read at once.
+// Stores both addresses at once, since they are also read at once.
 void C82PpCodeWriter::store_addresses() {
     mov(ecx, address1);
     mov(edx, address2);
@@ -175,7 +175,8 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // --- Ways out
 
-// Takes a cycle off. False if translated code ends there, because an interrupt may have become due.
+// Writes code that counts a cycle. False if translated code ends there, because an interrupt may have become
+// due.
 bool C82PpCodeWriter::pay(C82PpStop& next) {
     sub(cycles_left, 1);
     if (next.place.addressing->lets_interrupts_in) {

@@ -77,7 +77,7 @@ private:
     const C82PpSharedCode& shared_;
     std::deque<SlowCycle> slow_cycles_;
     std::deque<Exit> exits_;
-    std::array<uint32_t, 8> starts_and_ends_{};  // LS, and from 4 on LE, as last seen
+    std::array<uint32_t, 8> starts_and_ends_{};  // the loops' LS, and from 4 on their LE, as last seen
 };
 
 }  // namespace ivra

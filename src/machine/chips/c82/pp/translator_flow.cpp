@@ -86,7 +86,7 @@ static std::optional<uint8_t> loop_register(const C82PpInstruction& i) {
     return is_certain ? place : std::nullopt;
 }
 
-// The instruction that writes LR instead of LRS or LRSE. Empty if there is none.
+// The same instruction, but writing LR instead of LRS or LRSE. Empty if there is none.
 static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uint8_t place) {
     C82PpWord parts = i.parts;
     bool any = false;
@@ -98,7 +98,8 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    if (!any && place < lrs_code && !gives_number(i)) return {};  // its code also names an input
+    // The destination's code also names an input.
+    if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
 }
@@ -167,7 +168,7 @@ uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     return value;
 }
 
-// What LRS and LRSE do beside the counter.
+// What a write to LRS or LRSE does besides setting the counter.
 void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
     const unsigned n = loop_of(place);
     if (n > 2) return;

@@ -12,7 +12,7 @@ namespace {
 using Word = C82PpWord;
 using Layout = C82PpLayout;
 
-// Bits that tell what stands in a word.
+// Bits that say what a word contains.
 constexpr uint64_t upper_there = uint64_t{3} << 37, lower_there = 3 << 15;
 constexpr uint64_t long_offset = 1 << 24, with_banks = 1 << 14, with_part = 1 << 13, with_condition = 1 << 2;
 constexpr uint64_t transfers = upper_there | lower_there, kinds_of_move = with_banks | with_part;
@@ -30,7 +30,7 @@ constexpr Layout layouts[] = {
     {0, 0, Layout::Short, Layout::Short, Layout::Nothing, false},
 };
 
-// Bits that tell what the data unit does.
+// Bits that say what the data unit does.
 constexpr uint64_t alu = uint64_t{1} << 63, multiply = uint64_t{3} << 61;
 constexpr uint64_t source2_is_no_small = uint64_t{1} << 44, source2_is_long = uint64_t{1} << 43;
 

@@ -1,7 +1,7 @@
 // A parallel processor's instruction word, split into its fields. The decoder, the disassembler and the
 // assembler all use visit_word(), which knows where each field is.
 //
-// The upper half names an operation of the data unit, the lower one what is done beside it: up to two
+// The upper half names an operation of the data unit, the lower one what happens at the same time: up to two
 // transfers between registers and memory, one by each address unit, or a move between registers.
 #pragma once
 
@@ -24,7 +24,7 @@ struct C82PpWord {
         uint8_t size = 0;              // 0 a byte, 1 a halfword, 2 and 3 a word
         bool scaled = false;
         uint8_t data, base;   // codes of registers
-        uint8_t place = 0;    // 2 from dba, 3 from pba, else from the base register
+        uint8_t place = 0;    // where the address starts. 2: dba, 3: pba, else the base register
         uint16_t offset = 0;  // or the number of an index register
 
         bool is_there() const { return mode >= 4; }
@@ -37,7 +37,7 @@ struct C82PpWord {
     // A move between registers.
     struct Move {
         uint8_t to = 0, from = 0;
-        uint8_t item = 0, size = 0;  // a part of a d register
+        uint8_t item = 0, size = 0;  // which part of a d register moves
         bool sign = false, repeat = false;
         bool operator==(const Move&) const = default;
     };
@@ -52,22 +52,23 @@ struct C82PpWord {
     uint32_t source2 = 0;  // the register's number among d0-d7, or the number itself
     uint8_t product = 0, factor1 = 0, factor2 = 0;
 
-    // --- Beside it
-    uint8_t layout = 0;                                                          // row of c82_pp_layouts
-    Transfer upper{.data = c82_pp::d0, .base = 0}, lower{.data = 0, .base = 8};  // by a0-a7, and by a8-a15
+    // --- The rest of the word
+    uint8_t layout = 0;  // row of c82_pp_layouts
+    // The bases are a0-a7 in `upper`, and a8-a15 in `lower`.
+    Transfer upper{.data = c82_pp::d0, .base = 0}, lower{.data = 0, .base = 8};
     Move move;
-    uint8_t condition = 0;  // for:
+    uint8_t condition = 0;
     bool condition_for_source = false, condition_for_result = false, condition_for_transfer = false;
     uint8_t kept_flags = 0;  // of SR: N, C, V and Z
 
-    // A sum's function holds two numbers with alternating bits: what is summed, and how.
+    // A sum's function interleaves the bits of two numbers: what is summed, and how.
     unsigned sum() const { return every_other_bit(function); }
     unsigned variant() const { return every_other_bit(function >> 1); }
 
     bool operator==(const C82PpWord&) const = default;
 
     bool has_long_number() const { return unit == Unit::Alu && source2_is == Source2::Long; }
-    // Whether the data unit calculates nothing. The word then only has what stands beside its operation.
+    // Whether the data unit calculates nothing. The word then only has transfers or a move.
     bool is_idle() const {
         return unit == Unit::Alu && sums && operation == 0 && sum() == 0 && source2_is == Source2::Small;
     }
@@ -81,7 +82,7 @@ private:
 // The function of operation 1 that gives source 2 alone: "set d1, 0x1234", "jump 0x40000100".
 constexpr uint8_t c82_pp_gives_number = 0xF0;
 
-// What can stand in a word beside its data unit's operation.
+// What a word can contain besides the data unit's operation.
 struct C82PpLayout {
     uint64_t mask, bits;  // the first row that matches
     enum Offset : uint8_t { None, Short, Long } upper, lower;

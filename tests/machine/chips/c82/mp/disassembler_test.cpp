@@ -12,7 +12,7 @@ namespace {
 
 using c82_steps::Case;
 
-// An instruction of the vectors, with the word behind it.
+// An instruction of the vectors, with the word after it.
 struct Sample {
     uint32_t word, next, address;
     std::string text() const { return c82_mp_disassemble(word, next, address); }
@@ -61,7 +61,7 @@ std::string without_numbers(const std::string& text) {
     return rest;
 }
 
-// Sometimes they have a number in place of a control register.
+// Leaves out the vectors that have a number in place of a control register.
 TEST(C82MpDisassembler, NamesInstructionsAsTheVectorsDo) {
     for_each_sample([&](const Case& c, const Sample& sample) {
         if (c.text.find("cr") != c.text.npos && c.text.find("##") != c.text.npos) return;

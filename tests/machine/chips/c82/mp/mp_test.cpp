@@ -77,9 +77,9 @@ TEST_F(MasterProcessor, ReachesOverTheEndsOfMemories) {
     };
     for (const Case& c : {
              Case{0x00000FFE, "", false},  // two blocks of RAM
-             {0x00001FFE, "", true},       // nothing behind it
+             {0x00001FFE, "", true},       // no memory after the address
              {0x4007FFFD, "", false},
-             {0x400FFFFE, "read1 40100000", false},  // then the board answers
+             {0x400FFFFE, "read1 40100000", false},  // the last two bytes come from the bus
              {0x600000FF, "read1 600000ff", false},
          }) {
         board.log.clear();
@@ -127,7 +127,7 @@ TEST_F(MasterProcessor, ReachesTheRegistersOfTheTransferController) {
              Case{"ld.w r3, [r1 + 0]", 0xFFFF0020, false},
              {"ldu.b r3, [r1 + 1]", 0xFF, false},
              {"ldu.h r3, [r1 + 2]", 0x0020, false},
-             {"st.h r2, [r1 + 0]", 0, false},  // left out
+             {"st.h r2, [r1 + 0]", 0, false},  // ignored: not a word
              {"ld.w r3, [r1 + 0]", 0xFFFF0020, false},
              {"st.w r2, [r1 + 4]", 0, false},
              {"ld.w r3, [r1 + 4]", 0x00FFFFFF, false},
@@ -142,7 +142,7 @@ TEST_F(MasterProcessor, ReachesTheRegistersOfTheTransferController) {
         EXPECT_EQ(regs.r[3], c.r3) << c.instruction;
         EXPECT_EQ(regs.r[20], c.refused) << c.instruction;
     }
-    // A fault interrupts until its bit there is cleared.
+    // A fault keeps interrupting until its bit in the fault register is cleared.
     board.chip.tc().report_fault(25);
     regs.timer_due = C82::never;
     board.start(program,
@@ -166,7 +166,7 @@ TEST_F(MasterProcessor, CommandsTheOthersAndItself) {
     EXPECT_EQ(regs.r[1], 0x30000u);  // both were halted
     EXPECT_EQ(regs.r[2], 0x20000u);
     EXPECT_EQ(regs.r[3], 0x30000u);
-    EXPECT_EQ(regs.r[4], 0u);  // a message takes an instruction
+    EXPECT_EQ(regs.r[4], 0u);  // a message arrives an instruction later
     EXPECT_EQ(regs.r[5], 1u);
 }
 

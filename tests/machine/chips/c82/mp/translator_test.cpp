@@ -12,7 +12,7 @@
 namespace ivra {
 namespace {
 
-// Numbers that make singles round, cancel out, grow and vanish: the host's results and the exact ones agree.
+// Many of the results are rounded, cancelled out, huge or tiny. Translated code must still get them right.
 TEST(MasterProcessorsHostCode, CalculatesAsItsTable) {
     constexpr uint32_t start = C82Board::memory_address;
     std::mt19937 random(82);
@@ -51,7 +51,7 @@ TEST(MasterProcessorsHostCode, CalculatesAsItsTable) {
         }
         for (unsigned n = 0; n < 20'000; ++n) {
             const uint32_t x = single(), y = random() % 8 ? single() : x ^ random() % 2 << 31;
-            // Often the product itself, or nearly.
+            // One in four sums is the product itself or its negative. The others only share its lower half.
             const double product = double{std::bit_cast<float>(x)} * std::bit_cast<float>(y);
             const uint64_t sum = random() % 4 ? std::bit_cast<uint64_t>(product) ^ uint64_t { random() } << 32
                                               : std::bit_cast<uint64_t>(random() % 2 ? -product : product);
@@ -84,7 +84,7 @@ TEST(HostCode, IsMadeAnewForAChangedProgram) {
     C82PpTranslator pp_translator(pp);
     if (!mp_translator || !pp_translator) GTEST_SKIP() << "there is no executable memory";
 
-    // How many of 10,000 cycles host code ran.
+    // How many of 10,000 cycles ran in translated code.
     const auto translated = [](auto& processor, auto run_translated) {
         uint64_t cycles = 0;
         for (const uint64_t end = processor.time() + 10'000; processor.time() < end;) {

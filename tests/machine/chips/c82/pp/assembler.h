@@ -120,7 +120,7 @@ private:
         return true;
     }
 
-    // --- Beside the data unit
+    // --- Transfers, moves and conditions
 
     bool read_transfer() {
         Word::Transfer t{.data = 0, .base = 0};
@@ -218,7 +218,7 @@ private:
         return false;
     }
 
-    // Bytes need no scale, so its bit is the highest one of their offset.
+    // Offsets of bytes are never scaled: the scale bit is the offset's highest bit instead.
     static Word::Transfer with_offset(Word::Transfer t, Layout::Offset offset) {
         if (!t.has_number() || t.size != 0) return t;
         const unsigned width = offset == Layout::Long ? 15 : 3;

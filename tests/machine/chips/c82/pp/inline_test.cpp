@@ -57,7 +57,7 @@ protected:
 
     static constexpr uint32_t places[] = {0,          0x1000,     0x8000,     0x9000,     0x01000000,
                                           0x01001000, 0x01010000, 0x01810000, 0x40000000, 0x40001000};
-    // Numbers near the ends, small ones and any.
+    // Small numbers, numbers near the ends of the range, and any others.
     uint32_t number() {
         const auto any = static_cast<uint32_t>(random());
         switch (random() % 4) {

@@ -16,7 +16,7 @@ using Program = std::initializer_list<const char*>;
 constexpr uint32_t program = C82Board::memory_address, handler = program + 0x8000;
 constexpr uint32_t parameters = 0x01000000, vectors = parameters + 0x180;
 constexpr uint32_t reset_pp0 = 0x80000001, release_pp0 = 0x20000001, halt_pp0 = 0x40000001;
-constexpr uint32_t lets_in = 2;  // interrupts, in pc and in vectors
+constexpr uint32_t lets_in = 2;  // bit of pc and of vectors: interrupts are let in
 
 class ParallelProcessor : public testing::Test {
 protected:
@@ -43,7 +43,8 @@ protected:
     }
 };
 
-// Wherever the interrupt comes: in a loop, at its end, after a jump. A state taken there goes on alike.
+// Wherever the interrupt comes: in a loop, at its end, after a jump. A state saved there goes on in the same
+// way.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {
@@ -102,7 +103,7 @@ TEST_F(ParallelProcessor, StartsAtItsVectorAfterAReset) {
     board.run(40);
     EXPECT_GT(d(1), before);
     EXPECT_EQ(regs.r[c82_pp::sp], parameters + 0xFF0);
-    EXPECT_EQ(board.word(parameters + 0xFF8) & ~0x18u, program);  // where it was
+    EXPECT_EQ(board.word(parameters + 0xFF8) & ~0x18u, program);  // where the program was
     pp.command(halt_pp0, board.chip.time());
     EXPECT_EQ(pp.errors(board.chip.time()), 1u << 16);
 }
@@ -182,7 +183,8 @@ TEST_F(ParallelProcessor, StopsWhereThereIsNoProgram) {
     EXPECT_EQ(pp.time(), board.chip.time());
 }
 
-// Three instructions that are decoded into the same place are under way at once, and each changes.
+// Three instructions whose addresses share an entry of the decoder's table are in the pipeline at once, and
+// change in every round.
 TEST_F(ParallelProcessor, KnowsInstructionsByTheirWords) {
     constexpr uint32_t distance = 0x8000;
     start({"nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4"});
@@ -216,7 +218,7 @@ uint64_t random_instruction(std::mt19937_64& random) {
     }
 }
 
-// A state that is taken in the middle of a random program goes on in the same way.
+// A state that is saved in the middle of a random program goes on in the same way.
 TEST(ParallelProcessors, RunWhateverAProgramIs) {
     constexpr uint32_t data = program + 0x20000, size = 0x2000;
     for (uint32_t seed = 0; seed < 40; ++seed) {

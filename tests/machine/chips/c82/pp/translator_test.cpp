@@ -1,4 +1,5 @@
-// A parallel processor's translated programs do what interpreted ones do: cases that random ones seldom have.
+// A parallel processor's translated programs do what interpreted ones do: cases that random programs seldom
+// contain.
 #include <gtest/gtest.h>
 
 #include <initializer_list>
