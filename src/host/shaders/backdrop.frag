@@ -1,4 +1,4 @@
-// The middle of a picture, cropped to the window's shape.
+// Draws the middle of a picture, darkened and cropped to the window's shape.
 WINDOW_ROWS
 
 TEXTURE(0) sampler2D u_picture;

@@ -1,4 +1,4 @@
-// The bezel, fitted to the window.
+// Draws the bezel, fitted to the window.
 WINDOW_ROWS
 
 TEXTURE(0) sampler2D u_bezel;

@@ -1,5 +1,5 @@
-// The board's finished picture. The 3D pictures have its size. Their alpha is how much of what lies behind
-// them still shows, 1 where nothing was drawn.
+// Makes the board's finished picture. The 3D pictures have the same size. Their alpha says how much of the
+// background still shows through: 1 where nothing was drawn.
 TEXTURE(0) sampler2D u_list;
 TEXTURE(1) sampler2D u_layer1;
 TEXTURE(2) sampler2D u_layer2;

@@ -2,11 +2,11 @@
 // passes.
 #include "d3plus.glsl"
 
-TEXTURE(0) usampler2D u_sheet;     // two rows in one
+TEXTURE(0) usampler2D u_sheet;     // each row holds two rows of the chip's texture
 TEXTURE(1) usampler2D u_tables;    // a bit for each texel, all tables one after the other
 TEXTURE(2) usampler2D u_palettes;  // the rows of all palettes
 #if defined(LATE)
-TEXTURE(3) sampler2D u_before;  // the picture without any late piece
+TEXTURE(3) sampler2D u_before;  // the picture before the first late piece
 #elif defined(PANELS)
 TEXTURE(3) sampler2D u_depths;
 TEXTURE(4) sampler2D u_unsorted_depths;
@@ -69,7 +69,7 @@ void main() {
     uvec2 texel = first + uvec2(whole(u, q), whole(v, q)) & uvec2(2047, 16383);
     if (is_transparent(texel, look >> 14 & 7u)) discard;
 
-    // For depths, the lowest bits of the terms do not count.
+    // For depths, the chip ignores the lowest bit of each term.
     vec3 depth_terms = uintBitsToFloat(floatBitsToUint(v_q_depth.xyz) & ~1u);
     precise float depth = v_q_depth.w / value_at(depth_terms, place) / farthest;
     depth = clamp(depth, 0.0, 1.0);

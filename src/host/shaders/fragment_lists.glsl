@@ -1,4 +1,4 @@
-// Translucent fragments, a list for each pixel. Numbers of nodes count from 1; 0 ends a list.
+// The translucent fragments: a list of nodes for each pixel. Node numbers count from 1; 0 ends a list.
 #ifndef NODE_COLOUR
 #define NODE_COLOUR vec4
 #endif
@@ -6,7 +6,7 @@ struct Node {
     NODE_COLOUR colour;
     float depth;  // smaller is nearer
     uint next;
-    uint order;  // in which it was sent
+    uint order;  // its triangle's number in the order of sending
     uint mode;   // how it is blended
 };
 

@@ -1,15 +1,15 @@
-// What the passes of a Gaelco 3D picture share. Its pixels are not colours, but say which texel the board
-// would show: x is the texel's address and, from bit 25, the palette's bank; y is how far the pixel lies to
-// the right of the texel and, from bit 4, below it, in sixteenths.
+// Shared by the passes of a Gaelco 3D picture. The first pass's pixels are not colours, but say which texel
+// the board would show: x is the texel's address and, from bit 25, the palette's bank; y is how far the pixel
+// lies to the right of the texel and, from bit 4, below it, in sixteenths.
 const uint row_texels = 4096u, page_rows = 1024u;
 const uint address_mask = 0x1FFFFFFu, page_mask = 0x1C00000u;
 const uint is_seen = 0x100u;   // in y: a see-through pixel is there
-const uint is_empty = 0x200u;  // black
+const uint is_empty = 0x200u;  // in y: the pixel is black
 
 BLOCK(0) Gaelco3d {
-    float u_left;       // where the picture begins, in pixels of the board
-    float u_step;       // from pixel to pixel, in pixels of the board
+    float u_left;       // the picture's left edge, in pixels of the board
+    float u_step;       // from one pixel to the next, in pixels of the board
     uint u_lines;       // the lines to draw: 0 the even ones, 1 the odd ones, 2 all
     uint u_unmasked;    // an address with one of these bits is never transparent
-    uint u_last_texel;  // addresses wrap round after it
+    uint u_last_texel;  // the last texel's address; later ones begin again at 0
 };

@@ -1,4 +1,4 @@
-// Makes the colours that the board would make.
+// Turns the texels that gaelco3d_texels.frag has found into the colours that the board would show.
 #include "gaelco3d.glsl"
 
 TEXTURE(0) usampler2D u_shown;
@@ -15,7 +15,7 @@ uvec3 colour_of_texel(uint address, uint bank) {
     return uvec3(colour >> 10, colour >> 5, colour) & 31u;
 }
 
-// The texel and those to its right and below, weighted by how near the pixel is to each.
+// Mixes the texel with its neighbours to the right and below, weighted by how near the pixel is to each.
 uvec3 colour(uvec2 pixel) {
     uint address = pixel.x & address_mask, bank = pixel.x >> 25;
     uint column = address % row_texels, row = address / row_texels % page_rows;

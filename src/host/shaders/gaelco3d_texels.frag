@@ -1,4 +1,4 @@
-// Finds the texel that the board would show, at each pixel of a finer picture.
+// Finds the texel that the board would show at each pixel of a finer picture.
 #include "gaelco3d.glsl"
 
 TEXTURE(0) usampler2D u_transparent;  // a bit for each texel, the leftmost of eight in bit 0
@@ -63,7 +63,7 @@ void main() {
 
     Sample texel = sample_at(at, w);
     if (as_board && (pixel.x & 1) == 1) {
-        // The board computes every second pixel; the one between two of them is their mean.
+        // The board computes only every second pixel. Those between are the mean of their neighbours.
         vec2 left = at - vec2(1, 0), right = at + vec2(1, 0);
         texel = sample_at(left, value_at(w_slope, left));
         Sample next = sample_at(right, value_at(w_slope, right));

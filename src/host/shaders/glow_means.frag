@@ -1,4 +1,4 @@
-// Makes a picture of GRID texels, each the mean of its share of a larger one.
+// Shrinks a picture to GRID texels, each the mean colour of its part of the larger picture.
 #if !defined(GRID)
 #define GRID ivec2(40, 30)
 #endif

@@ -1,4 +1,4 @@
-// The glow, stretched over the window.
+// Draws the glow, stretched over the window.
 WINDOW_ROWS
 #include "glow.glsl"
 

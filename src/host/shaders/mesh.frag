@@ -16,8 +16,9 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-TEXTURE(1) sampler2D u_eye;          // depth and depth scale of the other family; for COLLECT, of the plain one
-TEXTURE(2) sampler2D u_flagged_eye;  // the same of the flagged family
+// Depth and depth scale of the nearest surface of the other depth family; with COLLECT, of the plain family.
+TEXTURE(1) sampler2D u_eye;
+TEXTURE(2) sampler2D u_flagged_eye;  // the same for the flagged family
 TEXTURE(3) sampler2D u_solid_depth;
 TEXTURE(4) sampler2D u_peel_last;  // depth and order of the last layer's fragment
 
@@ -43,11 +44,11 @@ vec3 position, normal, ambient, second;
 vec4 diffuse, specular;
 vec4 texel;
 
-// Depths have 24 bits on every card, even if it keeps more, so that faces that meet hide each other in the
-// same way.
+// Depths are rounded to 24 bits, even if the card keeps more, so that faces that meet hide each other in the
+// same way on every card.
 const float depth_steps = 16777215.0;
 
-// Far and near depths can be told apart equally well.
+// Converts a depth so that far depths can be told apart as well as near ones.
 float logarithmic(float eye_depth) {
     return log2(1 + eye_depth) / 24;
 }
@@ -117,7 +118,7 @@ float attenuation(Light light, int type, float distance) {
     return type == 4 ? 1.0 : clamp(light.extents.x * (by_distance + light.extents.y), 0, 1);
 }
 
-// A spot's strength, from a table that goes from the rim of its cone to the middle.
+// A spotlight's strength, from a table that goes from the rim of its cone to the middle.
 float spot_strength(Light light, vec3 to_light) {
     float inside = (dot(to_light, normalize(-light.spot)) - light.cone.x) * light.cone.y;
     float where = 15 * clamp(inside, 0, 1);
@@ -172,7 +173,7 @@ vec3 lit(vec3 base) {
 }
 #endif
 
-// Fog hides the colour, and a depth cue the whole surface.
+// Fog hides only the surface's colour. A depth cue makes the whole surface transparent.
 vec4 fade(vec4 colour) {
     float depth = -position.z;
 #if HAS_FOG
@@ -188,11 +189,12 @@ vec4 fade(vec4 colour) {
 }
 
 #if COLLECT
-// True if something solid lies in front of the fragment. With families, the nearest surface decides which
-// family counts.
+// True if something solid lies in front of the fragment. With depth families, the fragment is compared with
+// the nearest surface of both.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
-    // Cards round stored depths in different ways, and far away a float's logarithm is coarser than a step.
+    // Allows for two steps: cards round stored depths in different ways, and far away a float's logarithm is
+    // coarser than a step.
     bool hidden = depth > texelFetch(u_solid_depth, pixel, 0).r + 2 / depth_steps;
     if (u_family != 0) {
         vec2 plain = texelFetch(u_eye, pixel, 0).rg, flagged = texelFetch(u_flagged_eye, pixel, 0).rg;

@@ -2,10 +2,10 @@
 
 layout(location = 0) in vec3 i_position;
 layout(location = 1) in vec3 i_normal;
-layout(location = 2) in vec4 i_diffuse;  // and the alpha
+layout(location = 2) in vec4 i_diffuse;  // colour and alpha
 layout(location = 3) in vec3 i_ambient;
-layout(location = 4) in vec4 i_specular;  // and the exponent
-layout(location = 5) in vec4 i_second;    // colour, and how the vertex moves
+layout(location = 4) in vec4 i_specular;  // colour and exponent
+layout(location = 5) in vec4 i_second;    // second colour, and flags that say how the vertex moves
 layout(location = 6) in vec2 i_texcoords;
 
 layout(location = 0) out vec3 v_position;  // in eye space
@@ -18,7 +18,8 @@ layout(location = 6) out vec2 v_texcoords;
 
 const uint second_modelview = 1u, not_turned = 64u, not_moved = 128u;
 
-// Moves a vertex to the corner of one of the board's pixels, so that edges fall as they do on the board.
+// Moves a vertex to the corner of one of the board's pixels, so that edges are in the same place as on the
+// board.
 vec4 snap(vec4 place) {
     vec2 pixel = (place.xy / place.w * 0.5 + 0.5) * board_size;
     pixel = ceil(floor(pixel * 256 + 0.5) / 256 - 0.5);

@@ -1,10 +1,10 @@
-// A flat piece in the board's own pixels: a pixel is drawn as a whole if its centre lies in the triangle.
-// native_2d_box.glsl has sent the box around the triangle.
+// Draws a flat piece in the board's own pixels: a whole pixel is drawn if its centre lies in the triangle.
+// The fragments come from the box around the triangle (native_2d_box.glsl).
 layout(location = 7) flat in vec2 v_corner0;
 layout(location = 8) flat in vec2 v_corner1;
 layout(location = 9) flat in vec2 v_corner2;
 
-// On which side of the edge from a to b a point lies: above 0 inside, 0 on the edge.
+// Says on which side of the edge from a to b a point lies: above 0 is inside, 0 is on the edge.
 float side(vec2 a, vec2 b, vec2 point, float turn) {
     return ((b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x)) * turn;
 }
@@ -22,8 +22,8 @@ bool triangle_holds(vec2 point) {
            holds(v_corner2, v_corner0, point, turn);
 }
 
-// The way from this fragment to the place whose values it takes: 0 inside the triangle; outside, the way to
-// its board pixel's centre.
+// The offset from this fragment to the point whose values it takes: 0 inside the triangle, otherwise the
+// offset to the centre of its board pixel.
 vec2 way_inside(float scale, out bool drawn) {
     vec2 at = gl_FragCoord.xy / scale;
     vec2 centre = floor(at) + 0.5;

@@ -28,8 +28,8 @@ Triangle triangle_in_pixels(vec2 board_pixels) {
     return triangle;
 }
 
-// Places a corner of the box; 0 to 3 make a strip. Returns how much each of the triangle's corners counts
-// there.
+// Sets gl_Position to a corner of the box; corners 0 to 3 make a strip. Returns the weights of the triangle's
+// corners at this point.
 vec3 place_box_corner(int i, Triangle triangle, vec2 board_pixels) {
     vec2 low = floor(min(min(triangle.rounded[0], triangle.rounded[1]), triangle.rounded[2]));
     vec2 high = ceil(max(max(triangle.rounded[0], triangle.rounded[1]), triangle.rounded[2]));

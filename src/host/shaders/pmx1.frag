@@ -8,7 +8,7 @@ STORAGE(1) buffer Counter {
 
 TEXTURE(0) sampler2D u_texture;
 TEXTURE(1) sampler2D u_fog_table;    // red and alpha: the fog at a step's start and at its end
-TEXTURE(2) sampler2D u_depth_below;  // the depth of what is not sorted
+TEXTURE(2) sampler2D u_depth_below;  // the depth of unsorted triangles
 
 layout(location = 0) in vec2 v_texcoords;
 layout(location = 1) in vec4 v_colour;
@@ -53,7 +53,8 @@ vec4 fogged(vec4 colour, float vertex_fog) {
 void gather(vec4 drawn, float depth) {
     uint colour = packUnorm4x8(drawn);
     vec4 packed_colour = unpackUnorm4x8(colour);
-    // The sum grows evenly with the colour below, so a test with black and white holds for all colours.
+    // Leaves out fragments that change nothing. The sum grows evenly with the colour below, so it is enough
+    // to test black and white.
     bool leaves_all = weighted_sum(vec3(0), packed_colour, u_mode) == vec3(0) &&
                       weighted_sum(vec3(1), packed_colour, u_mode) == vec3(1);
     if (leaves_all && (u_mode & leaves_depth) == 0u) return;
@@ -89,7 +90,7 @@ void main() {
     if (u_add_offset != 0u) colour.rgb = min(colour.rgb + offset.rgb, 1);
     colour = fogged(colour, offset.a);
 
-    // Rounding may bring the nearest fragment above 1.
+    // Rounding may bring the nearest fragment's depth above 1.
     precise float depth = min(gl_FragCoord.w / u_nearest, 1);
 #if SORTED
     bool is_seen = u_hidden_later != 0u || passes(u_mode, depth, texelFetch(u_depth_below, ivec2(gl_FragCoord.xy), 0).r);

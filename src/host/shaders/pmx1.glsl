@@ -12,7 +12,7 @@ BLOCK(1) Batch {
     uint u_shading, u_fog;
     float u_lod_bias;
     // Only for sorted batches:
-    uint u_order;         // of the first triangle
-    uint u_mode;          // how it is blended, and what hides it
-    uint u_hidden_later;  // 1: what hides it is only known when all fragments are there
+    uint u_order;         // the first triangle's number
+    uint u_mode;          // how fragments are blended, and their depth test
+    uint u_hidden_later;  // 1: pmx1_depth.frag tests depths, when all fragments are there
 };

@@ -6,15 +6,15 @@ layout(location = 2) in vec4 i_colour;  // blue first
 layout(location = 3) in vec4 i_offset;
 
 layout(location = 0) out vec2 v_texcoords;
-// Multiplied by w here and by 1/W in the fragment shader, so that they change evenly over the screen. Mesa
-// loses `noperspective` values in the corners of the picture.
+// These are multiplied by w here and by 1/W in the fragment shader, so that they change evenly over the
+// screen. `noperspective` would do the same, but Mesa loses such values in the picture's corners.
 layout(location = 1) out vec4 v_colour;
 layout(location = 2) out vec4 v_offset;
 
 const vec2 middle = vec2(320, 240);
 
 void main() {
-    // Exact, so that a triangle has the same depth when another program draws it again.
+    // `precise` gives a triangle the same depth when another program draws it again.
     precise float w = 1 / max(i_position.z, 1e-7);
     precise vec2 place = (i_position.xy - middle) * vec2(2, -2) / u_pixels * w;
     POSITION(vec4(place, 0, w));

@@ -1,10 +1,10 @@
-// If sorted triangles leave their depth, a fragment may be hidden by one that was sent before it. Hidden
-// fragments are taken out of the blending here, and the picture gets the depth that is left at the end.
+// If sorted triangles write depths, a fragment may be hidden by one that was sent before it. This shader
+// takes hidden fragments out of the blending, and writes the last depth to the picture.
 #include "pmx1_sorted.glsl"
 
 TEXTURE(2) sampler2D u_depth_below;
 
-// The first fragment that was sent from `order` on, or 0.
+// The fragment with the lowest order that is at least `order`, or 0.
 uint next_sent(uint head, uint order) {
     uint next = 0u;
     for (uint at = head; at != 0u; at = u_nodes[at - 1u].next)

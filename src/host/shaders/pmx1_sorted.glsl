@@ -1,6 +1,6 @@
-// The PMX1's sorted fragments. A node's colour has 8 bits a channel, and its depth is less than 0. Its mode
-// holds the chip's codes: from bit 0 the factor of its colour, from bit 3 that of the colour below, from bit
-// 6 its depth test, and in bit 9 whether it leaves its depth.
+// The PMX1's sorted fragments. A node's colour has 8 bits a channel, and its depth is negated, so that
+// smaller is nearer. Its mode holds the chip's codes: from bit 0 the factor of its colour, from bit 3 that of
+// the colour below, from bit 6 its depth test, and in bit 9 whether it writes its depth.
 #define NODE_COLOUR uint
 #include "fragment_lists.glsl"
 
@@ -13,7 +13,7 @@ vec3 factor(uint code, vec3 other, float alpha) {
         case 3u: return 1 - other;
         case 4u: return vec3(alpha);
         case 5u: return vec3(1 - alpha);
-        case 6u: return vec3(1);  // the picture's alpha
+        case 6u: return vec3(1);  // the picture's alpha, which is always 1
         default: return vec3(0);
     }
 }
@@ -23,7 +23,7 @@ vec3 weighted_sum(vec3 below, vec4 colour, uint mode) {
     return sum;
 }
 
-// The bits of a depth test's code let through what is less, equal and greater.
+// The three bits of a depth test's code let smaller, equal and greater depths pass.
 bool passes(uint mode, float depth, float below) {
     uint is = depth < below ? 1u : depth == below ? 2u : 4u;
     return (mode >> 6 & is) != 0u;

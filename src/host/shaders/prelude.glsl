@@ -5,8 +5,8 @@
 //     STORAGE(0) buffer Nodes { Node nodes[]; };
 //     IMAGE(0) uimage2D u_heads;
 //
-// A vertex's place is set with POSITION(place), as in OpenGL with z from -w to w. What passes from one shader
-// to the next, and what a fragment shader puts out, has a layout(location = ...).
+// A vertex's position is set with POSITION(place), as in OpenGL with z from -w to w. Values that go from one
+// shader to the next, and the results of a fragment shader, have a layout(location = ...).
 //
 // gl_FragCoord counts rows as the picture does, from the bottom. A fragment shader for the window that reads
 // gl_FragCoord begins with WINDOW_ROWS: rows then count from the top, as the window's do.

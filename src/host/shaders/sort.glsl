@@ -25,7 +25,7 @@ void main() {
     imageStore(u_heads, pixel, uvec4(0));
 
     vec4 colour = floor(texelFetch(u_below, pixel, 0) * 255 + 0.5);
-    Place last = Place(2.0, 0u);  // nothing is so far away
+    Place last = Place(2.0, 0u);  // nothing is this far away
     bool more = true;
     while (more) {
         Place places[kept_at_once];

@@ -1,5 +1,5 @@
-// One translucent fragment over a colour, from 0 to 255 as the board's colour buffer holds it. The numbers are
-// exact, so every card gives the same picture.
+// Blends a translucent fragment over a colour whose channels go from 0 to 255, as in the board's colour
+// buffer. The result is rounded, so every card gives the same picture.
 const uint multiplies = 1u, adds = 2u;
 
 vec4 blend(vec4 below, vec4 fragment, uint mode) {

@@ -1,4 +1,4 @@
-// A picture in another size: each pixel is the mean of all that it covers.
+// Draws a picture in another size: each pixel is the mean of the texels that it covers.
 #if defined(INTO_WINDOW)
 WINDOW_ROWS
 #endif
@@ -13,7 +13,7 @@ layout(location = 0) out vec4 o_colour;
 
 void main() {
     ivec2 last = textureSize(u_picture, 0) - 1;
-    vec2 step = vec2(last + 1) / u_size;  // texels from pixel to pixel
+    vec2 step = vec2(last + 1) / u_size;  // texels from one pixel to the next
     vec2 pixel = gl_FragCoord.xy - 0.5 - u_corner;
 #if defined(INTO_WINDOW)
     pixel.y = u_size.y - 1 - pixel.y;
