@@ -105,7 +105,7 @@ private:
     };
     struct Program {
         GlProgram object;
-        std::unordered_map<std::string, Uniform> uniforms;  // of a filter
+        std::unordered_map<std::string, Uniform> uniforms;  // only for filters
     };
     struct Readback {
         GlBuffer copy;
@@ -126,7 +126,7 @@ private:
     };
 
     const Texture& texture(HostTexture handle) const;
-    const Uniform* uniform(HostProgram program, const std::string& name) const;  // of a filter
+    const Uniform* uniform(HostProgram program, const std::string& name) const;  // only for filters
     HostTexture keep_texture(TexelFormat format, std::span<const TextureLevel> levels);
     GLuint framebuffer(const Targets& targets);
     void begin_drawing(GLuint framebuffer, uint32_t width, uint32_t height, bool window);

@@ -18,7 +18,7 @@ public:
 
 private:
     std::string folder_;
-    std::string identity_;  // of the driver
+    std::string identity_;  // the driver's name and version
     uint32_t read_back_ = 0, compiled_ = 0;
 };
 

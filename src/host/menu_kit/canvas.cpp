@@ -319,7 +319,7 @@ void Canvas::label(const ImVec2& place, std::string_view text, const LabelStyle&
         draw_text(list_, start, colour, text, {size});
         return;
     }
-    list_.PushClipRectFullScreen();  // or letters would be clipped before they are turned
+    list_.PushClipRectFullScreen();  // otherwise letters would be clipped before they are turned
     const int first = list_.VtxBuffer.Size;
     draw_text(list_, start, colour, text, {size});
     const ImVec2 along = place_.x_axis * (1 / length(place_.x_axis));

@@ -60,9 +60,9 @@ public:
     explicit Canvas(const WidgetContext& widgets) : widgets_(widgets), list_(window_list()) {}
 
     // --- Where the picture goes. Before fit() or place(), everything is only measured.
-    const Box& bounds() const { return bounds_; }  // of what was measured
-    void fit(const Box& room, float margin = 0);   // in the middle, as large as it can be
-    void place(const ImVec2& origin, float zoom);  // of the point 0, 0, in pixels
+    const Box& bounds() const { return bounds_; }  // the bounds of the measured picture
+    void fit(const Box& room, float margin = 0);   // centres the picture, as large as possible
+    void place(const ImVec2& origin, float zoom);  // `origin`: where the point 0, 0 goes, in pixels
     bool is_measuring() const { return zoom_ < 0; }
     float zoom() const { return zoom_; }
     ImVec2 on_screen(const ImVec2& point) const;
@@ -78,7 +78,7 @@ public:
 
     // --- How it looks
     void set_look(const Look& look) { look_ = look; }
-    void tint(Colour colour, float amount);  // of fills; an amount of 0 ends it
+    void tint(Colour colour, float amount);  // tints all fills until the amount is 0
 
     // --- Shapes may be concave, and their points may run either way round. The opacity is only the fill's. A
     // width of 0 is the style's own, which grows with the picture only for Ink.

@@ -14,7 +14,7 @@ std::span<const uint8_t> menu_font();
 
 struct FontFile {
     MappedFile file;
-    uint32_t number;  // of the font in the file
+    uint32_t number;  // the font's number in the file
 };
 // The first call looks for the fonts, and prints a line with those that it finds.
 const std::vector<FontFile>& other_alphabets();

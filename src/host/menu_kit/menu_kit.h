@@ -40,7 +40,7 @@ MenuSize menu_size(float window_width, float window_height);
 
 struct MenuFrame {
     const MenuTheme* theme = &menu_themes().front();
-    MenuFocus* focus = nullptr;  // of what is drawn; null: keys and pads only act on open lists
+    MenuFocus* focus = nullptr;  // the focus of the drawn items; null: keys and pads only act on open lists
     MenuSteps steps = {};
     bool shows_only = false;  // a message over the game: keys and pointer stay the game's
 };
@@ -79,10 +79,10 @@ private:
 
     SDL_Window* const window_;
     ImGuiContext* const context_;
-    MenuFocus* focus_ = nullptr;  // of the frame that is being made
+    MenuFocus* focus_ = nullptr;  // the focus in the frame that is being made
     bool close_popups_ = false;
     std::optional<std::pair<float, float>> rests_at_;  // where the ignored pointer is on the screen
-    int32_t frames_of_use_ = 0;                        // left to take a click or a turn of the wheel
+    int32_t frames_of_use_ = 0;  // frames that are left to take a click or a turn of the wheel
     std::vector<std::shared_ptr<const MenuImage>> images_;
     std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's number of their texture
 };

@@ -15,7 +15,7 @@ namespace {
 
 struct Shape {
     std::string_view letter;
-    float width;  // of its cell, in font sizes
+    float width;  // width of the letter's cell, in font sizes
 };
 
 constexpr Shape shapes[] = {{"▲", 0.75f}, {"▼", 0.75f}, {"◀", 0.7f},  {"▶", 0.7f},  {"▾", 0.6f}, {"←", 0.9f},
@@ -23,7 +23,7 @@ constexpr Shape shapes[] = {{"▲", 0.75f}, {"▼", 0.75f}, {"◀", 0.7f},  {"�
                             {"✕", 0.85f}, {"○", 0.85f}, {"□", 0.85f}, {"△", 0.85f}, {"‹", 0.5f}, {"›", 0.5f},
                             {"−", 0.6f},  {"⌫", 1},     {"①", 1},     {"②", 1},     {"③", 1},    {"④", 1},
                             {"⑤", 1},     {"⑥", 1},     {"⑦", 1},     {"⑧", 1},     {"⑨", 1}};
-constexpr size_t shape_bytes = 3;  // that each of these letters takes
+constexpr size_t shape_bytes = 3;  // bytes of each of these letters
 
 const Shape* shape_at(std::string_view text) {
     if (text.empty() || text[0] != '\xE2') return nullptr;
@@ -161,7 +161,7 @@ float set_text(ImDrawList* list, const ImVec2& place, Colour colour, std::string
 }
 
 bool fits(std::string_view text, float width) {
-    constexpr float rounding = 0.1f;  // of widths that were added up
+    constexpr float rounding = 0.1f;  // the rounding error of widths that were added up
     return text_width(text) <= width + rounding;
 }
 
@@ -299,7 +299,7 @@ void draw_dashed_path(ImDrawList& list, std::span<const ImVec2> points, bool clo
                       float thickness, float dash, float gap) {
     if (!is_visible(colour) || points.size() < 2 || dash <= 0 || gap <= 0) return;
     bool drawing = true;
-    float left = dash;  // of the current dash or gap
+    float left = dash;  // the rest of the current dash or gap
     for (size_t i = 1; i < points.size() + closed; ++i) {
         const ImVec2 from = points[i - 1], to = points[i % points.size()];
         const float length = std::hypot(to.x - from.x, to.y - from.y);

@@ -31,20 +31,20 @@ struct ThemeColours {
     Colour control;  // buttons and choices
     Colour on_control;
     Colour warning;
-    Colour body;  // of drawn devices, and the parts on them
+    Colour body;  // drawn devices; `part`: the parts on them
     Colour part;
     Colour strong_outline;
     Colour faint_text;
     Colour title;
-    Colour stroke;  // of drawn panels
+    Colour stroke;  // outlines of drawn panels
     Colour thin_stroke;
-    Colour screen;  // of a drawn device, while it is dark
+    Colour screen;  // the dark screen of a drawn device
 };
 
 struct MenuTheme {
-    std::string_view key;  // in the settings
+    std::string_view key;  // the theme's name in the settings
     std::string_view label;
-    std::string_view kind;  // empty for the first
+    std::string_view kind;  // a word for the theme; empty for the first theme
     std::string_view description;
     ThemeColours colours;
 };

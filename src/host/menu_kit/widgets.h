@@ -88,7 +88,7 @@ struct ButtonLook {
 struct ComboLook {
     Icon icon = Icon::None;          // in the closed box
     std::string_view footnote = {};  // under the open list
-    std::string_view help = {};      // while it has the focus
+    std::string_view help = {};      // shown while the box has the focus
 };
 
 // Draws widgets during one frame. MenuKit makes it.
@@ -114,7 +114,7 @@ public:
     // --- Rows of a panel. They return true if their value was just changed. An index of -1, or beyond the
     // choices, means that none of them is chosen.
     bool row_choice(const RowText& text, const Labels& labels, int32_t& index);  // side by side
-    bool row_choice(const RowText& text, const Labels& labels, bool& second);    // of two
+    bool row_choice(const RowText& text, const Labels& labels, bool& second);    // a choice of two
     // Choices in a list that opens. row_long_list is for long texts: it shows only the current one, with
     // "Change...".
     bool row_list(const RowText& text, std::span<const ListItem> items, int32_t& index);
@@ -126,7 +126,7 @@ public:
     void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
     // Whether the row just drawn is under the pointer or has the focus, for pages that explain it.
     bool row_is_looked_at() const { return row_has_focus_ || row_is_pointed_at_; }
-    bool row_is_pointed_at() const { return row_is_pointed_at_; }  // by the pointer
+    bool row_is_pointed_at() const { return row_is_pointed_at_; }  // the mouse pointer is on the row
     bool row_has_focus() const { return row_has_focus_; }
 
     // A row with a control of the page's own:
@@ -135,8 +135,8 @@ public:
     //     widgets.end_row(row);
     struct Row {
         Box box;
-        ImVec2 control;  // its top left corner
-        bool enabled;    // otherwise it is drawn grey
+        ImVec2 control;  // the control's top left corner
+        bool enabled;    // false: the control is drawn grey
         bool focused;
     };
     Row begin_row(const RowText& text, const ImVec2& control_size, bool takes_focus = true);
@@ -156,7 +156,7 @@ public:
     void end_scrolling();
 
     // --- Choices and lists
-    ImVec2 labels_size(const Labels& labels) const;  // of a segmented choice
+    ImVec2 labels_size(const Labels& labels) const;  // the size of a segmented choice
     bool segmented(const ImVec2& place, const Labels& labels, int32_t& index, bool enabled = true);
     bool combo(std::string_view id, const ImVec2& place, float width, std::span<const ListItem> items,
                int32_t& index, const ComboLook& look = {}, bool enabled = true);
@@ -189,7 +189,7 @@ private:
     class RowLabel;
     struct ValueRow {
         Row row;
-        float middle;  // y of its text's middle
+        float middle;  // the y of the text's middle
     };
 
     void push_id(std::string_view label);
@@ -206,12 +206,12 @@ private:
     void draw_swatches(const ImVec2& place, const ListItem& item);
 
     const float scale_;
-    std::vector<std::shared_ptr<const MenuImage>>& images_;  // that this frame shows
-    std::vector<ImGuiID> ids_;                               // of labels, in use in this frame
+    std::vector<std::shared_ptr<const MenuImage>>& images_;  // images that this frame shows
+    std::vector<ImGuiID> ids_;                               // IDs of labels that this frame uses
     std::vector<size_t> scrolling_;                          // the first items of the parts that are open
     Box focused_;                                            // the item with the focus
     ImVec2 panel_origin_;
-    Box button_box_;  // of the last row with a button
+    Box button_box_;  // the button in the last row that has one
     bool first_row_ = true;
     bool row_has_focus_ = false, row_is_pointed_at_ = false;
 };

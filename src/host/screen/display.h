@@ -48,9 +48,9 @@ namespace ivra {
 
 // A game's board as the screen needs it.
 struct AttachedBoard {
-    std::string title;  // of the game
+    std::string title;  // the game's title
     std::unique_ptr<BoardPicture> picture;
-    uint32_t wide_columns = 0;  // of the board's own picture; 0: the game stays as it is
+    uint32_t wide_columns = 0;  // columns of the board's picture; 0: the game cannot be widened
 };
 
 class Display {
@@ -67,11 +67,12 @@ public:
     void detach();                                // leaves a black window
 
     // --- Its frames
-    PictureInputs picture_inputs() const;  // for the board's next frame
+    PictureInputs picture_inputs() const;  // call this for the board's next frame
     // `late`: the frame was due more than a frame ago.
     void show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool late);
     void show_again();  // the last picture, after the window was uncovered or changed its size
-    std::unique_ptr<ScreenPictures> pictures();  // for a saved state; null if the board needs none
+    // The pictures for a saved state; null if the board needs none.
+    std::unique_ptr<ScreenPictures> pictures();
     void restore(const ScreenPictures* pictures);
 
     // --- What stands around the picture, until the game is detached
@@ -94,12 +95,12 @@ public:
     bool is_full_screen() const { return window_->is_full_screen(); }
     void toggle_full_screen();
     bool is_maximised() const { return window_->is_maximised(); }
-    WindowSize windowed_size() { return window_->windowed_size(); }  // also while it is full screen
-    WindowSize wanted_size() { return window_->wanted_size(); }      // before it was fitted to the display
+    WindowSize windowed_size() { return window_->windowed_size(); }  // the size without full screen
+    WindowSize wanted_size() { return window_->wanted_size(); }      // the same, not fitted to the display
     void set_windowed_size(const WindowSize& size);
-    void follow_window();          // call this when it has moved, perhaps to another display
+    void follow_window();          // call this when the window has moved, perhaps to another display
     void set_paused(bool paused);  // shown in the title
-    double frame_rate() const { return last_rate_; }  // of the game, in the last second; 0: unknown yet
+    double frame_rate() const { return last_rate_; }  // frames in the last second; 0: not known yet
     const std::string& card_name() const { return graphics_->card_name(); }
     std::string_view api_name() const { return graphics_->api_name(); }
     // About the screen that the window is on. Empty if the system does not say.
@@ -121,20 +122,20 @@ private:
     void prepare_programs();
     WindowFrame next_frame() const;
     uint32_t widening_here() const;
-    void wait_for_display();  // if the player chose so
+    void wait_for_display();  // makes frames wait if the player chose so
     void show_title();
     void count_frame();
 
     const ScreenSwitches switches_;
     DisplayOptions options_;
-    std::string filter_;               // the path of its preset
+    std::string filter_;               // the path of the filter's preset
     SDL_DisplayID vsync_display_ = 0;  // the display whose rate decided about vsync
     bool unthrottled_;                 // does not change while a game runs
 
     // Members that draw must come after what they draw into, so that they are destroyed first.
     const std::unique_ptr<Window> window_;
     const std::unique_ptr<HostGraphics> graphics_;
-    std::unique_ptr<WindowPainter> painter_;  // of the drawing thread
+    std::unique_ptr<WindowPainter> painter_;  // used only by the drawing thread
     std::unique_ptr<Worker> worker_;
 
     AttachedBoard board_;
@@ -143,7 +144,7 @@ private:
     std::function<void()> held_back_;  // the frame's job, if frames are drawn late
 
     Placement placement_;
-    uint32_t drawn_widen_ = 0;  // of the last picture; a change comes with the next one
+    uint32_t drawn_widen_ = 0;  // the widening of the last picture that was drawn
     bool glow_ = false;
     SindenBorder border_;
     Bezel bezel_ = Bezel::Off;
@@ -152,7 +153,7 @@ private:
     bool in_menu_ = false;
 
     std::string title_ = "Ivra";  // without the rate
-    std::string note_;            // about the board's picture, after the rate
+    std::string note_;            // about the board's picture, shown after the rate
     bool paused_ = false;
     FrameRate rate_;
     double last_rate_ = 0;

@@ -8,7 +8,7 @@ namespace ivra {
 
 struct ScreenSwitches {
     std::string screenshots;         // file prefix for the games' pictures; empty: none
-    std::string window_screenshots;  // the same for the whole window
+    std::string window_screenshots;  // file prefix for pictures of the whole window
     uint32_t screenshot_every = 60;  // frames
     bool picture_fingerprints = false;
     bool window_fingerprints = false;

@@ -33,7 +33,7 @@ public:
     bool is_full_screen() const;
     bool is_maximised() const;
     void toggle_full_screen();
-    WindowSize windowed_size();  // as it is, or was before the window filled the screen
+    WindowSize windowed_size();  // the present size, or the last one before full screen
     // Takes effect at once, or when the window leaves full screen.
     void set_windowed_size(const WindowSize& wanted);
     // The size that was last asked for, even if it did not fit the display, until the player drags the
@@ -42,7 +42,7 @@ public:
 
     // --- Its display. Empty if the system does not say.
     std::optional<WindowSize> display_size() const;
-    SDL_DisplayID display() const;  // that it is on
+    SDL_DisplayID display() const;  // the display that the window is on
     std::optional<float> refresh_rate() const;
 
 private:
@@ -50,7 +50,7 @@ private:
     bool covers_display() const;
     void set_full_screen(bool full_screen);
     void set_size(const WindowSize& size);
-    void restore();  // from being maximised
+    void restore();  // ends the maximised state
 
     SDL_Window* const window_;
     WindowSize windowed_{screen_width, screen_height};

@@ -25,15 +25,15 @@ namespace ivra {
 // What a frame is painted with. Each frame has a copy, so the main thread can change the original at any
 // time.
 struct WindowFrame {
-    uint32_t number = 0;  // the board's
+    uint32_t number = 0;  // the board's number of the frame
     bool late = false;
     WindowSize window;
     PictureSettings picture;
     Placement placement;
-    std::string filter;  // the path of its preset, for pictures that are not widened; empty: none
+    std::string filter;  // the path of the filter's preset, for pictures that are not widened; empty: none
     bool glow = false;   // beside the picture
     SindenBorder border;
-    std::shared_ptr<const MenuPicture> menu;  // over all that; null: no menu
+    std::shared_ptr<const MenuPicture> menu;  // on top of everything else; null: no menu
 };
 
 class WindowPainter {
@@ -44,7 +44,7 @@ public:
 
     // Each of these shows the window.
     void paint(const WindowFrame& frame, BoardPicture& board);
-    void paint_again(const WindowFrame& frame);  // with the picture that was painted last
+    void paint_again(const WindowFrame& frame);  // paints the last picture again
     void paint_black(const WindowFrame& frame);
     void paint_loading(const WindowFrame& frame, const std::string& title, uint32_t done, uint32_t total);
 

@@ -42,7 +42,7 @@ class AudioOutput {
 public:
     struct Choice {
         SoundMode mode = SoundMode::Main;
-        double optional_level = 0;  // dB in the mix
+        double optional_level = 0;  // level of the optional board in the mix, in dB
         std::string device = {};    // empty: the system's choice
         uint32_t rate = 44100;      // pairs a second
     };
@@ -90,7 +90,7 @@ private:
     std::optional<SoundStream> stream_;  // empty: there is no device
     SDL_AudioDeviceID playing_on_ = 0;
     std::vector<SDL_AudioDeviceID> gone_;     // devices that were removed
-    std::optional<SoundServerProbe> server_;  // while a server may start, and bring devices
+    std::optional<SoundServerProbe> server_;  // looks for a sound server that may start, and bring devices
     std::future<SDL_AudioStream*> coming_;    // a stream that is being opened
     size_t played_since_look_ = 0;            // pairs, since the last look at the devices
     float volume_ = 1;

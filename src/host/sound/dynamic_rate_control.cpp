@@ -61,7 +61,7 @@ double DynamicRateControl::newest_pace(double frame) const {
 void DynamicRateControl::set_speed(double newest_pace) {
     constexpr double shortest = 55, longest = 100;  // ms, the range that different clocks alone cause
     constexpr double slowest = 0.4, fastest = 1.1;
-    constexpr double too_slow = 0.9;  // no clock is so far off: this computer does not keep up
+    constexpr double too_slow = 0.9;  // clocks never differ this much: this computer does not keep up
 
     const double unheard = (delay_ - usual_delay) * 0.0002;
     const double heard = (delay_ - std::clamp(delay_, shortest, longest)) * 0.01;

@@ -13,7 +13,7 @@ namespace ivra {
 
 class SoundMixer {
 public:
-    SoundMixer(SoundMode mode, double optional_level);  // in dB, of the optional board in the mix
+    SoundMixer(SoundMode mode, double optional_level);  // the optional board's level in the mix, in dB
 
     uint32_t channels() const { return mode_ == SoundMode::Quad ? 4 : 2; }
     void set_mode(SoundMode mode, double optional_level);

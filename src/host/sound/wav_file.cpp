@@ -16,7 +16,7 @@ using Name = std::array<char, 4>;
 
 struct Header {
     Name riff = {'R', 'I', 'F', 'F'};
-    uint32_t riff_bytes;  // that follow
+    uint32_t riff_bytes;  // number of bytes that follow
     Name wave = {'W', 'A', 'V', 'E'};
     Name format = {'f', 'm', 't', ' '};
     uint32_t format_bytes = 16;
@@ -27,7 +27,7 @@ struct Header {
     uint16_t bytes_a_pair = 4;
     uint16_t sample_bits = 16;
     Name data = {'d', 'a', 't', 'a'};
-    uint32_t sample_bytes;  // that follow
+    uint32_t sample_bytes;  // number of bytes that follow
 };
 
 }  // namespace

@@ -11,13 +11,13 @@ namespace ivra::vk {
 
 struct Card {
     VkPhysicalDevice device = nullptr;
-    std::string name;  // as NamedCard has it
+    std::string name;  // the same as NamedCard::name
     uint32_t version = 0;
     VkPhysicalDeviceProperties properties{};
     uint32_t queue_family = 0;     // draws, and shows pictures in the window
     uint32_t stamp_bits = 0;       // 0: the card has no clock
-    float anisotropy = 1;          // at most
-    uint32_t largest_storage = 0;  // in bytes, of one buffer
+    float anisotropy = 1;          // the highest that the card can do
+    uint32_t largest_storage = 0;  // bytes in one storage buffer
     std::vector<const char*> extensions;
 };
 

@@ -41,8 +41,8 @@ public:
     Commands(const Commands&) = delete;
     Commands& operator=(const Commands&) = delete;
 
-    VkCommandBuffer buffer();                           // the one that is being recorded
-    uint64_t number() const { return submitted_ + 1; }  // of the submission that is being recorded
+    VkCommandBuffer buffer();                           // the buffer that is being recorded
+    uint64_t number() const { return submitted_ + 1; }  // the number of the submission that is being recorded
     // Copies, and what follows them, wait for `wait`. The card sets `signal` when all is done.
     void submit(VkSemaphore wait = {}, VkSemaphore signal = {});
     bool is_done(uint64_t submission);
@@ -85,7 +85,7 @@ private:
         uint64_t number = 0;
         std::vector<std::shared_ptr<void>> kept;
         std::vector<Buffer> uploads;
-        size_t upload = 0;  // the one that is being filled, and how far
+        size_t upload = 0;  // the upload buffer that is being filled, and how far
         uint64_t filled = 0;
         SetPools sets;
     };
@@ -101,7 +101,7 @@ private:
     bool recording_ = false;
     uint64_t submitted_ = 0;
 
-    std::vector<Image*> in_use_;  // not ready for shaders
+    std::vector<Image*> in_use_;  // images that are not ready for shaders
     std::vector<VkImageMemoryBarrier2> moves_;
     bool works_on_stores_ = false;
 };

@@ -22,7 +22,7 @@ namespace ivra::vk {
 namespace {
 
 constexpr std::array<EShLanguage, 3> languages = {EShLangVertex, EShLangFragment, EShLangGeometry};
-constexpr int version = 140;  // if a text names none
+constexpr int version = 140;  // for shaders without a #version
 constexpr std::array<const char*, 3> stage_names = {"vertex", "fragment", "geometry"};
 
 // The compiler's numbers for types, which are OpenGL's.
@@ -166,7 +166,7 @@ Shaders::Slots slots_of(glslang::TProgram& program) {
     Shaders::Slots slots;
     for (int i = 0; i < program.getNumUniformVariables(); ++i) {
         const glslang::TObjectReflection& variable = program.getUniform(i);
-        if (variable.getBinding() < 0) continue;  // in a block
+        if (variable.getBinding() < 0) continue;  // a member of a block
         const auto binding = static_cast<uint32_t>(variable.getBinding());
         if (variable.glDefineType >= first_image && variable.glDefineType <= last_image)
             slots.images |= 1u << (binding - first_image_binding);

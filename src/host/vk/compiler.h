@@ -10,7 +10,7 @@ namespace ivra::vk {
 
 // The descriptor set of each kind of resource. host/shaders/prelude.glsl has the same numbers.
 enum class Set : uint8_t { Blocks, Textures, Stores };
-constexpr uint32_t first_image_binding = 4;  // of the stores; buffers come first
+constexpr uint32_t first_image_binding = 4;  // in Set::Stores, after the buffers
 
 struct StageTexts {
     std::string vertex, fragment, geometry;  // geometry may be empty
@@ -33,12 +33,12 @@ struct FilterShaders : Shaders {
     struct Uniform {
         std::string name;
         Kind kind;
-        uint32_t floats;  // how many
+        uint32_t floats;  // number of floats in the uniform
         uint32_t at;      // its offset in block 0, or its slot
     };
     std::vector<Uniform> uniforms;
     uint32_t block_bytes = 0;
-    uint64_t handed_on = 0;  // by vertex shaders to fragment shaders: locations of four numbers
+    uint64_t handed_on = 0;  // locations of four numbers, from the vertex to the fragment shader
     struct Input {
         std::string name;
         uint32_t location;
@@ -49,6 +49,6 @@ struct FilterShaders : Shaders {
 // Compiles a player's filter, which has loose uniforms.
 FilterShaders compile_filter(const StageTexts& texts);
 
-const char* compiler_name();  // with its version
+const char* compiler_name();  // name and version
 
 }  // namespace ivra::vk

@@ -25,7 +25,7 @@ struct ImageDesc {
     uint32_t width = 0, height = 0, levels = 1;
     VkImageUsageFlags usage = 0;
     VkComponentMapping components = {};
-    bool is_of_filter = false;  // whose vertex shaders may read it, too
+    bool is_of_filter = false;  // a filter's vertex shaders may read the image, too
 };
 
 struct Image {

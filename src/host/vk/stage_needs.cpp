@@ -32,7 +32,7 @@ constexpr uint32_t known_capabilities[] = {0, 1, 2, 50, 51};
 
 StageNeeds stage_needs(std::span<const uint32_t> stage) {
     StageNeeds needs;
-    std::unordered_map<uint32_t, uint64_t> locations, constants, sizes;  // by the id that they belong to
+    std::unordered_map<uint32_t, uint64_t> locations, constants, sizes;  // by the id of a type or variable
     std::unordered_set<uint32_t> lists, others, colours;  // others: outputs that are not the picture's colour
     std::unordered_set<uint32_t> textures;                // and lists of them
     const auto size = [&](uint32_t type) {

@@ -118,9 +118,9 @@ private:
     // What only a filter's program has.
     struct FilterProgram {
         std::vector<vk::FilterShaders::Uniform> uniforms;
-        std::vector<uint8_t> values;                     // of block 0
-        std::optional<uint32_t> window_rows;             // their offset in block 0
-        std::array<uint32_t, texture_slots> slots{};     // where each of its textures is bound
+        std::vector<uint8_t> values;                     // the contents of block 0
+        std::optional<uint32_t> window_rows;             // offset of filter_window_rows in block 0
+        std::array<uint32_t, texture_slots> slots{};     // the slot that each texture is bound to
         std::array<std::optional<uint32_t>, 2> corners;  // locations of "VertexCoord" and "TexCoord"
         std::vector<uint32_t> other_inputs;  // locations of all other inputs, which read no_input_
     };
@@ -196,7 +196,7 @@ private:
 
     // --- slots.cpp
     void make_layouts();
-    void renew_places();  // at the beginning of a pass
+    void renew_places();  // called when a pass begins
     void forget_texture_sets();
     void bind_places(const Program& program);
     void bind_uniform_blocks(const Program& program);
@@ -236,21 +236,21 @@ private:
     // --- Stand-ins for slots and inputs that a shader reads although nothing is bound there
     HostTexture black_ = HostTexture::None, spare_image_ = HostTexture::None;
     HostBuffer spare_storage_ = HostBuffer::None;
-    vk::Buffer zeros_;     // as a block
-    vk::Buffer no_input_;  // of vertices: 0, 0, 0, 1
+    vk::Buffer zeros_;     // a uniform block of zeros
+    vk::Buffer no_input_;  // a vertex input: 0, 0, 0, 1
 
     std::vector<Readback> readbacks_;
     std::vector<uint32_t> free_readbacks_;
     vk::Owner<VkQueryPool> stamps_;
     std::vector<uint32_t> free_stamps_;
-    std::vector<uint64_t> stamped_by_;  // the submission
+    std::vector<uint64_t> stamped_by_;  // the submission with each stamp
     bool filter_failed_ = false;
 
     // --- What is bound
     struct BoundBlock {
         HostBuffer buffer = HostBuffer::None;
         uint32_t offset = 0;
-        BlockPlace now;  // in this pass
+        BlockPlace now;  // the buffer's range in this pass
     };
     std::array<BoundBlock, uniform_block_slots> blocks_;
     Textures bound_textures_{};
@@ -275,7 +275,7 @@ private:
     struct OpenPass {
         bool open = false, window = false, draws_nothing = false;
         uint32_t width = 0, height = 0;
-        std::array<HostTexture, 3> pictures{};  // that it draws into
+        std::array<HostTexture, 3> pictures{};  // the pictures that the pass draws into
         Targets formats{};
         std::optional<Area> scissor;
 

@@ -7,8 +7,8 @@
 typedef struct {
     uint16_t switches[4];  // a closed one is a 1
     uint8_t analog[4];
-    bool has_kick_chips;  // in place of the analog controls
-    uint8_t kicks[2][3];  // by player: to the left, to the right, forward
+    bool has_kick_chips;  // kick chips replace two analog controls
+    uint8_t kicks[2][3];  // for each player: kicks to the left, to the right, forward
     bool test, service, start;
 } Controls;
 

@@ -6,7 +6,7 @@ static volatile uint8_t heard;
 static volatile uint16_t patience;  // frames until the other cabinet counts as disconnected
 
 // Also called when a byte has been sent: then the last received byte is read again. So each byte differs from
-// the one before, in its highest bit.
+// the previous one in its highest bit.
 void __attribute__((interrupt_handler)) link_interrupt(void) {
     const uint8_t byte = LINK_BYTE;
     (void)STATUS;  // lets the next one come

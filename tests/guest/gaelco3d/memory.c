@@ -4,7 +4,7 @@
 
 #include "board.h"
 
-enum { Read = 0x600, Write = 0x500, Allow = 0x4C0 };  // with the start bit
+enum { Read = 0x600, Write = 0x500, Allow = 0x4C0 };  // commands of the EEPROM, with the start bit
 
 static void send_bits(uint16_t value, int16_t count) {
     while (count-- > 0) {
@@ -44,9 +44,9 @@ void write_word(uint16_t place, uint16_t value) {
 // --- Ivra writes a cabinet's seat to where the games of each kind of board keep it, but only if the checksum
 // of the settings around it is right.
 
-enum { Single = 232, Seat = 233 };                                           // of a board with surf controls
-enum { Sum = 83, SumTurned = 84, SeatWord = 8 };                             // words 0 to 82, with a woofer
-enum { Settings = 247, LastSetting = 255, Check = 246, SeatSetting = 248 };  // all others
+enum { Single = 232, Seat = 233 };                // boards with surf controls
+enum { Sum = 83, SumTurned = 84, SeatWord = 8 };  // boards with a woofer: the sum of words 0 to 82
+enum { Settings = 247, LastSetting = 255, Check = 246, SeatSetting = 248 };  // all other boards
 
 void prepare_memory(void) {
     if ((read_word(StartsPlace) ^ read_word(StartsPlace + 1)) == 0xFFFF) return;

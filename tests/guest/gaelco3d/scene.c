@@ -7,7 +7,7 @@ enum { RoadHalf = 500, GrassWidth = 4500, EyeHeight = 230, CarAhead = 560 };
 enum { BackdropDistance = 15000 };
 
 static uint32_t way;   // the eye's distance along the road
-static int16_t aside;  // and from the road's middle
+static int16_t aside;  // the eye's distance from the road's middle
 
 void drive(int16_t steer, int16_t speed) {
     way += (uint16_t)speed;
@@ -27,7 +27,7 @@ static int16_t course_x(uint16_t segment) {
 static int16_t course_y(uint16_t segment) {
     return (int16_t)(sine((uint16_t)(segment * 0x7A0)) / 64);
 }
-static int16_t between(int16_t from, int16_t to, int16_t part) {  // of a segment
+static int16_t between(int16_t from, int16_t to, int16_t part) {  // `part`: how far along a segment
     return (int16_t)(from + (((int32_t)(int16_t)(to - from) * part) >> 9));
 }
 

@@ -19,7 +19,7 @@
 #define BACKUP_RAM 0x00C00000u         // 64 KB that keep their contents while the power is off
 #define FRAMEBUFFER 0x1B000000u        // 8 MB
 #define COMMAND_RAM 0x14000000u        // 4 MB, the first 4 KB of it in part hidden by the box
-#define SLAVE_COMMAND_RAM 0x10000000u  // the same for the slave
+#define SLAVE_COMMAND_RAM 0x10000000u  // the same memory as the slave sees it
 
 // --- The memory controller. The first word says which SH-4 is asking: 0 the master, all ones the slave.
 #define WHO_AM_I 0x04000000u
@@ -31,7 +31,7 @@ enum {
     BankTextureRam = 0x04,
     BankSound = 0x0C,
     BankOptionalSound = 0x0D,
-    BankSlaveRam = 0x41,  // its upper half
+    BankSlaveRam = 0x41,  // the upper half of the slave's RAM
 };
 
 // --- The box: words that one SH-4 leaves for the other. The slave sees it where its command RAM begins.

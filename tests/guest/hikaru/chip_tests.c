@@ -133,7 +133,7 @@ static bool sound_works(void) {
 static bool optional_sound_works(void) {
     start_sound_program(BankOptionalSound);
     const bool works = COMES(sound_program_runs(BankOptionalSound));
-    stop_sound_program(BankOptionalSound);  // it has nothing to play
+    stop_sound_program(BankOptionalSound);  // the optional board has nothing to play
     return works;
 }
 

@@ -32,7 +32,7 @@ static void add(Game* game, Kind kind, float way, float offset) {
 // each stage.
 static void plan(Game* game) {
     while (game->planned_to < game->scene.way + Sight) {
-        // A row begins where the boat can be after the one before.
+        // A row begins where the boat can be after the previous row.
         const float from = clamp(game->row_ended + any_of(-4, 4), -5, 5), to = any_of(-5, 5),
                     bend = any_of(-2, 2);
         game->row_ended = to;

@@ -7,14 +7,14 @@
 enum { MostThings = 64 };
 typedef struct {
     float speed;    // down the river, in a second
-    float offset;   // of the boat from the river's middle
+    float offset;   // the boat's distance from the river's middle
     float candle;   // seconds that it still burns
     float rocking;  // after a bump, 1 to 0
     uint32_t score;
     int chain;     // lanterns caught one after the other
     int gates;     // passed
     int caught;    // lanterns altogether
-    float praise;  // for how long a gate's bonus still shows
+    float praise;  // seconds for which a gate's bonus still shows
     Thing things[MostThings];
     float planned_to, next_gate;  // down the river
     float row_ended;              // where the last row of lanterns ended, from the river's middle

@@ -25,16 +25,16 @@ typedef struct {
 } Matrix;
 
 // --- Lists
-typedef uint32_t ListAddress;  // as the graphics chips see it
+typedef uint32_t ListAddress;  // an address as the graphics chips see it
 #define GPU_COMMAND_RAM 0x48000000u
 #define GPU_SLAVE_RAM 0x40000000u
 
 void word(uint32_t value);  // written into the list
 
-void begin_list(void);  // of the next picture
+void begin_list(void);  // begins the list of the next picture
 void show_list(void);
 ListAddress begin_shape(void);                  // a list for calls; it stays
-ListAddress begin_slave_shape(uint32_t place);  // for the slave: at a place in its RAM
+ListAddress begin_slave_shape(uint32_t place);  // a list for the slave, at a place in the slave's RAM
 void end_shape(void);
 void call(ListAddress shape);
 
@@ -58,7 +58,7 @@ typedef enum { Mixed = 0, Added = 2 } Blending;
 typedef struct {
     bool lit, textured, foggy;
     Blending blending;
-    uint8_t shine[3], sharpness;  // of the lights' reflections
+    uint8_t shine[3], sharpness;  // colour and sharpness of the lights' reflections
 } Surface;
 void surface(const Surface* surface);
 void colour(int red, int green, int blue);

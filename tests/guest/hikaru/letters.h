@@ -7,7 +7,7 @@
 // at (left, top) of the picture. Sizes are in pixels.
 typedef struct {
     float unit;        // a sixth of the letter's height
-    float half_width;  // of the strokes
+    float half_width;  // half the width of the strokes
     float left, top;
 } LetterSize;
 void draw_letter(uint8_t* pixels, int width, int height, char letter, const LetterSize* size);

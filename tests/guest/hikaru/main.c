@@ -33,7 +33,7 @@ void run_slave(void) {
 
 static Game game;
 static Controls controls;
-static bool start_pressed, paddle_pressed;  // since the picture before
+static bool start_pressed, paddle_pressed;  // since the previous picture
 static uint32_t pictures;
 
 // Shows the picture that was drawn, waits for the next one, and reads the controls for it.

@@ -3,7 +3,7 @@
 // With an error of about 0.001, for angles of any size.
 float sine(float angle) {
     const float turns = angle * (1 / (2 * PI));
-    float part = turns - (float)(int)turns;  // of a turn, -1 to 1
+    float part = turns - (float)(int)turns;  // part of a whole turn, -1 to 1
     if (part > 0.5f) part -= 1;
     if (part < -0.5f) part += 1;
     const float arch = part * (8 - 16 * absolute(part));

@@ -9,8 +9,8 @@ typedef struct {
     char name[NameLength + 1];
 } Record;
 
-void load_records(void);  // or a new board's records, if the RAM holds none
+void load_records(void);  // loads a new board's records if the RAM holds none
 const Record* record(int place);
 int place_for(uint32_t score);  // Records: it is none of the best
 void keep_record(int place, const Record* made);
-bool backup_ram_keeps(void);  // for the test page
+bool backup_ram_keeps(void);  // a test for the test page

@@ -13,7 +13,7 @@ float river_middle(float way) {
 
 // --- The master's side
 
-// Where the slave writes, in its RAM. The graphics chips still read the list before.
+// Where the slave writes, in its RAM. The graphics chips still read the previous list.
 enum { ListsPlace = 0x1000000, ListBytes = 0x100000, PartBytes = 0x40000 };
 static uint32_t list_place(uint32_t request) {
     return ListsPlace + (request & 1) * ListBytes;

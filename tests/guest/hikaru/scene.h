@@ -5,13 +5,13 @@
 
 typedef struct {
     float time;
-    float way, aside, lean, rock;  // of the boat
-    float heading;                 // of its bow to the right, in radians
-    float stroke;                  // of its oar, 0 to 1; 0: at rest
-    float flame;                   // of its lantern, 0 to 1
+    float way, aside, lean, rock;  // the boat's place and tilt
+    float heading;                 // how far the boat's bow points to the right, in radians
+    float stroke;                  // the oar's stroke, 0 to 1; 0: at rest
+    float flame;                   // brightness of the boat's lantern, 0 to 1
     float look_up;                 // 0: at the river, 1: at the sky
     int rising;                    // lanterns that go up into the sky
-    float risen;                   // for how long, in seconds
+    float risen;                   // how long they have been rising, in seconds
     const Thing* things;
     int count;
 } Scene;

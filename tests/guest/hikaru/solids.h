@@ -10,7 +10,7 @@ typedef struct {
 } Ring;
 void turn_on_lathe(const Ring* rings, int count, int sides, Point foot, float bumps);
 
-void box(Point low, Point high);  // from one corner to the other, without its back
+void box(Point low, Point high);  // a box from one corner to the other, without a back
 
 // A flat picture that faces the eye, from its middle.
 void draw_card(Point middle, float size, bool mirrored);

@@ -23,4 +23,4 @@ typedef struct {
 } TexturePlace;
 TexturePlace letter_place(char letter);
 
-bool textures_are_there(void);  // in texture memory, as they were made
+bool textures_are_there(void);  // true if texture memory still has the textures

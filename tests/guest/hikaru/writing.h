@@ -4,7 +4,7 @@
 #include "gpu.h"
 
 void begin_writing(void);  // call this when the 3D picture is complete
-void fade(float opacity);  // of all that is written from now on, 0 to 1
+void fade(float opacity);  // the opacity of all that is written from now on, 0 to 1
 
 typedef enum { Left, Centre, Right } Side;
 // The height is that of the letters. They take the colour that was set.

@@ -36,7 +36,7 @@ BLOCK(3) Colour { vec4 colour; };
 layout(location = 0) out vec4 o_colour;
 void main() { o_colour = colour; }
 )"});
-        // Half the picture, then all of it; nearer and nearer.
+        // A rectangle over half the picture, then a nearer triangle over all of it.
         const std::array<float, 24> corners = {-1, -1, 0,    0, -1, 0,    -1, 1, 0,    0, 1, 0,
                                                -1, -1, -0.5, 3, -1, -0.5, -1, 3, -0.5, 0, 0, 0};
         const std::array<uint32_t, 9> indices = {0, 1, 2, 2, 1, 3, 4, 5, 6};
@@ -48,7 +48,7 @@ void main() { o_colour = colour; }
         colours_ = drawing().make_buffer(BufferUse::Blocks, 0);
     }
 
-    // set_colour() then binds one of them.
+    // Writes colours, of which set_colour() then binds one.
     void write_colours(const std::vector<std::array<float, 4>>& colours) {
         std::vector<uint8_t> blocks(colours.size() * drawing().uniform_block_alignment() + 16);
         for (size_t i = 0; i < colours.size(); ++i)
@@ -77,7 +77,7 @@ TEST_P(DrawingTest, DrawsWhatIsBound) {
     drawing().draw_indexed(pipeline, 0, 6, 2);
     drawing().end_pass();
     EXPECT_EQ(at(0, 0), 0xFF0000FF);
-    EXPECT_EQ(at(7, 0), 0xFF0000FF);  // by the second instance
+    EXPECT_EQ(at(7, 0), 0xFF0000FF);  // drawn by the second instance
     EXPECT_EQ(at(0, 3), 0xFFFF0000);
     EXPECT_EQ(at(7, 3), 0xFF00FF00);
 }
@@ -109,7 +109,7 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
 TEST_P(DrawingTest, ComparesDepths) {
     static constexpr struct {
         DepthTest test;
-        std::array<bool, 3> drawn;  // if the depth is smaller than the one below, equal, larger
+        std::array<bool, 3> drawn;  // if the depth is smaller than, equal to, larger than the one below
     } cases[] = {
         {DepthTest::Off, {true, true, true}},          {DepthTest::Never, {false, false, false}},
         {DepthTest::Less, {true, false, false}},       {DepthTest::Equal, {false, true, false}},
@@ -159,7 +159,7 @@ TEST_P(DrawingTest, PlacesThatNobodyReadsMayHoldAnything) {
     drawing().begin_pass({.colour = {picture_, LoadOp::Clear}});
     set_colour(0);
     drawing().draw_indexed({.program = coloured_, .vertices = &corner_layout}, 6, 3);
-    drawing().set_viewport({});  // and nothing is drawn without an area
+    drawing().set_viewport({});  // an empty viewport: nothing is drawn
     drawing().draw_indexed({.program = coloured_, .vertices = &corner_layout, .write_colour = false}, 6, 3);
     drawing().end_pass();
     EXPECT_EQ(at(0, 0), 0xFF0000FF);

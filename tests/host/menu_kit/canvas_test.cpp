@@ -54,7 +54,8 @@ TEST_F(CanvasTest, IsMeasuredFirstAndThenFits) {
         const auto draw = [&] {
             const Canvas::Kept place = canvas.keep_place();
             canvas.turn(90, {10, 0});
-            canvas.shape({{10, 0}, {20, 0}, {20, -40}}, Canvas::Body);  // to 10, 0 and 10, 10 and 50, 10
+            // Turned, these corners are at 10, 0 and 10, 10 and 50, 10.
+            canvas.shape({{10, 0}, {20, 0}, {20, -40}}, Canvas::Body);
             canvas.line({{15, 0}, {15, -20}}, Canvas::Faint, 2);
         };
         const int before = list.VtxBuffer.Size;

@@ -77,7 +77,7 @@ protected:
     SDL_Window* window_ = nullptr;
     std::optional<MenuKit> kit_;
     MenuFocus focus_;
-    std::string complaint_;  // that is expected, once
+    std::string complaint_;  // the complaint that the test expects, once
 };
 
 }  // namespace ivra

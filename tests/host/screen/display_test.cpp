@@ -264,7 +264,7 @@ TEST_F(DisplayTest, TellsFingerprints) {
     display_->show(std::make_shared<TestScene>(0, true), 12, false);
     display_->pictures();
     const std::string told = testing::internal::GetCapturedStderr();
-    EXPECT_THAT(told, HasSubstr("PICFP frame=12 fp=4bd87a07a4536325\n"));  // of 640 by 480, all black
+    EXPECT_THAT(told, HasSubstr("PICFP frame=12 fp=4bd87a07a4536325\n"));  // a black picture of 640 by 480
     EXPECT_THAT(told, HasSubstr("WINFP game frame=12 size=1280x720 fp="));
     EXPECT_EQ(window(12).at(640, 360), 0U);
 }

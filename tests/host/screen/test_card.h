@@ -42,7 +42,7 @@ public:
     struct Calls {
         uint32_t taken = 0, drawn = 0, restored = 0;
         bool released = false;
-        bool traced = false;  // this and the next are set by the test
+        bool traced = false;  // tests set `traced` and `in_trouble`
         bool in_trouble = false;
         PictureSettings settings;
     };

@@ -14,7 +14,7 @@
 namespace ivra {
 namespace {
 
-constexpr double frame_pairs = 734.06;  // of the Hikaru
+constexpr double frame_pairs = 734.06;  // pairs of samples in a frame of the Hikaru
 
 class Device {
 public:
@@ -43,7 +43,7 @@ public:
 private:
     SDL_AudioStream* stream_ = nullptr;
     std::vector<int16_t> heard_;
-    double time_ = 0;  // of the next block
+    double time_ = 0;  // time of the next block
     double now_ = 0;
 };
 

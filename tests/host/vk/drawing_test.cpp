@@ -11,7 +11,7 @@ namespace ivra {
 namespace {
 
 struct Card {
-    bool is_busy = false, is_full = false;  // it finishes nothing; it has no memory left
+    bool is_busy = false, is_full = false;  // busy: finishes nothing; full: has no memory left
     uint32_t allocations = 0, images_gone = 0;
     std::string pipelines;  // the driver's cache, with its header
     std::vector<size_t> given_back;

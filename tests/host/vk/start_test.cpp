@@ -26,7 +26,7 @@ Start start(const std::string& card, const vk::ChangeFunctions& change) {
     return result;
 }
 
-Functions real;  // before they were changed
+Functions real;  // the functions before a test changed them
 
 TEST(VulkanStart, TellsTheStepThatFails) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";

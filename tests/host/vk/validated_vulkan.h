@@ -14,7 +14,7 @@
 namespace ivra {
 
 inline vk::ChangeFunctions& more_changes() {
-    static vk::ChangeFunctions changes;  // of a single test
+    static vk::ChangeFunctions changes;  // set by a single test
     return changes;
 }
 

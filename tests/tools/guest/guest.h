@@ -30,7 +30,7 @@ struct GuestMap {
 
 class Guest {
 public:
-    // Empty, after one error line, if the file is no static program for this processor.
+    // Empty, after one error line, if the file is not a static program for this processor.
     static std::optional<Guest> load(const GuestMap& map, const std::string& path,
                                      std::span<char* const> arguments) {
         const auto file = read_file(path);
@@ -155,7 +155,7 @@ inline GuestOptions take_guest_options(std::span<char* const>& arguments) {
 // How a program ran to its end.
 struct GuestRun {
     int status;
-    double seconds;  // of this computer's processor
+    double seconds;  // time that this computer's processor took
     uint64_t cycles = 0;
     uint64_t instructions = 0;
 };

@@ -1,5 +1,5 @@
 // The TMS320C82's single-step vectors: text, with the state before and after an instruction of one of its
-// processors. What a state doesn't list has its usual value, or that of the state before.
+// processors. What a state doesn't list has its usual value, or that of the previous state.
 #pragma once
 
 #include <charconv>

@@ -7,8 +7,8 @@
 
 namespace ivra {
 
-// The vectors are no part of Ivra, and lie beside its checkout on computers that have them. Each processor's
-// header in this folder shows their format.
+// The vectors are not part of Ivra. Computers that have them keep them beside Ivra's checkout. Each
+// processor's header in this folder shows their format.
 inline std::filesystem::path step_test_folder(std::string_view processor) {
     return std::filesystem::path(IVRA_SOURCE_DIR "/../shared/step-tests") / processor;
 }

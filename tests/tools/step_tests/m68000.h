@@ -24,7 +24,7 @@ namespace m68000_steps {
 struct Access {
     bool write;
     M68000FunctionCode code;
-    uint32_t address;  // of the word
+    uint32_t address;  // the word's address
     uint16_t data;     // a byte alone has zeros beside it
     bool high, low;    // the bytes that take part
     uint64_t cycle;    // at its end

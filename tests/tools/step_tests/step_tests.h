@@ -43,7 +43,7 @@ bool runs_to_its_end(Function run) {
 // The vectors of a processor.
 struct StepTests {
     std::string_view processor;
-    std::string_view ending;  // of the names of its files
+    std::string_view ending;  // the ending of the vectors' file names
     StepSummary (*run_file)(const std::filesystem::path&);
 };
 

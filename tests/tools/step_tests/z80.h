@@ -19,7 +19,7 @@ namespace z80_steps {
 // --- Reading a file: JSON of whole numbers, texts without escapes, and null
 
 struct Json {
-    int number = -1;  // of null, too
+    int number = -1;  // null is -1, too
     std::string text;
     std::vector<Json> list;
     std::map<std::string, Json> members;

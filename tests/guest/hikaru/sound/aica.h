@@ -32,7 +32,7 @@ enum {
     EffectMemory = 0x2804,  // size << 13 | place in 2 KB
     ShownChannel = 0x280C,  // number << 8
     ShownVoice = 0x2810,    // Released while it fades, and once it is silent
-    Coefficients = 0x3000,  // of each step, 0x7FF8 is 1
+    Coefficients = 0x3000,  // a factor for each step; 0x7FF8 is 1
     Delays = 0x3200,        // in samples
     EffectSteps = 0x3400,   // 4 words each
     TimerA = 0x2890,        // counts samples up to 255, and interrupts when it starts again

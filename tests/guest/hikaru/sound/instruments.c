@@ -26,7 +26,7 @@ static void make_circle(void) {
 // A tone that fades, added to the others. Its pitch is in 1/16 of the ground tone's, its volume in 1/256.
 typedef struct {
     int16_t pitch, volume;
-    int32_t loss;  // of its volume with every sample, in 1 / 2^30
+    int32_t loss;  // how much volume is lost with every sample, in 1 / 2^30
 } Tone;
 #define HALVED_AFTER(periods) (11629080 / (periods))  // ln 2 / Period
 enum { Lasting = 0 };

@@ -25,7 +25,7 @@ enum {
 // --- Reading the tune
 
 static int read_note(const char* text) {
-    static const int8_t semitones[] = {9, 11, 0, 2, 4, 5, 7};  // from A on
+    static const int8_t semitones[] = {9, 11, 0, 2, 4, 5, 7};  // for the notes from A on
     return semitones[text[0] - 'A'] + (text[1] - '0') * 12;
 }
 

@@ -40,7 +40,7 @@ void release(int channel) {
 void strike(int channel, Voice voice, int note) {
     const Instrument instrument = voices[voice].instrument;
     const Samples* const sound = &samples[instrument];
-    const uint32_t wobble = 20 << 10 | 2 << 8 | 2 << 5;  // of the pitch, as breath does it
+    const uint32_t wobble = 20 << 10 | 2 << 8 | 2 << 5;  // the pitch wobbles as a player's breath does
     release(channel);
     CHANNEL(channel, StartLow) = sound->place & 0xFFFF;
     CHANNEL(channel, LoopStart) = 0;
