@@ -11,8 +11,7 @@ using namespace hikaru;
 
 namespace {
 
-// The board's time, and when its events are due. Only video lines have events; the format has room for 15
-// others.
+// The board's time, and when the current video line ends. The format has room for 15 unused events.
 struct Schedule {
     static constexpr uint64_t none = ~uint64_t{0};
 

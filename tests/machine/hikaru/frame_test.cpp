@@ -47,7 +47,7 @@ TEST(HikaruFrame, GraphicsChipsRunTheListThatTheMasterStarts) {
     EXPECT_EQ(test.results("ram-m", 2), (Words{0, 0x84}));
 }
 
-// The request goes from the graphics chips through the MIE, which lets only theirs pass, to the master.
+// The graphics chips' request reaches the master through the MIE, which lets no other requests pass.
 TEST(HikaruFrame, VerticalBlankInterruptsTheMaster) {
     // Sets VBR, ICR and SR, waits until R7 has counted R4 interrupts, and returns R7. The interrupts clear
     // their source.
@@ -66,7 +66,7 @@ TEST(HikaruFrame, VerticalBlankInterruptsTheMaster) {
     EXPECT_EQ(test.results("ram-m", 1), Words{3});
 }
 
-// The MIE holds the slave in reset for a while: it starts again and writes once more.
+// The MIE holds the slave in reset for a while. The slave then starts again, and writes a second time.
 TEST(HikaruFrame, MieRestartsTheSlave) {
     const std::vector<uint8_t> mie = {0x06, 0x00, 0x10, 0xFE,   // LD B,0; DJNZ to itself
                                       0x3E, 0xFB, 0xD3, 0x03,   // port D holds the slave in reset

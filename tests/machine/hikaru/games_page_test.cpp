@@ -1,4 +1,4 @@
-// The game with a ROM board that GAMES.md shows, with chips of our own.
+// Boots the example in GAMES.md, a game with a ROM board, with chips made by the test.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -16,7 +16,7 @@ using enum Step::Kind;
 
 constexpr uint32_t area_02 = 0xA2000000, bank_of_02 = 0xA400001A;
 
-// Stands in for one of its chips. The boot program reads the first word of the EPROMs and of the mask ROMs.
+// What a chip of the game holds here. The boot program reads the first word of the EPROMs and the mask ROMs.
 std::vector<uint8_t> stand_in(const ChipEntry& chip, uint8_t number) {
     if (chip.size == 2 << 20)
         return scripted_boot_rom(

@@ -39,7 +39,7 @@ TEST(Hikaru, GameWithoutAllItsChipsIsRefused) {
         testing::internal::CaptureStderr();
         EXPECT_FALSE(Hikaru::can_run(game));
         EXPECT_NE(testing::internal::GetCapturedStderr().find(reason), std::string::npos) << reason;
-        ScriptedBoard(std::move(game)).run_frames(1);  // and does no harm
+        ScriptedBoard(std::move(game)).run_frames(1);  // does not crash either
     }
 }
 
@@ -57,7 +57,7 @@ TEST(Hikaru, KeptMemoriesAreThoseOfTheCabinet) {
     EXPECT_EQ(load_le<uint32_t>(&kept(test.board, "nvram")[0xFFFC]), 0x12345678u);
 }
 
-// The clock goes on with the host's; what is kept is how far the game set it ahead.
+// The clock follows the host's. What is kept is how far the game has set it ahead.
 TEST(Hikaru, ClockKeepsItsLeadOnTheHosts) {
     const auto set_clock = [](uint32_t seconds) -> Script {
         return {{Write8, 0xA400001A, 0x0C},

@@ -77,7 +77,7 @@ Step random_access(Dice& dice) {
 
 // A transfer from anywhere to anywhere by the SH-4's own DMA controller.
 Script random_dma(Dice& dice) {
-    constexpr uint32_t counting_up = 0x5401, unit = 0x10;  // without a device's request
+    constexpr uint32_t counting_up = 0x5401, unit = 0x10;  // starts without a device's request
     constexpr uint32_t areas[] = {0x00820000, 0x02000000, 0x03800000, 0x0C000000,
                                   0x0DF00000, 0x14400000, 0x16000000, 0x1B000000};
     const auto address = [&] { return areas[dice.below(std::size(areas))] + dice.below(0x1000) * 32; };
@@ -117,12 +117,12 @@ Script random_script(Dice& dice, bool master) {
     return script;
 }
 
-// Global, since a run may be left in the middle.
+// Global, since fatal() may leave a run in the middle.
 std::unique_ptr<ScriptedBoard> board;
 
 void fuzz_accesses(Dice& dice) {
     Game game = scripted_game(random_script(dice, true), random_script(dice, false));
-    // Noise soon asks for a screen that is not supported.
+    // Gives the MIE random bytes as its program, but not often: they soon ask for an unsupported screen.
     if (dice.below(4) == 0)
         for (uint8_t& byte : game.roms[1].second) byte = static_cast<uint8_t>(dice.below(256));
     board = std::make_unique<ScriptedBoard>(std::move(game));

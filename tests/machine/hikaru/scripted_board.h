@@ -71,7 +71,7 @@ inline std::vector<uint8_t> scripted_boot_rom(const Script& master, const Script
     return rom;
 }
 
-// A program for the MIE's Z80, which halts after it.
+// A program for the MIE's Z80, followed by HALT instructions.
 inline std::vector<uint8_t> mie_rom(std::vector<uint8_t> program) {
     program.resize(2048, 0x76);
     return program;
@@ -104,7 +104,7 @@ public:
     uint32_t word(std::string_view memory_name, uint32_t offset) const {
         return load_le<uint32_t>(&memory(memory_name)[offset]);
     }
-    // What the SH-4s' steps have read and returned, in their order.
+    // What the SH-4s' steps have read and returned, in order.
     std::vector<uint32_t> results(std::string_view ram, size_t count) const {
         std::vector<uint32_t> words(count);
         std::memcpy(words.data(), memory(ram).data(), count * 4);

@@ -78,7 +78,7 @@ TEST(SoundBoard, MainBoardHearsTheOptionalOneAtOnce) {
     Board main, option;
     start_tones(option.board);
     main.board.write(registers + aica::master, 4, 0x000F);
-    main.board.write(registers + aica::output_levels + 0x40, 4, 0x0F1F);  // external left to the left
+    main.board.write(registers + aica::output_levels + 0x40, 4, 0x0F1F);  // the external left input
     main.board.write(registers + aica::output_levels + 0x44, 4, 0x0F0F);
     for (int slice = 0; slice < 100; ++slice) {
         option.board.run(second / 1000);
@@ -170,8 +170,7 @@ TEST(SoundBoard, GoesOnFromAState) {
     EXPECT_EQ(b.board.samples(), other.board.samples());
     EXPECT_EQ(state_of(b.board), state_of(other.board));
 
-    // Damages the time's remainder, and the ARM7's lead in cycles: either would take minutes to catch up
-    // with.
+    // Damages the time's remainder or the ARM7's lead in cycles: catching up with either would take minutes.
     for (const size_t at : {7, 11}) {
         std::vector<uint8_t> damaged = state;
         damaged[at] = 0x7F;

@@ -137,7 +137,7 @@ TEST(Cabinet, GoesOnFromItsState) {
             machine.cabinet.set_inputs(inputs);
             for (Machine* m : {&machine, &other}) m->cabinet.set_inputs({});
 
-            // Saves in the middle of a packet and of a coin.
+            // Saves while the board handles a packet and a coin.
             std::ranges::copy(jvs_packet(1, {0x20, 2, 2, 0x21, 2}), &machine.shared[0x100]);
             machine.shared[0] = 9;
             for (int line = 0; line < 20; ++line) machine.cabinet.run(Machine::line_cycles);
@@ -149,7 +149,7 @@ TEST(Cabinet, GoesOnFromItsState) {
                 refused[clock_or_kind] ^= 0x40;
                 EXPECT_FALSE(restore_state(other.cabinet, refused)) << clock_or_kind;
             }
-            // With its clock at the start, the board would wait too long for the coin's end.
+            // With its clock set back to 0, the board would wait too long until the coin has passed.
             Bytes stuck = state;
             std::fill_n(stuck.begin(), 8, 0);
             ASSERT_TRUE(restore_state(other.cabinet, stuck));
@@ -226,7 +226,7 @@ TEST(Cabinet, WheelFollowsTheGamesCommandWithoutTheDriveBoardsProgram) {
 
     Machine machine({.io_board = "837-13741", .drive_board = {.first_output = 2}});
     machine.send(0xFF, {0xF1, 1});
-    machine.send(1, {0x32, 2, 0x40, 0x80});  // outputs 2 and 9: the lowest and the highest of its bits
+    machine.send(1, {0x32, 2, 0x40, 0x80});  // outputs 2 and 9: the command's bits 0 and 7
     EXPECT_EQ(machine.cabinet.wheel_force(), 62);
     EXPECT_EQ(machine.cabinet.commanded_force(), 62);
 }

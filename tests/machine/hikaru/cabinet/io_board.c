@@ -4,8 +4,8 @@
 // --- The boards: inputs that read 0 while closed, a sense level, bytes from and to the line
 
 typedef struct {
-    uint8_t port, first;  // where a row of switches begins
-    uint8_t switches[8];  // their numbers in the player's word, from bit 0 on; 16: none
+    uint8_t port, first;  // the port and bit at which a row of switches begins
+    uint8_t switches[8];  // each one's bit in the word that JVS sends for a player; 16: no switch
 } Row;
 
 #ifdef __SDCC_tlcs90

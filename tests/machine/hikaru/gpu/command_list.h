@@ -7,7 +7,7 @@
 //     std::shared_ptr<const Scene> scene = machine.show(list);
 //
 // show() ends the list. The functions take plain values; word() writes any other command. What a list does
-// not set stays as the lists before it left it, or is 0.
+// not set stays as earlier lists have set it, or is 0.
 #pragma once
 
 #include <algorithm>
@@ -100,7 +100,7 @@ public:
         return word({0x491, bytes(red, green, blue) | uint32_t{shininess} << 24});
     }
     struct Surface {
-        uint32_t mode = 0;  // of shading
+        uint32_t mode = 0;  // the shading mode
         bool zblend = false, textured = false, alpha = false, highlight = false;
     };
     CommandList& surface(const Surface& s) {
@@ -143,7 +143,7 @@ public:
                      halves(static_cast<int>(texel[0] * 16), static_cast<int>(texel[1] * 16)),
                      real(normal[0]), real(normal[1]), real(normal[2])});
     }
-    static constexpr uint32_t moved = 0xFF000000 | 3 << 13;  // and with full alpha
+    static constexpr uint32_t moved = 0xFF000000 | 3 << 13;  // also sets full alpha
     static constexpr uint32_t both_faces = 1 << 23;
 
     // --- How the picture is combined with earlier ones, and with the layers

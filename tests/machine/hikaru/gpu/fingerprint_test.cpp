@@ -22,7 +22,7 @@ TEST(Fingerprint, TellsMeshesAndTheWhole) {
     EXPECT_THAT(lines,
                 MatchesRegex("LISTMESH 0 3.6.0 @480000[0-9A-F]+-480000[0-9A-F]+ tris=0 m=[0-9a-f]+ vp=.*\n"
                              "LISTFP frame=0 fp=[0-9a-f]+ meshes=1 tris=0\n"));
-    EXPECT_THAT(lines, HasSubstr(" v=cbf29ce484222325\n"));  // of no bytes at all
+    EXPECT_THAT(lines, HasSubstr(" v=cbf29ce484222325\n"));  // the fingerprint of no bytes
     EXPECT_EQ(display_list_lines(*scene, false), lines.substr(lines.find("LISTFP")));
     EXPECT_EQ(display_list_lines(*machine.end_frame(), true), "");
 }

@@ -76,7 +76,7 @@ TEST(Gpu, AListThatEndsInterrupts) {
     EXPECT_EQ(gpu.read(display_status, 4), 4u);
     EXPECT_EQ(gpu.read(busy, 4), 0u);
 
-    gpu.write(interrupt_status, 4, 0);  // stays while its source does
+    gpu.write(interrupt_status, 4, 0);  // bit 7 stays set while its source is set
     EXPECT_EQ(gpu.read(interrupt_status, 4), 0x80u);
     gpu.write(list_end, 4, 1);
     EXPECT_EQ(gpu.read(interrupt_status, 4), 0u);

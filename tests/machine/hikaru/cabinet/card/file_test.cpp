@@ -76,7 +76,7 @@ TEST_F(CardFile, DamagedTrackReplacesNoGoodOne) {
     EXPECT_EQ(read_card_file(path), card_of(1));
 
     write("pilot.card", damaged(card_of(1), 2));
-    EXPECT_TRUE(write_card_file(path, damaged(card_of(2), 2)));  // was damaged before
+    EXPECT_TRUE(write_card_file(path, damaged(card_of(2), 2)));  // the same track was damaged before
     EXPECT_EQ(read_card_file(path), damaged(card_of(2), 2));
 }
 

@@ -69,7 +69,7 @@ TEST(NetworkBoard, TakesFramesWhenItIsReady) {
     Machine machine(net_receive(0xFF, 2) + NetSteps{{WaitFor, net_received_count, 1}, {Write16, 0x40000, 1}});
     machine.run(soon);
     machine.deliver(frame, 100);
-    machine.deliver({1}, 50);  // does not overtake it
+    machine.deliver({1}, 50);  // does not overtake the first frame
     machine.run(90);
     EXPECT_EQ(machine.board.counters().received, 0u);
     machine.run(soon);
@@ -94,7 +94,7 @@ TEST(NetworkBoard, FramesWaitForAMillisecond) {
     EXPECT_EQ(machine.board.window_read(0, 4), 0x02000000u);
     EXPECT_EQ(machine.board.counters().lost_waiting, 1u);
     machine.run(20'000);
-    EXPECT_EQ(machine.board.counters().lost_waiting, 2u);  // the program did not ask for it
+    EXPECT_EQ(machine.board.counters().lost_waiting, 2u);  // the program never asked for the third frame
 
     machine.board.window_write(0x10180, 4, 0);
     machine.deliver({4});
@@ -106,7 +106,7 @@ TEST(NetworkBoard, TimerFiresOnceAPeriod) {
     struct Case {
         NetSteps steps;
         uint64_t time;
-        uint32_t count;  // with the one at the start
+        uint32_t count;  // of interrupts, with the one at the start
     };
     const NetStep restart{Write16, 0x400E0, 0}, delay_100{Write16, 0x400C0, 100};
     const Case cases[] = {
@@ -118,7 +118,7 @@ TEST(NetworkBoard, TimerFiresOnceAPeriod) {
         {{delay_100}, 0x28000 + soon, 3},
         {{{Write16, 0x400C0, 0x7000}}, 0x7000 * 5 - 1, 1},
         {{{Write16, 0x400C0, 0x7000}}, 0x7000 * 5 + soon, 2},
-        {{restart}, soon, 2},  // it had not fired yet
+        {{restart}, soon, 2},  // fires at once, since it had not fired yet
         {{delay_100, restart}, soon, 3},
         {{{WaitFor, net_timer_count, 2}, restart}, 0x28000 + soon, 2},
     };
@@ -209,7 +209,7 @@ TEST(NetworkBoard, RefusesStatesThatAreNone) {
     ASSERT_EQ(sound.size(), 197'272u);
     const std::pair<size_t, uint8_t> cases[] = {
         {0x3025F, 0xFF},  // time
-        {0x30262, 0xFF},  // the end of what is being sent
+        {0x30262, 0xFF},  // when the frame being sent ends
         {0x30277, 0x01},  // the timer's next event
         {0x30278, 0x02},  // the bank
     };

@@ -79,7 +79,7 @@ TEST(NetworkLink, RingBringsFramesToTheOtherCabinet) {
     for (auto* const way : {&first, &second}) {
         NetworkLink& other = way == &first ? second : first;
         start(other, show_next_frame);
-        wait_until([&] { return other.read(0x20000 + 2 * net_timer_count, 4) != 0; });  // it runs
+        wait_until([&] { return other.read(0x20000 + 2 * net_timer_count, 4) != 0; });  // its program runs
         do {
             start(*way, send_abcd);
             wait_until([&] { return way->read(0x20000 + 2 * net_sent_count, 4) != 0; });

@@ -8,7 +8,7 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // Offsets in the program. After the last step, or End, it only waits.
+    // Where the program handles each kind of step. After the last step, or End, it only waits.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
