@@ -140,7 +140,7 @@ private:
     GlState& state_;
     GlProgramStore store_;
 
-    // Handles are the names of the objects.
+    // The keys are OpenGL's names of the objects, which are also their handles.
     std::unordered_map<GLuint, Texture> textures_;
     std::unordered_map<GLuint, GlSampler> samplers_;
     std::unordered_map<GLuint, Buffer> buffers_;

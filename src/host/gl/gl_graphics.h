@@ -6,7 +6,7 @@
 
 namespace ivra {
 
-// For cards that have at least OpenGL 4.1.
+// Works on cards with at least OpenGL 4.1.
 GraphicsInterface open_gl(GlVersion newest = GlVersion::V4_3);
 
 }  // namespace ivra

@@ -88,8 +88,8 @@ public:
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
     void dot(const ImVec2& middle, float radius);  // in the colour of labels
 
-    // --- Texts stand on their place. Their size is a whole multiple of the menu's, or smaller if the picture
-    // is so small that they would overlap.
+    // --- Texts stand on their place. Their size is a whole multiple of the menu's letter size, or smaller if
+    // the picture is so small that they would overlap.
     struct LabelStyle {
         Align align = Centre;
         float size = 19;

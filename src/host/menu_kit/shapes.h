@@ -18,7 +18,7 @@ inline ImDrawList& window_list() {
 }
 
 // --- Texts. Arrows, buttons' marks and numbers in circles are drawn as shapes: ▲ ▼ ◀ ▶ ▾ ← → ↑ ↓ ↔ ↕ ⏎ ✕ ○ □
-// △ ‹ › − ⌫ ① to ⑨. A size of 0 is the current one.
+// △ ‹ › − ⌫ ① to ⑨. A size of 0 is the current font size.
 struct TextStyle {
     float size = 0;
     float spacing = 0;  // between letters
@@ -32,13 +32,13 @@ float draw_text(ImDrawList& list, const ImVec2& place, Colour colour, std::strin
 float wrapped_height(std::string_view text, float width);
 void draw_wrapped_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
                        float width);
-// The same with each line centred.
+// Like draw_wrapped_text, but with each line centred.
 void draw_centred_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
                        float width);
 
 // The text itself if it fits, otherwise its beginning and "...".
 std::string ellipsize_text(std::string_view text, float width);
-// The same with "..." in the middle, for names and folders that are told apart by their ends.
+// Like ellipsize_text, but with "..." in the middle, for names and folders that are told apart by their ends.
 std::string shorten_middle(std::string_view text, float width);
 
 // --- Boxes whose corners are cut off

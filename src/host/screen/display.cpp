@@ -55,7 +55,7 @@ std::string filter_preset_path(const std::string& name) {
     return {};
 }
 
-// Every graphics interface needs it for a window.
+// Starts SDL's video, which every graphics interface needs for a window.
 bool start_video() {
     if (SDL_WasInit(SDL_INIT_VIDEO) || SDL_InitSubSystem(SDL_INIT_VIDEO)) return true;
     std::fprintf(stderr,

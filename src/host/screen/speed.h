@@ -18,7 +18,7 @@ private:
     uint32_t frames_ = 0;
 };
 
-// The same over 60 frames, with the longest frame.
+// Prints the rate over 60 frames, and the longest of these frames.
 class SpeedLines {
 public:
     void count(uint32_t frame, uint64_t now);  // prints a line every 60 frames

@@ -3,8 +3,8 @@
 //     const auto sound = AudioOutput::open({.mode = SoundMode::Mix, .device = "Headphones"});
 //     if (sound) sound->play(board.sound_samples(0), board.sound_samples(1));  // once a frame
 //
-// It opens the device by its name. While that is unplugged, the system's default plays. While there is no
-// device at all, it waits for one.
+// The device is opened by its name. While the device is unplugged, the system's default plays. While there is
+// no device at all, it waits for one.
 #pragma once
 
 #include <SDL3/SDL_audio.h>

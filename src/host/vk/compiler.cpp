@@ -30,7 +30,8 @@ constexpr int float_1 = 0x1406, float_2 = 0x8B50, float_4 = 0x8B52, matrix_4 = 0
 constexpr int whole = 0x1404, truth = 0x8B56, flat_texture = 0x8B5E;
 constexpr int first_image = 0x904C, last_image = 0x906C;
 
-// The name of their block. It has a space, because the compiler crashes if a texture has the same name.
+// The name of the block with loose uniforms. It has a space, because the compiler crashes if a texture has
+// the same name.
 constexpr const char* loose_uniforms = "loose uniforms";
 
 constexpr uint32_t no_location = 0xFFF;
@@ -195,7 +196,7 @@ std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders
     const int type = uniform.glDefineType;
     // A texture without a slot is read only by code that never runs.
     if (type == flat_texture && uniform.getBinding() < 0) return {};
-    // All other types have larger values.
+    // Types that a filter cannot have are larger than matrix_4.
     if (type > matrix_4 && type != flat_texture)
         return uniform.name + " is neither a number nor a flat texture";
     using Kind = FilterShaders::Kind;

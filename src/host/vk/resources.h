@@ -51,7 +51,7 @@ std::optional<Buffer> try_buffer(const Context& context, Memory& memory, uint64_
                                  VkBufferUsageFlags usage, MemoryUse use);
 std::optional<Image> try_image(const Context& context, Memory& memory, const ImageDesc& desc);
 
-// These end the program instead.
+// These functions end the program if the card has no memory left.
 Buffer make_buffer(const Context& context, Memory& memory, uint64_t size, VkBufferUsageFlags usage,
                    MemoryUse use);
 Image make_image(const Context& context, Memory& memory, const ImageDesc& desc);

@@ -59,7 +59,7 @@ private:
     bool chain_fits_ = false;
     DisplayWait wait_;
     bool display_is_stuck_ = false;
-    uint64_t frame_ = 0, last_frame_ = 0;         // the submissions that ended them
+    uint64_t frame_ = 0, last_frame_ = 0;         // the submissions that ended the last two frames
     std::array<Owner<VkSemaphore>, 2> acquired_;  // used in turn
 };
 
