@@ -43,7 +43,7 @@ public:
     // Writes what is left. False, after an error line, if something could not be kept.
     [[nodiscard]] bool finish();
 
-    // --- For a program that ends in the middle of the run. On any thread.
+    // --- For a program that ends in the middle of the run. Can be called on any thread.
     void keep_last_frame();  // writes what is left, as it was after the last frame
     void put_back();         // restores the files as they were before this run
 
@@ -53,12 +53,14 @@ private:
         std::string memory;
         std::string path;
         std::optional<Bytes> before;  // the file before this run; empty: no usable one
-        Bytes sent;                   // to the disk
-        bool arrived = false;         // only for the worker while it is busy, like `failed`
-        bool failed = false;          // to be written; each look tries again, but only the first logs it
-        Bytes seen;                   // after the last frame
+        Bytes sent;                   // last sent to the disk
+        // Only for the worker while it is busy: whether `sent` is on the disk, and whether writing it failed.
+        // Each look tries again, but only the first failure is logged.
+        bool arrived = false;
+        bool failed = false;
+        Bytes seen;  // the memory after the last frame
         Time last_change;
-        std::optional<Time> first_change;  // since it was sent
+        std::optional<Time> first_change;  // the first change that was not sent yet
     };
 
     void load(const std::string& memory, const std::string& path);

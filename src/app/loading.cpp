@@ -48,7 +48,8 @@ public:
     }
 
 private:
-    // No game, but with the name of the last one, so that all players keep their pads if that starts again.
+    // An empty game with the name of the last one. So all players keep their pads if the same game starts
+    // again.
     static Game nothing_after(const std::string& last) {
         Game game;
         game.name = last;
@@ -63,7 +64,7 @@ private:
     Menus menus_;
 };
 
-// Logs sections that the board does not know. A misspelt one would otherwise only be missing.
+// Logs sections that the board does not know. Otherwise a misspelt section would just seem to be missing.
 void tell_unknown_sections(const Game& game) {
     const auto memories = machine_traits(game.mach).memories;
     for (const auto& [section, bytes] : game.roms) {

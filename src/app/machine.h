@@ -1,4 +1,4 @@
-// A kind of machine as the launch sees it: its board, and what belongs to that on the player's computer.
+// A kind of machine as the launch sees it: its board, and what belongs to the board on the player's computer.
 //
 //     const std::unique_ptr<Machine> machine = make_machine({host, options, sound, game});
 //     KeptMemories kept(machine->board(), ...);  // in the files that it names

@@ -31,7 +31,7 @@ void add_name(std::string& list, const std::string& name) {
     list += (list.empty() ? "" : ", ") + name;
 }
 
-// The absolute path. Empty if the current folder is gone.
+// The absolute path. Empty if the current folder no longer exists.
 std::string whole_path(const std::string& path) {
     std::error_code error;
     const auto whole = std::filesystem::absolute(path, error).lexically_normal();

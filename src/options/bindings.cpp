@@ -212,7 +212,8 @@ SDL_Keycode event_key(SDL_Keycode key) {
     return place == SDL_SCANCODE_UNKNOWN ? key : key_at(place, true);
 }
 
-// Stands before the keycode of a key whose name means another key. Such are the dead keys of many layouts.
+// Written before the keycode of a key whose name would mean another key, as with the dead keys of many
+// layouts.
 constexpr const char* code_word = "Code ";
 
 }  // namespace

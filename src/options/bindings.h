@@ -47,12 +47,12 @@ bool works_as_switch(const Binding& binding);
 bool works_as_analog(const Binding& binding);
 bool works_in_menu(const Binding& binding);
 
-// Binding texts between commas. No list if one of them is not valid or not accepted.
+// Reads binding texts with commas between them. Empty if one of them is not valid or not accepted.
 std::optional<BindingList> parse_binding_list(std::string_view text, bool (*accepts)(const Binding&));
 std::string bindings_text(const BindingList& list);
 
 // Reads and writes bindings for long tables. SDL searches all its keys for a name, so this asks for each only
-// once. Its answers are valid until the keyboard's layout changes.
+// once. The results are valid until the keyboard's layout changes.
 class BindingTexts {
 public:
     const std::optional<Binding>& parse(std::string_view text);
@@ -63,10 +63,11 @@ private:
     std::map<Binding, std::string> texts_;
 };
 
-// The text of the list. No text if the list is the same as the defaults.
+// The text of the list. Empty if the list is the same as the defaults.
 std::optional<std::string> changed_bindings_text(const BindingList& list, const BindingList& defaults);
 
-// Keys go by the keycode of their events, and every name leads back to its key.
+// A key's number is the keycode of its events. key_from_name() finds the key again by what key_name()
+// returns.
 std::string key_name(uint32_t key);
 uint32_t key_at(int place);                     // an SDL scancode
 uint32_t key_from_name(std::string_view name);  // 0: none

@@ -14,7 +14,7 @@ namespace ivra {
 
 namespace {
 
-// A name as part of a key, which the settings file ends at a blank or "=".
+// A name as part of a setting's key. In the settings file, a key cannot contain blanks, "=" or "#".
 std::string key_part(std::string_view name) {
     std::string part = lower_ascii(name);
     std::ranges::replace_if(
@@ -56,7 +56,7 @@ ControlLow opposite(ControlLow low) {
     }
 }
 
-// A switch that the cabinet has beside the game's controls, by its role.
+// A switch of the cabinet that is not among the game's controls, by its role.
 GameControl cabinet_switch(ControlRole role) {
     GameControl control;
     control.id = control_role_names[static_cast<size_t>(role)];
@@ -78,7 +78,7 @@ BindingList joined(BindingList list, const BindingList& more) {
     return list;
 }
 
-// What the line of a list holds.
+// The bindings that the setting of a list holds.
 BindingList line_bindings(const GameControl& control, const std::vector<BindingList>& lists, size_t list) {
     return control.is_pedal() ? joined(lists[MainList], lists[SecondList]) : lists[list];
 }
@@ -99,7 +99,7 @@ bool read_list(BoundControl& bound, size_t list, std::string_view text) {
     return true;
 }
 
-// The game's controls and all that the cabinet has beside them.
+// The game's controls and all others that the cabinet has.
 std::vector<GameControl> all_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                                       std::string_view game) {
     std::vector<GameControl> controls = cabinet_control_list(game_controls, settings, game);
@@ -110,7 +110,7 @@ std::vector<GameControl> all_controls(const std::vector<GameControl>& game_contr
     return controls;
 }
 
-// The control and its list that a line of the section means.
+// The control that a setting's key belongs to, and the index of its list.
 std::pair<BoundControl*, size_t> find_list(BindingTable& table, std::string_view key) {
     for (BoundControl& bound : table) {
         for (size_t list = 0; list < bound.lists.size(); ++list) {
@@ -127,8 +127,8 @@ bool read_line(BindingTable& table, std::string_view key, std::string_view text)
 
 struct LoadedControls {
     BindingTable table;
-    std::vector<std::string> wrong_defaults;  // of the games list
-    SettingPairs wrong_lines;                 // of the player's section
+    std::vector<std::string> wrong_defaults;  // error lines about defaults in the games list
+    SettingPairs wrong_lines;                 // lines of the player's section that are not valid
 };
 
 LoadedControls read_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
@@ -248,7 +248,7 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
             std::string key = list_key(control, list);
-            // The key of a position called "Up" is that of shifting up.
+            // A position called "Up" has the same key as shifting up.
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;

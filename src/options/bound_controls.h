@@ -34,8 +34,8 @@ struct BoundControl {
 // The game's controls, then the cabinet's own switches: coin1, coin2, test, board_test and board_service.
 using BindingTable = std::vector<BoundControl>;
 
-// The game's controls as the player turned them round, or a standard set for two players, and the two service
-// switches.
+// The game's controls, with the axes that the player inverted, or a standard set for two players. Then the
+// two service switches.
 std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& game_controls,
                                               const Settings& settings, std::string_view game);
 
@@ -47,22 +47,22 @@ BindingTable load_controls(const std::vector<GameControl>& game_controls, const 
 // gives to two controls. A line is valid if any game that shares the section can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
-// The section as it stands by default.
+// The default lines of the section.
 SettingPairs control_defaults(const Game& game);
-SettingPairs control_defaults(const Game& game, BindingTexts& texts);  // for one game of many
+SettingPairs control_defaults(const Game& game, BindingTexts& texts);  // faster for many games
 
-// The setting that gives a control these bindings. No value if they are the defaults.
+// The setting that gives a control these bindings. Its value is empty if they are the defaults.
 std::pair<std::string, std::optional<std::string>> binding_setting(const BoundControl& bound, size_t list,
                                                                    const BindingList& bindings);
 
-// Replaces the bindings of the given kinds by the defaults, or only removes them.
+// Replaces the bindings of the given kinds with the defaults, or only removes them.
 BindingList reset_bindings(const BindingList& current, const BindingList& defaults,
                            const std::vector<Binding::Kind>& kinds, bool take_defaults);
 
 // Whether the mouse plays any control of player 1 or the cabinet itself.
 bool is_played_by_mouse(const BindingTable& table);
 
-// The analog controls that the player turned round, by id.
+// The ids of the analog controls that the player inverted.
 std::vector<std::string> read_invert_list(const Settings& settings, std::string_view game);
 
 }  // namespace ivra

@@ -6,7 +6,8 @@
 
 namespace ivra {
 
-// The settings' link for a game that links cabinets, or what IVRA_NETBD and its like choose for any game.
+// The link that IVRA_NETBD and the like choose for any game. Without IVRA_NETBD, the settings' link, if the
+// game links cabinets.
 NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game);
 
 }  // namespace ivra

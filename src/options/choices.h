@@ -6,7 +6,7 @@
 //     ...
 //     if (choices.version() != seen) {  // in every frame
 //         seen = choices.version();
-//         display.set_options(choices.run());  // each compares, and takes what can be taken now
+//         display.set_options(choices.run());  // applies whatever can be changed now
 //         ...
 //     }
 #pragma once
@@ -35,7 +35,7 @@ public:
     const NetLinkSettings& link() const { return link_; }
     const OutputSettings& outputs() const { return outputs_; }
 
-    // Call this after the first run: the states that the command line loads and saves are only for that one.
+    // Call this after the first run: the states that the command line loads and saves are only for that run.
     void forget_states();
 
     // Goes up with every change.

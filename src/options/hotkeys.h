@@ -87,8 +87,8 @@ public:
     // that is free, or else the first free one, so that pads can still open the menu.
     void replace_menu_pad(std::optional<uint8_t> wished = {});
 
-    // Removes the hotkeys that play the game: keys without a modifier, and pad buttons that the game uses
-    // together with the hotkey button. Logs a line for each.
+    // Removes the hotkeys that would also play the game: keys without a modifier, and pad buttons that the
+    // game uses together with the hotkey button. Logs a line for each.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
     // Changes the button that pad hotkeys are held with. Hotkeys at their defaults get those of the new

@@ -23,9 +23,9 @@ namespace ivra {
 // are held with.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
-// Log each line that is not valid, and what it can be, once at the start of Ivra or of a game. Sections of
-// games that are not in the list are ignored, and so are lines that only another game with the same section
-// uses.
+// These log each line that is not valid, and what it can be, once at the start of Ivra or of a game. Sections
+// of games that are not in the list are ignored, and so are lines that only another game with the same
+// section uses.
 void report_settings(const Settings& settings);
 void report_game_settings(const Settings& settings, const Game& game, const GameList& games);
 
@@ -41,7 +41,7 @@ struct GameSound {
     std::optional<SoundMode> mode = SoundMode::Main;  // empty: no sound
     double level_db = 0;                              // of the optional sound board or the woofer
     double woofer_cutoff = 0;                         // Hz; 0: none
-    int32_t start_volume = 75;                        // percent, where the board has such a dial
+    int32_t start_volume = 75;                        // percent, if the board has such a dial
     bool operator==(const GameSound&) const = default;
 };
 // Depends on what the chosen cabinet has, and on the command line.
@@ -75,7 +75,7 @@ enum class MenuStep : uint8_t {
 struct MenuSettings {
     static constexpr size_t steps = static_cast<size_t>(MenuStep::GameAfter) + 1;
 
-    bool classic = false;  // controls stand in a list, not on a picture
+    bool classic = false;  // controls are shown in a list, not on a picture
     bool animations = true;
     std::string theme = "granite";
     std::array<BindingList, steps> bindings;  // by MenuStep
@@ -114,7 +114,7 @@ struct PlayerSettings {
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
-    int32_t wheel_rotation = 0;     // degrees to turn a 900° wheel by; 0: all of them
+    int32_t wheel_rotation = 0;     // degrees that a 900° wheel turns to steer fully; 0: all of them
     bool keep_calibration = false;
     SindenBorder sinden_border;
     std::optional<std::string> cabinet;
@@ -151,7 +151,7 @@ OutputSettings output_settings(const Settings& settings);
 using OutputRoutes = std::map<std::string, OutputRoute, std::less<>>;
 OutputRoutes output_routes(const Settings& settings, const Game& game);
 
-// Where save states lie when the settings name no folder. Empty if there is no place for them.
+// The folder for save states if the settings name none. Empty if there is no place for them.
 std::string states_folder();
 
 }  // namespace ivra

@@ -8,7 +8,7 @@
 
 namespace ivra {
 
-// Count: for tables with a text for each.
+// Count is the number of the others, for tables with a text for each.
 enum class Vsync : uint8_t { Off, On, Adaptive, Count };
 enum class Bezel : uint8_t { Off, Blur, Image };
 enum class UpscaleMode : uint8_t { Raw, Snap, Native, Count };
@@ -20,7 +20,7 @@ enum class SoundMode : uint8_t { Main, Optional, Mix, Quad };
 struct DisplayOptions {
     int32_t scale = 1;  // how many times finer than 640 by 480 the 3D is drawn
     int32_t anisotropy = 1;
-    int32_t window_scale = 0;    // used when the window has no size of its own; 0: the desktop's scale
+    int32_t window_scale = 0;    // used if the window has no size of its own; 0: the desktop's scale
     uint32_t window_width = 0;   // pixels; 0: by the scale
     uint32_t window_height = 0;  // pixels; 0: by the scale
     bool fullscreen = false;
@@ -40,12 +40,12 @@ struct DisplayOptions {
 struct RunOptions {
     std::string game;           // empty: the library chooses
     std::string settings_file;  // as named on the command line
-    std::string log_file;       // the one that is really written; empty: none
+    std::string log_file;       // the file that is really written; empty: none
 
     std::string rom_dir;
     std::string bios_dir;
     std::string opened_dir;  // where the player has opened the game's archive
-    std::string saves_dir;   // this and the next as written in the settings; empty: the usual place
+    std::string saves_dir;   // as written in the settings, like states_dir; empty: the usual place
     std::string states_dir;
     std::string artwork_dir;
     std::string log_dir;

@@ -61,7 +61,7 @@ struct KnownSetting {
     std::string key;
     SettingValue value;
     std::string_view help;
-    bool shown;                      // in the player's file; some games lack what others have
+    bool shown;                      // true if the player's file shows the setting
     std::string_view part;           // of a cabinet: only games with it have this setting; empty: all games
     std::string_view told_standard;  // for OPTIONS.md, if the default is not the same everywhere
 };
