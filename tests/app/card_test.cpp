@@ -26,12 +26,12 @@ TEST(PlayersCard, IsMovedByItsKeyAndRemembered) {
     if (!can_press_keys()) GTEST_SKIP() << "no jwm or xdotool";
     Script script;
     for (const auto& command : {CardTerminal::frame(0xB0, ""), CardTerminal::frame(0xD0, "1"),
-                                CardTerminal::frame(0x80, "")})  // a new card, an open slot, and out with it
+                                CardTerminal::frame(0x80, "")})  // a new card, open the slot, eject
         script = script + told_to_the_card_reader(command) + told_to_the_card_reader({CardTerminal::enq});
     const TemporaryFolder here;
     install_game(here, script, R"("card_reader": "CRP-1231BR-10")");
     Program program(here, "-R . -r scripted", "IVRA_CARD_TRACE=1");
-    ASSERT_TRUE(program.says("card: tx (8 bytes) 02 06 80")) << program.said();  // it is out
+    ASSERT_TRUE(program.says("card: tx (8 bytes) 02 06 80")) << program.said();  // the card is ejected
     for (const char* const message : {"Card removed: card-1", "Card inserted: card-1"}) {
         ASSERT_TRUE(press_key("Scripted", "F6"));
         EXPECT_TRUE(program.says(message)) << program.said();

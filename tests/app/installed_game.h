@@ -9,7 +9,8 @@
 
 namespace ivra::hikaru {
 
-// The Hikaru "scripted", whose master makes these accesses. `cabinet` is what else its entry says.
+// Installs a Hikaru game called "scripted", whose master makes these accesses. `cabinet`: more members for
+// its entry.
 inline void install_game(const TemporaryFolder& here, const Script& master, const std::string& cabinet) {
     const auto write = [&](const std::string& name, const std::vector<uint8_t>& bytes) {
         here.write(name, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});

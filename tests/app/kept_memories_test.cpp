@@ -13,7 +13,7 @@ namespace {
 using namespace std::chrono_literals;
 using testing::HasSubstr;
 
-// A board with an EEPROM, whose file is there, and a memory that has none yet.
+// A board with an EEPROM, whose file exists, and a memory that has no file yet.
 class KeptMemoriesTest : public testing::Test {
 protected:
     KeptMemoriesTest() {

@@ -55,7 +55,7 @@ TEST_F(Launch, FatalEndKeepsTheMemoriesUnlessTheyCausedIt) {
         set_fatal_hook([](const char*) { throw Ended(); });
         EXPECT_THROW(play(board, *kept), Ended);
         set_fatal_hook({});
-        kept.reset();  // which waits for what it writes
+        kept.reset();  // waits until everything is written
         EXPECT_EQ(folder.read("nvram"), is_spoilt ? "ab" : "cd");
     }
 }

@@ -11,7 +11,8 @@ namespace {
 
 using testing::HasSubstr;
 
-// Writes its settings when it is switched on: "abc", of which the second byte is the seat.
+// Installs a game that writes its settings when it is switched on: "abc", of which the second byte is the
+// seat.
 void install_linked_game(const TemporaryFolder& here) {
     install_game(here,
                  {{Step::Write32, 0xA0C003FC, 0x00038AD1},
@@ -45,7 +46,7 @@ TEST(LinkedCabinets, TakeTheirSeatsAndFindEachOther) {
     EXPECT_THAT(second.said(), HasSubstr("seat B"));
 }
 
-// Only one of the two keeps its memories.
+// Only one of the two cabinets keeps its memories.
 TEST(LinkedCabinets, PlayFromOneFolder) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     const TemporaryFolder here;

@@ -64,7 +64,7 @@ TEST_F(Loading, IsLeftAtOnceWhileTheDiskHangs) {
                                                   {key_event(SDLK_Q, true, SDL_KMOD_LCTRL), RunEnd::Quit},
                                                   {key_event(SDLK_C, true, SDL_KMOD_LCTRL), RunEnd::Closed},
                                                   {key_event(SDLK_ESCAPE, true), RunEnd::Closed}};
-    SDL_Event held = key_event(SDLK_ESCAPE, true);  // since before the game was chosen
+    SDL_Event held = key_event(SDLK_ESCAPE, true);  // held since before the game was chosen
     held.key.repeat = true;
     for (auto [event, end] : cases) {
         const FileLease hanging(chip_);

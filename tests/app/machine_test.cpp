@@ -68,7 +68,7 @@ protected:
 
 TEST_F(MachineTest, IsSeenHeardSavedAndKept) {
     const std::filesystem::path before = std::filesystem::current_path();
-    std::filesystem::current_path(here_.path());  // where listed states go
+    std::filesystem::current_path(here_.path());  // where save states are written
     const EnvironmentVariable wav("IVRA_WAV", "sound.wav");
     const std::array machines = {small::machine_kind};
 

@@ -25,7 +25,7 @@ protected:
 TEST_F(MenuInProgram, GameIsChosenPlayedAndClosed) {
     Program program(here_, "");
     ASSERT_TRUE(program.says("library: ")) << program.said();
-    ASSERT_TRUE(press_key("Ivra", "Return"));  // Ivra's own game waits to be played
+    ASSERT_TRUE(press_key("Ivra", "Return"));  // starts Ivra's own game, which is selected
     ASSERT_TRUE(program.says("Running")) << program.said();
     ASSERT_TRUE(press_key("Lantern River", "ctrl+c"));
     ASSERT_TRUE(program.says("Finalizing")) << program.said();

@@ -34,7 +34,7 @@ class Play : public testing::Test {
 protected:
     void SetUp() override {
         if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
-        WindowManager::is_there();  // starts a window manager, which all windows need
+        WindowManager::is_there();  // starts the window manager that all windows need
     }
     const TemporaryFolder here_;
 };

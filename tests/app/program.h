@@ -69,7 +69,7 @@ private:
         return line;
     }
 
-    // The libraries through which SDL talks to the desktop, and which draw, keep some memory to the end.
+    // The libraries with which SDL draws and talks to the desktop keep some memory until the program ends.
     static constexpr const char* desktop_leaks_ =
         " LSAN_OPTIONS=suppressions=/dev/stdin:print_suppressions=0 ";
 
@@ -95,8 +95,8 @@ inline bool can_press_keys() {
     return WindowManager::is_there() && is_installed("xdotool");
 }
 
-// False if no such window can be typed into. The key is a call of its own, which releases it even if the
-// window has closed by then.
+// False if no such window can be typed into. A second call of xdotool presses the key, so that the key is
+// released even if the window has closed by then.
 inline bool press_key(const std::string& window, const std::string& key) {
     return std::system(("timeout 60 xdotool search --sync --onlyvisible --name '" + window +
                         "' windowactivate --sync && xdotool key " + key)

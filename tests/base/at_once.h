@@ -20,7 +20,7 @@ void at_once(int count, Function function) {
         if (children.back() != 0) continue;
         close(start[1]);
         char none;
-        const bool started = read(start[0], &none, 1) == 0;  // waits until all are there
+        const bool started = read(start[0], &none, 1) == 0;  // waits until all processes have started
         _exit(started && function(i) ? 0 : 1);
     }
     close(start[1]);

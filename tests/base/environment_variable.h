@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// Sets a variable, or takes it away, until the test ends.
+// Sets or removes a variable until the test ends.
 class EnvironmentVariable {
 public:
     EnvironmentVariable(const char* name, const char* value) : name_(name) {

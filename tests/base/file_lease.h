@@ -1,5 +1,5 @@
 // A file that no other program has open. Any attempt to open it is noticed, and has to wait until this object
-// is gone, as if the disk hung. The system ends the wait after 45 seconds.
+// is destroyed, as if the disk hung. The system ends the wait after 45 seconds.
 #pragma once
 
 #include <fcntl.h>

@@ -38,7 +38,7 @@ class SettingsFile : public testing::Test {
 protected:
     void write(std::string_view text) const { folder.write("ivra.ini", text); }
     std::string written() const { return folder.read("ivra.ini"); }
-    // As the menu does it. Without a path nothing is written.
+    // Changes a setting as the menu does. Without a path nothing is written.
     static void put(Settings& settings, const std::string& file, std::string_view section,
                     std::string_view key, const std::optional<std::string>& value) {
         const SettingChange change{std::string(section), std::string(key), value};

@@ -15,7 +15,7 @@ inline std::string shell_word(const std::string& path) {
     return word + "'";
 }
 
-// True if the command ends well.
+// True if the command succeeds.
 inline bool run_in(const TemporaryFolder& folder, const std::string& command) {
     const std::string all = "cd " + shell_word(folder.path()) + " && (" + command + ") > /dev/null";
     return std::system(all.c_str()) == 0;
@@ -25,7 +25,7 @@ inline bool is_installed(const std::string& program) {
     return std::system(("command -v " + program + " > /dev/null").c_str()) == 0;
 }
 
-// The first of the programs that this computer lacks, or nothing.
+// The first of the programs that this computer lacks. Empty if it has all of them.
 inline std::string missing_program(std::initializer_list<std::string> names) {
     for (const std::string& name : names)
         if (!is_installed(name)) return name;

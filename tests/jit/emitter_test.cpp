@@ -254,7 +254,7 @@ TEST(Emitter, CallsFurtherThanTwoGibibytes) {
     }
     EXPECT_EQ(buffer.far_calls(), 2u);
 
-    // The C library's own code is likely to be that far.
+    // The C library's own code is likely to be that far away.
     auto* absolute = write<long(long)>(buffer, [](X64Emitter& far) {
         far.enter();
         far.call(&::labs);

@@ -1,6 +1,6 @@
-// Every instruction over all its registers, some of every kind of address, and the edges of its numbers.
-// objdump reads the bytes back, and what it says is compared with the text that this test makes from the
-// operands.
+// Tests every instruction with all its registers, some addresses of every kind, and the limits of its
+// constants. objdump disassembles the bytes, and its text is compared with the text that this test makes from
+// the operands.
 #include <gtest/gtest.h>
 #include <unistd.h>
 

@@ -10,7 +10,7 @@
 
 namespace ivra {
 
-// Loads a list with this text. True if it is taken.
+// Loads a list with this text. True if it is accepted.
 inline bool load_text(GameList& list, const std::string& text) {
     return list.load(TemporaryFolder().write("games.json", text));
 }

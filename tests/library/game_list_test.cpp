@@ -32,7 +32,7 @@ TEST(GameList, IvrasOwnGameIsSoundAndTheExampleOfItsPage) {
 TEST(GameList, AWrongListIsToldAndLeavesNone) {
     const struct {
         std::string text;
-        std::string line;  // as it begins
+        std::string line;  // how the error line begins
     } cases[] = {
         {"", "can't load game list '"},
         {"\x7F"

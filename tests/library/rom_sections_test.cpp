@@ -219,7 +219,7 @@ TEST(RomSections, TellsWhatIsLoadedAndWhatIsLeftOut) {
     log_once_reset(false);
 }
 
-// Whatever lies where the game's archive should be costs one line, and the chip is taken from its set.
+// Whatever is in the place of the game's archive is logged in one line, and the chip is taken from its set.
 TEST(RomSections, DamagedArchivesCostALineAndNoGame) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";

@@ -1,4 +1,4 @@
-// What the settings cost at the start, with a games list of 200 games that it makes itself.
+// Measures how long the settings take at the start, with a games list of 200 games that it makes itself.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>

@@ -8,7 +8,7 @@
 namespace ivra {
 namespace {
 
-// Signals belong to a whole process, so each of these happens in a child of its own.
+// Signals belong to a whole process, so each of these functions runs in a child process.
 void close_terminal(bool outlives_it) {
     std::signal(SIGHUP, outlives_it ? SIG_IGN : SIG_DFL);
     take_signals();

@@ -13,7 +13,7 @@
 namespace ivra {
 namespace {
 
-// When the program ends, it takes this lock of every open file.
+// When the program ends, it takes the lock of every open file.
 TEST(SlowFile, IsNotLockedWhileItsDiskKeepsTheReaderWaiting) {
     const TemporaryFolder folder;
     const std::string path = folder / "disk";
