@@ -72,8 +72,7 @@ public:
     // wait_for_seat() the board writes the seat once they exist, and then wants a restart.
     bool netboard_set_seat();
     void wait_for_seat() { seat_waits_ = true; }
-    // Call this if no memories are kept: a new run would lose those settings, so the board restarts by
-    // itself.
+    // Call this if no memories are kept: a new run would lose the seat, so the board restarts by itself.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {
@@ -81,7 +80,7 @@ public:
         std::span<const uint8_t> bytes;
     };
     std::vector<NamedMemory> memories() const;         // for dumps
-    std::vector<uint8_t> network_board_state() const;  // for dumps, too; empty without such a board
+    std::vector<uint8_t> network_board_state() const;  // for dumps; empty without a network board
 
     // --- frame.cpp
     // The only supported screen, 31 kHz.
@@ -122,7 +121,7 @@ private:
         std::span<const uint8_t> read = {};
         std::span<uint8_t> write = {};
     };
-    PlainMemory bank_memory(uint32_t address);  // from there on; empty if a device handles accesses
+    PlainMemory bank_memory(uint32_t address);  // from `address` on; empty if a device handles accesses
     std::optional<uint64_t> read_bank(uint32_t address, uint32_t size);
     bool write_bank(uint32_t address, uint32_t size, uint64_t value);
     void invalidate_code(uint32_t address, size_t bytes);

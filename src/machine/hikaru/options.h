@@ -31,7 +31,7 @@ struct Options {
     bool imitate_drive_board = false;
     std::string mie_trace = {};  // a file; empty: none
     uint32_t mie_trace_steps = 300'000;
-    uint16_t mie_trace_start = 0;  // the Z80's address at which it begins
+    uint16_t mie_trace_start = 0;  // the Z80's address at which the trace begins
 
     std::optional<bool> card_reader = {};  // empty: as the games list says
     std::string card_file = {};

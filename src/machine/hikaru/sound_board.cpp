@@ -146,7 +146,7 @@ void SoundBoard::write_clock(uint32_t offset, uint16_t value) {
     if (offset == clock_enable) clock_writable_ = value & 1;
     if (!clock_writable_ || offset > clock_low) return;
     if (offset == clock_low) {
-        set_clock((clock() & 0xFFFF0000) | value);  // and a new second begins
+        set_clock((clock() & 0xFFFF0000) | value);  // also begins a new second
     } else {
         aica_.move_clock((value - (clock() >> 16)) << 16);
         clock_writable_ = false;

@@ -75,7 +75,7 @@ private:
     static constexpr int32_t arm_cycles_a_sample = 512;
 
     void run_arm();
-    void map_arm_ram();  // as much of it as the AICA is set to
+    void map_arm_ram();  // maps as much RAM as the AICA is set to
     void after_register_write();
     uint64_t read_ram(uint32_t address, uint32_t bytes) const;
     void write_ram(uint32_t address, uint32_t bytes, uint64_t value);
@@ -98,7 +98,7 @@ private:
     Arm7Core arm_{*this};
     uint32_t arm_ram_mask_ = 0;  // of the RAM now mapped into the ARM7
     int32_t arm_ahead_ = 0;      // cycles by which the ARM7's last instruction overran the last sample
-    bool arm_restarts_ = true;   // it was held in reset since it last ran
+    bool arm_restarts_ = true;   // the ARM7 was held in reset since it last ran
 
     SampleTime time_;
     SampleTime silence_;

@@ -1,4 +1,4 @@
-// Frames that the boards of linked cabinets send each other, whatever carries them.
+// Frames that the boards of linked cabinets send each other, over any kind of cable.
 #pragma once
 
 #include <cstdint>

@@ -72,7 +72,7 @@ bool NextCabinet::stay_connected(const Descriptor& socket, const std::atomic<boo
     ConnectionLogger logger(
         "linked to the next cabinet at " + address_.address + ":" + std::to_string(address_.port),
         "the next cabinet is gone", clock_());
-    take_frames();  // drops those meant for an earlier connection
+    take_frames();  // drops frames meant for an earlier connection
     connected_ = true;
     send_frames(socket, logger, stop);
     const bool has_lasted = !stop && logger.end(clock_());

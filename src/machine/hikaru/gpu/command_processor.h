@@ -49,7 +49,7 @@ private:
     std::span<uint8_t> command_memory_;
     std::span<const uint8_t> slave_memory_;
     bool trace_;
-    uint8_t polygon_types_met_ = 0b0111'0010;  // a bit each; these are in every game
+    uint8_t polygon_types_met_ = 0b0111'0010;  // a bit for each type; those set here are in every game
 };
 
 }  // namespace ivra::hikaru

@@ -18,8 +18,8 @@ struct Layer {
     uint32_t x0 = 0, y0 = 0, x1 = 0, y1 = 0;
     uint32_t format = 0;  // 0: 16 bits a pixel, 8: 32 bits
     uint32_t enabled = 0;
-    uint32_t keyed = 0;  // covers only where its alpha is set
-    uint32_t above = 0;  // the 3D picture
+    uint32_t keyed = 0;  // covers the picture only where its alpha is set
+    uint32_t above = 0;  // above the 3D picture
 };
 
 // The words of a whole picture, as they lie in the framebuffer memory from the layer's first corner on.

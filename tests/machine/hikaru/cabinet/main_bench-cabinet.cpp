@@ -47,7 +47,7 @@ void run_ring() {
     setup.settings.board = NetBoardMode::Ring;
     NetworkLink link(setup);
     if (!link.has_board()) return;
-    constexpr uint32_t memory = 0x700, board_register = 0x40000;  // to poll
+    constexpr uint32_t memory = 0x700, board_register = 0x40000;  // addresses to poll
     for (const uint32_t address : {memory, board_register}) {
         start_net_program({{NetStep::WaitFor, address, 0xFFFF}},
                           [&](uint32_t offset, uint32_t value) { link.write(offset, 4, value); });

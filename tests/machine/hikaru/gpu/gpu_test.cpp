@@ -134,8 +134,8 @@ TEST(Gpu, TexelsLieInSquaresOrInLines) {
 }
 
 struct Transfers : GpuMachine {
-    // Copies so many bytes from the slave's memory, where texels are numbered and levels follow each other,
-    // to a texture's slot.
+    // Copies a texture to its slot from the slave's memory, where each texel's value is its number, and
+    // levels follow each other.
     void transfer(uint32_t bytes, uint32_t exponents, uint32_t slot) {
         const std::array<uint32_t, 4> entry = {0x40000000, bytes, exponents << 16 | slot, 0};
         std::memcpy(&command[0x1000], entry.data(), sizeof entry);

@@ -132,7 +132,7 @@ private:
 
     Card card_{};  // in the reader
     Position position_ = Position::NoCard;
-    bool is_new_ = false;  // and has no file yet
+    bool is_new_ = false;  // the card has no file yet
     bool ejected_ = false;
     bool slot_open_ = false;
 
@@ -141,7 +141,7 @@ private:
 
     Bytes<256> received_;          // the start of a frame that is not complete yet
     Bytes<249> command_;           // acknowledged, to be run with the next ENQ
-    bool waits_for_card_ = false;  // to run command_
+    bool waits_for_card_ = false;  // before it runs command_
     Bytes<11> command_meanwhile_;
     Reply reply_;
     bool reply_sent_ = false;

@@ -20,7 +20,7 @@ public:
     void receive(uint8_t byte) {
         if (received_ < packet_.size()) packet_[received_++] = byte;
     }
-    MieReply answer();  // to what was received
+    MieReply answer();  // to the packet that was received
     bool all_addressed() const;
     void reset();  // the boards and the line
 

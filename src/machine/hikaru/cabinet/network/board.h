@@ -143,7 +143,7 @@ private:
     uint64_t send_end_;  // never: nothing is being sent
 
     uint16_t timer_delay_;  // from the start of each period; the first began at timer_base_
-    bool timer_fired_;      // since it was restarted
+    bool timer_fired_;      // since the timer was restarted
     uint64_t timer_base_, timer_event_;
 
     std::vector<TimedFrame> arrivals_, waiting_;  // under way, and waiting for the 68000; the oldest first
