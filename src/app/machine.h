@@ -69,7 +69,7 @@ public:
     virtual Board& board() = 0;
 
     virtual std::unique_ptr<BoardPicture> picture(const Host& host) = 0;
-    virtual uint32_t picture_columns() const { return screen_width; }  // of the board's own picture
+    virtual uint32_t picture_columns() const { return screen_width; }  // the width of the board's own picture
 
     // Where one of the board's memories is kept, usually in the game's own folder. Empty: nowhere, as without
     // a folder.

@@ -29,7 +29,7 @@ struct SettingChange {
 const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
                                    std::string_view key);
 
-// Where a line of a game's section stands in the file.
+// Where a line of a game's section is in the file.
 struct SettingPlace {
     std::string section;
     bool is_shared;  // other games read it, too

@@ -2,7 +2,7 @@
 //
 //     template <class Visitor> void visit_state(Visitor& v) {
 //         v(counter_, pins_, fifo_);              // numbers, bools, arrays, and parts of their own
-//         v.index(head_, fifo_.size());           // refused when a file holds fifo_.size() or more
+//         v.index(head_, fifo_.size());           // refused if a file holds fifo_.size() or more
 //         v.range(mode_, Mode::Off, Mode::Fast);  // refused outside these two; enumerations and numbers
 //         v.list(queue_, 64);                     // how many elements, at most 64, and the elements
 //         v.rest(frames_, 64);                    // elements up to the end of the state

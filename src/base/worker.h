@@ -39,7 +39,7 @@ private:
     std::thread thread_;
 };
 
-// How many workers may draw a machine's pictures on this computer, beside the main thread.
+// How many workers may draw a machine's pictures on this computer, in addition to the main thread.
 uint32_t painting_threads_here();
 
 }  // namespace ivra

@@ -41,7 +41,7 @@ private:
         std::optional<GameFile> file;
         std::shared_future<void> reading;  // fills the members below
         std::optional<std::vector<uint8_t>> bytes;
-        std::optional<uint32_t> wrong_crc;  // of a plain file, if it is not the one in the games list
+        std::optional<uint32_t> wrong_crc;  // the CRC of a plain file, if it is not the one in the games list
     };
 
     Chip& look_up(const json_t* chip);

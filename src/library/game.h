@@ -148,7 +148,7 @@ struct SettingByte {
 struct GameCabinet {
     std::string id;
     std::string name;
-    std::vector<GameControl> controls;  // all of them, as this cabinet has them
+    std::vector<GameControl> controls;  // all controls of this cabinet
     std::vector<JvsSwitch> grounded;
     std::vector<uint8_t> grounded_analog;
     std::optional<std::vector<GameOutput>> outputs;
@@ -178,7 +178,7 @@ enum class SoundPlace : uint8_t {
 struct SoundPart {
     SoundPartKind part = SoundPartKind::Speaker;
     SoundPlace at = SoundPlace::None;
-    bool is_optional = false;        // on the optional sound board
+    bool is_optional = false;        // driven by the optional sound board
     std::optional<uint8_t> channel;  // 0 to 3, in a game with a woofer board
     std::string cabinet;             // empty: every cabinet
 };

@@ -29,6 +29,6 @@ struct MachineTraits {
 // long as `name` is.
 MachineTraits machine_traits(std::string_view name);
 
-std::string machine_choices();  // all that are known: "hikaru, gaelco3d or rollext"
+std::string machine_choices();  // the known names: "hikaru, gaelco3d or rollext"
 
 }  // namespace ivra

@@ -69,7 +69,7 @@ private:
     std::string rom_dir_;
     std::string bios_dir_;
     std::string opened_dir_;
-    std::string own_dir_;  // of the games that come with Ivra
+    std::string own_dir_;  // the folder of the games that come with Ivra
     ArchiveCache archives_;
     ReadFiles<std::optional<uint32_t>> crcs_;  // of plain files
     std::atomic<bool> stops_ = false;

@@ -30,7 +30,7 @@ enum class Hotkey : uint8_t {
     Quit
 };
 inline constexpr size_t hotkey_count = static_cast<size_t>(Hotkey::Quit) + 1;
-bool is_cabinet_button(Hotkey hotkey);  // it goes to the emulated machine
+bool is_cabinet_button(Hotkey hotkey);  // true if the hotkey goes to the emulated machine
 
 // Modifiers are SDL's, but the left and the right key of each count as the same.
 struct HotkeyKey {
@@ -61,7 +61,7 @@ extern const std::span<const HotkeyInfo, hotkey_count> hotkey_table;
 class Hotkeys {
 public:
     static constexpr uint8_t guide_button = 5;
-    static const std::span<const uint8_t> held_buttons;  // those that pad hotkeys can be held with
+    static const std::span<const uint8_t> held_buttons;  // buttons that pad hotkeys can be held with
 
     std::array<HotkeySlot, hotkey_count> slots;
     uint8_t pad_button = guide_button;  // the button that pad hotkeys are held with

@@ -48,7 +48,7 @@ struct SettingValue {
     std::string standard;  // the default
     std::function<bool(SettingRecords&, std::string_view)> read;  // false: not valid, and nothing is changed
     std::function<std::string(SettingRecords&)> write = {};  // the text that reads back as the field's value
-    std::vector<std::string> choices = {};                   // all texts, in the order a menu shows
+    std::vector<std::string> choices = {};                   // all texts, in a menu's order
     std::optional<NumberRange> range = {};                   // of a number
     bool is_used = true;  // false: the game lacks the part that the setting belongs to, and no value is valid
 
@@ -61,8 +61,8 @@ struct KnownSetting {
     std::string key;
     SettingValue value;
     std::string_view help;
-    bool shown;                      // true if the player's file shows the setting
-    std::string_view part;           // of a cabinet: only games with it have this setting; empty: all games
+    bool shown;             // true if the player's file shows the setting
+    std::string_view part;  // only games with this part of a cabinet have the setting; empty: all games
     std::string_view told_standard;  // for OPTIONS.md, if the default is not the same everywhere
 };
 
@@ -91,7 +91,7 @@ bool read_line(const KnownSection& section, const SettingPairs::value_type& line
 // Reads all lines of the section, and returns those that are not valid.
 SettingPairs read_section(const KnownSection& section, const Settings& settings, SettingRecords& records);
 
-inline constexpr std::string_view own_pad_section = "gamepad.";  // of one pad: its GUID text follows
+inline constexpr std::string_view own_pad_section = "gamepad.";  // a pad's own section; its GUID text follows
 
 // Every section, in the order of the player's file: first those that hold for all games.
 std::vector<KnownSection> common_sections(uint8_t hotkey_button);

@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// Writable and executable at once. If there is room, it lies within 2 GiB of the program's own code, so that
+// Writable and executable at once. If there is room, it is within 2 GiB of the program's own code, so that
 // the two can call each other directly. If the system allows no such memory, data() is null, and the caller
 // goes on without translated code.
 class ExecutableMemory {

@@ -5,7 +5,7 @@
 
 namespace ivra {
 
-using HeldKeys = std::bitset<256>;  // by the codes of the X server
+using HeldKeys = std::bitset<256>;  // indexed by the X server's key codes
 
 HeldKeys held_keys(void* x_display);  // null (no X display, as on Wayland): always empty
 

@@ -131,7 +131,7 @@ public:
     void close() override { File_Close(&file_.file); }
 
 private:
-    static constexpr uint32_t no_block = 0xFFFFFFFF;  // of an empty file
+    static constexpr uint32_t no_block = 0xFFFFFFFF;  // the block of an empty file
 
     std::string file_name(UInt32 file) const {
         if (!database_.FileNameOffsets) return {};  // packed from a pipe

@@ -96,7 +96,7 @@ uint32_t swap(Arm7Core& arm, uint32_t word) {
 
 struct Block {
     uint32_t registers;  // a bit each
-    uint32_t address;    // of the lowest one
+    uint32_t address;    // of the lowest register
     uint32_t moved;      // what the base becomes
     bool moves;
 };

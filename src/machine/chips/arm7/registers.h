@@ -20,7 +20,7 @@ inline constexpr uint32_t abort = 0x17, undefined = 0x1B, system = 0x1F;
 // Where a mode's own registers are kept.
 struct Bank {
     uint8_t r8;   // where R8 to R12 are kept in Arm7Registers::banked
-    uint8_t r13;  // and R13 and R14
+    uint8_t r13;  // the same for R13 and R14
     uint8_t spsr;
     bool exists = true;
 };

@@ -53,11 +53,11 @@ Arm7CodeWriter::Value Arm7CodeWriter::shifted_register(Carry* carry) {
         constexpr std::array host{jit::Shift::Shl, jit::Shift::Shr, jit::Shift::Sar, jit::Shift::Ror};
         shift(host[static_cast<size_t>(kind)], ecx, amount);
         take_carry();
-    } else if (kind == arm7::Shift::Ror) {  // through C
+    } else if (kind == arm7::Shift::Ror) {  // rotates through C
         bt(flags, KeptFlags::c_bit);
         rcr(ecx, 1);
         take_carry();
-    } else {  // by 32
+    } else {  // shifts by 32
         bt(ecx, 31);
         take_carry();
         if (kind == arm7::Shift::Asr)

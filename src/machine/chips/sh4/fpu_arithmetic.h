@@ -9,7 +9,7 @@ namespace ivra::sh4 {
 using Vector = std::array<float, 4>;
 using Matrix = std::array<Vector, 4>;  // columns
 
-inline constexpr unsigned order_of_products[] = {1, 0, 2, 3};  // in a sum
+inline constexpr unsigned order_of_products[] = {1, 0, 2, 3};  // the order in which a sum adds its products
 
 struct ProductSums {
     float (*fmac)(float a, float b, float c);  // a * b + c

@@ -9,7 +9,7 @@ namespace ivra {
 
 class Sh4Core;
 
-// How the operands lie in the instruction word.
+// Where the operands are in the instruction word.
 enum class Sh4Form : uint8_t {
     None,
     N,          // n
@@ -66,7 +66,7 @@ struct Sh4Op {
     uint32_t imm;
     uint8_t n;
     uint8_t m;
-    uint16_t row;  // in sh4_instructions()
+    uint16_t row;  // index in sh4_instructions()
 };
 static_assert(sizeof(Sh4Op) == 8);
 

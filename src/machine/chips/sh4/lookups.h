@@ -36,7 +36,7 @@ struct Sh4Lookups {
         const uint8_t* code;
     };
     static constexpr uint32_t doors_in_reach = 4096, most_doors = 1 << 16;
-    std::array<std::array<Door, doors_in_reach>, 4> doors;  // by FPSCR.SZ and PR, and by PC
+    std::array<std::array<Door, doors_in_reach>, 4> doors;  // by FPSCR.SZ and PR, then by PC
     std::array<uint64_t, most_doors> door_generations;  // the core's generation when a door was last opened
 };
 

@@ -33,7 +33,7 @@ public:
     // --- interrupts.cpp
     void set_nmi_line(bool level);
     void set_irl_pin(unsigned pin, bool low);        // pins 0 to 3, each an interrupt of its own
-    void update_interrupts();                        // after a source, SR.BL or SR.IMASK changed
+    void update_interrupts();                        // call this after a source, SR.BL or SR.IMASK changed
     std::optional<unsigned> next_interrupt() const;  // the source chosen, 0 to 44, whatever SR.IMASK says
     bool interrupt_due() const;                      // true if there is one and its priority exceeds SR.IMASK
     // Call this before SR changes. Sets INTEVT and returns the vector's offset from VBR.
@@ -68,8 +68,8 @@ private:
     struct Interrupt {
         uint32_t requested;
         uint32_t priority;  // 0: masked
-        uint32_t vector;    // from VBR
-        uint32_t code;      // in INTEVT
+        uint32_t vector;    // offset from VBR
+        uint32_t code;      // the value for INTEVT
 
         template <class Visitor>
         void visit_state(Visitor& v) {

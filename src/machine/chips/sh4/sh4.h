@@ -42,10 +42,10 @@ struct Sh4Statistics {
     uint64_t cycles_skipped = 0;    // of idle loops
     uint64_t blocks_decoded = 0;
     uint64_t blocks_kept = 0;
-    uint64_t drops = 0;  // of all decoded or translated code
+    uint64_t drops = 0;  // how often all decoded and translated code was dropped
     uint64_t regions_translated = 0;
     uint64_t host_code_bytes = 0;
-    uint64_t far_calls = 0;  // in translated code, out of direct reach
+    uint64_t far_calls = 0;  // calls in translated code that are out of direct reach
 };
 
 class Sh4Core {
@@ -66,7 +66,7 @@ public:
     void reset();
     uint32_t run(int32_t cycles);  // the cycles that passed: fewer than asked for after end_run()
     void step();                   // like run(1), but fetches and decodes the instruction again
-    void end_run();                // after the step being run
+    void end_run();                // ends run() after the current step
     RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
     // Sh4Bus::at_hook is called before the instruction at this physical address runs.
@@ -135,7 +135,7 @@ public:
     Sh4Bus& bus() { return bus_; }
     void interrupts_changed() { attention_ = true; }
     void timers_changed();      // the slice may have to end earlier
-    void close_store_queues();  // when they lead to another address
+    void close_store_queues();  // call this when they lead to another address
 
     // Ends the program: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
     [[noreturn]] void fatal(const char* message, uint32_t value) const;

@@ -22,7 +22,7 @@ public:
         const uint8_t* memory;  // null for a device
         bool stores = false;
         uint32_t timer_period = 0;  // cycles per count, if this reads a running timer
-        uint64_t time = 0;          // of that load
+        uint64_t time = 0;          // when the timer was read
         bool finds_old = false;     // a load of a value from before the round
         uint64_t later_value = 0;
     };

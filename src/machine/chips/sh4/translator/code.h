@@ -77,7 +77,7 @@ struct Sh4SharedCode {
     const uint8_t* leave = nullptr;        // EAX: the exit
     const uint8_t* call_row = nullptr;     // EAX: the call
     const uint8_t* open_door = nullptr;    // EAX: the door
-    const uint64_t* generation = nullptr;  // of the core
+    const uint64_t* generation = nullptr;  // the core's generation
     Sh4MainMemory main_memory;
     std::vector<Sh4RowCall> calls;
     std::vector<Sh4Exit> exits;
@@ -179,7 +179,7 @@ private:
     const Sh4Region& region_;
     const uint32_t region_number_;
     const uint32_t region_mode_;
-    std::vector<jit::Label> labels_;  // of the runs
+    std::vector<jit::Label> labels_;  // one for each run
     std::vector<Run> runs_;
     std::vector<Source> sources_;
     std::deque<std::pair<uint32_t, jit::Label>> doors_;
@@ -196,7 +196,7 @@ private:
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
     Sh4TNow t_now_;
-    jit::Label* next_round_ = nullptr;  // of a run that leads back to itself
+    jit::Label* next_round_ = nullptr;  // where a run's next round begins, if it leads back to itself
     bool next_round_follows_ = false;
     const Sh4Op* waiting_ = nullptr;  // a comparison that waits for its branch
 };

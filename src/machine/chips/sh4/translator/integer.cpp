@@ -275,7 +275,7 @@ void div1(W& w, const Sh4Op& op) {
     w.shr(ecx, q_place);
     w.test(cl, 3);
     w.setcc(Cond::Parity, ecx);
-    w.neg(ecx);  // all ones if they are equal
+    w.neg(ecx);  // all ones if Q and M are equal
     w.xor_(eax, ecx);
     w.combine(Alu::Add, eax, w.r(op.m));
     w.adc(w.t(), 0);

@@ -84,7 +84,7 @@ private:
 
     std::vector<Region> regions_;
     std::unordered_map<Key, Translation> translations_;
-    std::array<Recent, 4096> recent_;  // by PC
+    std::array<Recent, 4096> recent_;  // indexed by PC
     uint32_t last_exit_ = 0;
     Key last_exit_key_;  // where the last exit led, if it can be linked
     uint32_t runs_with_other_stack_ = 0;
