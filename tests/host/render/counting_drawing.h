@@ -1,5 +1,5 @@
 // A graphics card that draws nothing and only counts: for benchmarks of everything except the driver, and for
-// tests of what is asked of a card.
+// tests of what a card is asked to do.
 #pragma once
 
 #include <cstdint>
@@ -23,11 +23,11 @@ public:
     } counts;
     std::vector<size_t> storage_sizes;  // of the storage buffers that were made
     std::vector<std::string> programs;  // names of those that were made
-    SamplerDesc sampler;                // the last that was made
+    SamplerDesc sampler;                // the last one that was made
 
     // What its functions return.
     uint32_t next_readback_result = 0;
-    uint64_t stamp_step = 1000;  // nanoseconds from one to the next
+    uint64_t stamp_step = 1000;  // nanoseconds from one stamp to the next
     bool stamps_ready = true;
 
     bool has_fragment_lists() const override { return fragment_lists; }

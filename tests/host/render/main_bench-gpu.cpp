@@ -1,5 +1,5 @@
-// How long the Hikaru's renderer takes for a full frame, without the graphics card and its driver. The aim is
-// 2 ms.
+// Measures how long the Hikaru's renderer takes for a full frame, without the graphics card and its driver.
+// The aim is 2 ms.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>

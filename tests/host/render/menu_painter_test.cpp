@@ -40,9 +40,9 @@ TEST_P(MenuPainterTest, DrawsImagesInTheirPlacesOverWhatIsThere) {
     menu->window = {640, 480};
     menu->images = {image(1, {0xFFFFFFFF}, Filter::Linear),
                     image(2, {0xFF0000FF, 0xFF00FF00}, Filter::Nearest)};
-    add_quad(*menu, 0, everywhere, everywhere, 0x80000000);  // half dark
+    add_quad(*menu, 0, everywhere, everywhere, 0x80000000);  // darkens the window by half
     add_quad(*menu, 1, {100, 50, 200, 100}, {120, 50, 400, 60},
-             0xFFFFFFFF);  // red, green; its corner is cut off
+             0xFFFFFFFF);  // red and green, cut off at the left and below
 
     MenuPainter painter(drawing());
     painter.take(menu);
@@ -68,7 +68,7 @@ TEST_P(MenuPainterTest, ShowsEachPicturesOwnImages) {
     for (const uint32_t colour : {0xFF0000FFU, 0xFF00FF00U, 0xFFFF0000U}) {
         auto menu = std::make_shared<MenuPicture>();
         menu->window = {640, 480};
-        // Taller than the card allows.
+        // An image that is taller than the card allows.
         const std::vector<uint32_t> texels(drawing().max_texture_size() + 1, colour);
         menu->images = {image(1, texels, Filter::Trilinear)};
         add_quad(*menu, 0, everywhere, everywhere, 0xFFFFFFFF);

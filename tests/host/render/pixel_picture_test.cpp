@@ -45,7 +45,7 @@ TEST_P(PixelPictureTest, FillsTheMiddleOfThePicture) {
     EXPECT_EQ(at(picture, 639, 480), blue);
     EXPECT_EQ(at(picture, 1279, 959), red);
 
-    // Another size of the scene, and of the picture.
+    // Now the scene and the picture have another size.
     pixels_.take(scene_of(1, 3, {green, red, blue}));
     picture = pixels_.draw(drawing(), {.widen = 100});
     EXPECT_EQ(picture.width, 840U);

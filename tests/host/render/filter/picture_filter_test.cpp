@@ -162,7 +162,7 @@ TEST_P(PictureFilterTest, AWindowMayGrowBeyondTheCard) {
     filter.show(shown, {320, 240, 0, 0}, whole_window);
     EXPECT_EQ(window_pixel(320, 240), 0U);
     filter.show(shown, place, whole_window);
-    EXPECT_EQ(window_pixel(200, 60), red);  // swapped twice
+    EXPECT_EQ(window_pixel(200, 60), red);  // red and green were swapped twice
     testing::internal::CaptureStderr();
     filter.show(shown, {0, 0, 640, 480}, whole_window);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("is not taken"));
@@ -319,7 +319,7 @@ TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
         filter.set_preset(preset);
         filter.show(shown, {0, 0, 640, 480}, whole_window);
         EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("filter: '")) << preset;
-        // Sums up each half, as lines and masks may leave single pixels dark.
+        // Sums up each half, because lines and masks may leave single pixels dark.
         const std::vector<uint8_t> pixels = window().graphics().read_window(640, 480);
         std::array<uint32_t, 3> below = {}, above = {};
         for (size_t i = 0; i < pixels.size() / 2; ++i) {

@@ -11,7 +11,8 @@ namespace {
 
 using Scenes = std::vector<std::shared_ptr<const BoardScene>>;
 
-// Both fields of the test game. They are scenes for the card if `told_scale` is larger than 1.
+// The test game's last two frames, one for each field. They are scenes for the card if `told_scale` is larger
+// than 1.
 Scenes scenes_of_game(uint32_t told_scale) {
     const Game game = test_game("proving");
     if (game.name.empty()) return {};
@@ -60,7 +61,7 @@ TEST_P(Gaelco3dPicture, LooksTheSameWhoeverDrawsIt) {
         return static_cast<double>(part) / static_cast<double>(boards.size());
     };
     EXPECT_LT(share(difference), 2.3);
-    EXPECT_LT(share(far), 0.015);  // edges are finer, and shadows smooth
+    EXPECT_LT(share(far), 0.015);  // the card's edges are finer, and its shadows smooth
 }
 
 // After the player goes back to a finer picture, lines of the previous finer one must not show.

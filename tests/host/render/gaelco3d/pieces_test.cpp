@@ -15,7 +15,7 @@ Scene scene_of(const std::vector<TestPolygon>& polygons) {
     return scene;
 }
 
-// Pieces that reach the outermost pixels cover the picture up to its rim, even if that lies between two of
+// Pieces that reach the outermost pixels cover the picture up to its rim, even if the rim lies between two of
 // the board's pixels.
 TEST(Gaelco3dPieces, ReachTheRim) {
     const TestPolygon whole = {}, almost = {.corners = {{-287, 214}, {286, 214}, {286, -215}, {-287, -215}}};
@@ -79,7 +79,7 @@ TEST(Gaelco3dPieces, AreDrawnTogetherWhereTheyAreDrawnAlike) {
     using Ranges = std::vector<std::array<uint32_t, 4>>;
     EXPECT_EQ(ranges({.whole_pixels = true}),
               (Ranges{{0, 6, 0, 1}, {6, 12, 0, 0}, {18, 6, 1, 0}, {24, 6, 0, 0}}));
-    // The sides are emptied first.
+    // The black sides are drawn first.
     EXPECT_EQ(ranges({.widen = 1, .whole_pixels = true})[0], (std::array<uint32_t, 4>{0, 18, 0, 1}));
 }
 

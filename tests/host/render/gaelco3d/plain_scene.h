@@ -1,5 +1,5 @@
 // A Gaelco 3D's picture at the host's scale, computed slowly, pixel by pixel: the reference for the graphics
-// card's.
+// card's picture.
 #pragma once
 
 #include <algorithm>
@@ -24,8 +24,8 @@ public:
           colours_(colours),
           settings_(settings) {}
 
-    // The sides reach to the middle of the outermost pixels of the board's own picture, where a polygon that
-    // fills it begins.
+    // The black sides reach to the middle of the outermost pixels of the board's own picture, where a polygon
+    // that fills this picture begins.
     void empty_sides() {
         const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {

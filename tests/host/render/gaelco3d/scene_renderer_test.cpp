@@ -33,7 +33,8 @@ protected:
         video.end_frame();
         renderer->draw(dynamic_cast<const Scene&>(*video.scene()), settings);
     }
-    // The share of pixels that are like the plain picture's. A sixteenth of a texel makes no difference.
+    // The share of pixels that look like the plain picture's. Colours may differ by 16, the most that they
+    // change over a sixteenth of a texel.
     double agreement(const PlainScene& plain) {
         const PictureInfo picture = renderer->picture();
         EXPECT_EQ(picture.width, plain.width);
@@ -87,7 +88,7 @@ std::vector<Judged> judged_scenes(const PlainColours& colours) {
          {PictureSettings{.scale = 1}, PictureSettings{.scale = 1, .widen = 107},
           PictureSettings{.scale = 2, .upscale_mode = UpscaleMode::Native},
           PictureSettings{.scale = 2, .wide_edges = true}, PictureSettings{.scale = 3}}) {
-        std::vector<TestPolygon> polygons = {{.texel = 0x500000}};  // in a page without holes
+        std::vector<TestPolygon> polygons = {{.texel = 0x500000}};  // in a texture page without holes
         for (int i = 0; i < 25; ++i) polygons.push_back(near_polygon(random));
         PlainScene plain(colours, settings);
         if (settings.widen) plain.empty_sides();
@@ -106,8 +107,8 @@ TEST_P(SceneRendererTest, AreWhatThePlainPictureIs) {
     }
 }
 
-// Each frame except the first draws the lines of its field, or all of them. New colours also show where
-// nothing is drawn.
+// Each frame except the first draws the lines of its field, or all of them. New colours in the palette also
+// change what was drawn earlier.
 TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
     const PictureSettings settings = {.scale = 2};
     const TestPolygon first = {.texel = 0x500000}, second = {.bank = 1, .texel = 0x500000};

@@ -15,7 +15,7 @@ namespace ivra::hikaru {
 namespace {
 
 constexpr TextureSlot planks = {
-    .width = 128, .height = 128, .wrap = 3, .filter = 1};  // repeated, and blended
+    .width = 128, .height = 128, .wrap = 3, .filter = 1};  // repeated, and smoothly filtered
 
 // Four planks side by side, with nails and dark gaps between them.
 uint16_t plank_texel(uint32_t x, uint32_t y) {
@@ -27,7 +27,7 @@ uint16_t plank_texel(uint32_t x, uint32_t y) {
     return static_cast<uint16_t>(0x8000 | part(0.55) << 10 | part(0.75) << 5 | part(1));
 }
 
-// Each smaller level has the mean of the larger one's texels, and lies in the other bank.
+// Each smaller level holds the means of the larger one's texels, and lies in the other bank.
 void load_planks(GpuMachine& machine) {
     TextureSlot slot = planks;
     for (uint32_t step = 1; slot.width >= 1; step *= 2) {
@@ -53,7 +53,7 @@ void load_planks(GpuMachine& machine) {
 }
 
 CommandList floor_to_horizon() {
-    constexpr float far = 400, near = 2, side = 120, texels = 24;  // texels: per unit of length
+    constexpr float far = 400, near = 2, side = 120, texels = 24;  // `texels`: per unit of length
     CommandList list = plain_scene();
     list.clear_colour(150, 180, 215).surface({.textured = true}).texture(planks);
     list.polygons(PolygonType::Opaque).diffuse(255, 255, 255);
@@ -108,7 +108,8 @@ bool draw_floors(const std::string& name) {
     load_planks(machine);
     const std::shared_ptr<const Scene> scene = machine.show(floor_to_horizon());
     textures.take(scene->texels);
-    // Software rendering has no anisotropy, so its samples are drawn as pixels of their own.
+    // Software rendering has no anisotropy. Instead, the floor is drawn at a finer scale, with a pixel for
+    // each sample.
     for (const uint32_t scale : {1, 2, 4, 8, 16}) {
         scenes.set_size({.scale = scale});
         const Owned picture(*drawing, drawing->make_picture(TexelFormat::Rgba8, 640 * scale, 480 * scale));

@@ -65,7 +65,7 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Also when they are mixed with a picture that they then replace.
+// Lists are also drawn again if they are mixed with a kept picture that they then replace.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
@@ -102,7 +102,8 @@ TEST_P(PictureTest, GoesOnFromAState) {
     EXPECT_EQ(shown, expected);
 }
 
-// For example, a state loaded in a pause: no frame has been drawn since the player chose another size.
+// This happens, for example, if a state is loaded in a pause: no frame has been drawn since the player chose
+// another size.
 TEST_P(PictureTest, StateStandsBetweenBlackSidesWhateverWasShownBefore) {
     constexpr PictureSettings plain = {}, wide = {.widen = 107}, finer = {.scale = 2, .widen = 20};
     const struct {
@@ -147,7 +148,8 @@ std::shared_ptr<const LayerWords> random_layer(uint32_t seed) {
     return words;
 }
 
-// Lists that are mixed and kept, layers in all places, and the clear colour, against the plain renderer.
+// Compares lists that are mixed and kept, layers above and below, and the clear colour with the plain
+// renderer.
 TEST_P(PictureTest, ComposesAsThePlainRendererDoes) {
     std::mt19937 random(9);
     const std::array layers = {random_layer(1), random_layer(2), random_layer(3)};

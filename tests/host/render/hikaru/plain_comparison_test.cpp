@@ -1,4 +1,4 @@
-// Small scenes on a real graphics card, compared with the plain renderer's.
+// Compares small scenes on a real graphics card with the plain renderer's pictures.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -17,7 +17,7 @@ namespace {
 
 using Matrix = CommandList::Matrix;
 
-// Turned about the upright axis, then moved.
+// Turns a mesh around the upright axis, then moves it.
 Matrix placed(float angle, const Point& place, float size = 1) {
     const float c = std::cos(angle) * size, s = std::sin(angle) * size;
     return {{{c, 0, -s}, {0, size, 0}, {s, 0, c}, place}};
@@ -75,7 +75,7 @@ CommandList flat_scene(GpuMachine&) {
     list.modelview().diffuse(40, 60, 200);
     list.vertex({-900, -2, 5}).vertex({900, -2, 5}).vertex({-900, -2, -3000}, Triangle::Strip);
     list.vertex({900, -2, -3000}, Triangle::Flipped);
-    // Its corners are placed by the second modelview, by neither, or only moved.
+    // A triangle whose corners use the second modelview, no modelview, or only the movement of the first one.
     list.modelview(placed(0, {0, 0, -4})).second_modelview(placed(0.5f, {-1, 1, -5})).diffuse(250, 250, 90);
     constexpr uint32_t opaque = 0xFF000000, second = 1 << 12, turn = 1 << 13, move = 1 << 14;
     list.vertex({-1, 0, 0}, Triangle::None, opaque | second | turn | move);
@@ -88,7 +88,7 @@ CommandList flat_scene(GpuMachine&) {
     return list;
 }
 
-// All formats, with each way to filter, wrap and mix them.
+// All texture formats, with each way to filter, wrap and mix textures.
 CommandList textured_scene(GpuMachine& machine) {
     constexpr uint32_t formats[] = {0, 1, 2, 4};
     CommandList list = plain_scene();
@@ -140,7 +140,7 @@ CommandList lit_scene(GpuMachine&) {
     list.commit_light(1);
     list.light_colour(255, 80, 250).light_attenuation(2, 1.5f, 0).light_position({2, -1, -4}).commit_light(2);
     list.light_colour(30, 30, 60).light_attenuation(0, 1, 1).light_direction({0, 0, 0}).commit_light(3);
-    // A spot with a table of its strength from the rim to the middle.
+    // A spotlight with a table of its strength from the rim to the middle.
     list.light_colour(255, 255, 255).light_attenuation(0, 1, 1).light_position({0, 3, -3});
     list.light_spot({0, -0.6f, -0.8f}).word({0x451, 0x6000 | 0x20 << 16}).commit_light(4);
     for (uint32_t i = 0; i < 8; ++i) list.word({0x194 | i << 16, 128 * i | (128 * i + 50) << 16});
@@ -251,7 +251,7 @@ TEST_P(PlainComparison, ScenesAreTheSame) {
     }
 }
 
-// A picture of the game, with all that it has written into texture memory until then.
+// A picture of the game, with everything that it has written into texture memory so far.
 Scene lantern_river() {
     Hikaru board(own_game(), {});
     Scene all;
@@ -271,8 +271,8 @@ TEST_P(PlainComparison, LanternRiverIsTheSame) {
     const ScenePicture drawn = painter.draw(scene);
     PlainRenderer plain;
     plain.take(scene.texels);
-    // Cards mix the levels of textures a little differently, which may decide whether a pixel of a tree
-    // shows.
+    // Cards mix the levels of textures a little differently, which may decide whether a tree's pixel is
+    // drawn.
     const size_t few = drawn.pixels.size() / 4 / 2000;
     expect_same(drawn.pixels, plain.draw(*scene.list), 6, few);
 }

@@ -18,7 +18,7 @@
 
 namespace ivra::hikaru {
 
-// Pixels as 0xAABBGGRR, rows from the top as the player sees them.
+// A drawn scene. at() counts rows from the top, as the player sees them, and returns 0xAABBGGRR.
 struct ScenePicture {
     uint32_t width = 0, height = 0;
     std::vector<uint8_t> pixels;  // rows from the bottom

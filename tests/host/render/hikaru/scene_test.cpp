@@ -1,5 +1,5 @@
-// Scenes on a real graphics card: how their meshes affect each other, and how they fall on the board's
-// pixels. plain_comparison_test.cpp checks what belongs to one mesh alone.
+// Tests scenes on a real graphics card: how their meshes affect each other, and which of the board's pixels
+// they cover. plain_comparison_test.cpp checks what belongs to one mesh alone.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -16,7 +16,7 @@ namespace {
 
 INSTANTIATE_TEST_SUITE_P(Cards, SceneTest, each_card, tested_card_name);
 
-constexpr uint32_t black = 0xFF000000;  // nothing is drawn, so all that lies behind shows
+constexpr uint32_t black = 0xFF000000;  // nothing was drawn; all of the background shows through
 
 // A square that faces the eye. `pixels`: from its middle to each side.
 CommandList& square(CommandList& list, float depth, float pixels = 320, Point shift = {0, 0, 0}) {
@@ -30,7 +30,7 @@ CommandList& square(CommandList& list, float depth, float pixels = 320, Point sh
         .vertex(corner(1, 1), Triangle::Flipped);
 }
 
-// As the board's colour buffer holds it, from 0 to 255.
+// A colour from 0 to 255, as in the board's colour buffer.
 using Colour = std::array<double, 4>;
 
 uint32_t distance(uint32_t a, uint32_t b) {
@@ -71,7 +71,7 @@ TEST_P(SceneTest, MixesTexturesWithTheSurface) {
     }
 }
 
-// More polygons than the sorting shader keeps at a time, and than are peeled at once.
+// Draws more polygons than the sorting shader keeps at a time, and more than are peeled at once.
 TEST_P(SceneTest, BlendsTranslucentPolygonsFromFarToNear) {
     struct Layer {
         int depth;
@@ -88,7 +88,7 @@ TEST_P(SceneTest, BlendsTranslucentPolygonsFromFarToNear) {
         for (Layer& layer : layers) {
             for (uint8_t& part : layer.colour) part = static_cast<uint8_t>(pick(0, 255));
             layer.alpha = static_cast<uint8_t>(pick(20, 200));
-            layer.depth = pick(5, 20);  // some have the same
+            layer.depth = pick(5, 20);  // some layers have the same depth
             layer.mode = pick(0, 5) == 0 ? 1 : pick(0, 5) == 0 ? 2 : 0;
             list.blending(layer.mode).polygons(PolygonType::Translucent, layer.alpha);
             square(list.diffuse(layer.colour[0], layer.colour[1], layer.colour[2]),
@@ -121,11 +121,12 @@ TEST_P(SceneTest, TranslucentPolygonsAreHiddenAndLetThrough) {
     square(list.polygons(PolygonType::Translucent, 51).diffuse(255, 0, 0), 11, 200);
     const ScenePicture drawn = draw(list);
     EXPECT_EQ(drawn.at(320, 240), 0x00FF0000u);
-    EXPECT_EQ(drawn.at(320 + 150, 240), 0xCC000033u);  // four fifths of what lies behind still show
+    EXPECT_EQ(drawn.at(320 + 150, 240), 0xCC000033u);  // four fifths of the background still show through
     EXPECT_EQ(drawn.at(10, 10), black);
 }
 
-// Like a shadow on a wall. Its corners are not the wall's, so its depths differ from the wall's by a hair.
+// A translucent polygon lies in a solid one, like a shadow on a wall. They have different corners, so their
+// depths differ a little.
 TEST_P(SceneTest, TranslucentPolygonsInASolidSurfaceHaveNoHoles) {
     const auto part_of_wall = [](CommandList& list, float side) {
         const auto corner = [side](float x, float y) { return Point{x * side, y * side, -20 - x * side}; };
@@ -196,7 +197,7 @@ TEST_P(SceneTest, GroupsOfViewportsCoverEachOther) {
 
 TEST_P(SceneTest, PatternsLeavePixelsOut) {
     CommandList list = plain_scene();
-    list.word({0x501 | 7 << 16});  // 0x1040: two of sixteen
+    list.word({0x501 | 7 << 16});  // pattern 0x1040 draws two of sixteen pixels
     square(list.polygons(PolygonType::Opaque).diffuse(255, 255, 255), 10);
     list.word({0x501});
     const ScenePicture drawn = draw(list);
@@ -253,7 +254,7 @@ TEST_P(SceneTest, WideningAddsColumnsOnly) {
     uint32_t different = 0;
     for (uint32_t y = 0; y < 480; ++y)
         for (uint32_t x = 0; x < 640; ++x) different += narrow.at(x, y) != wide.at(x + 107, y);
-    EXPECT_LT(different, 100u);  // single pixels of the edges
+    EXPECT_LT(different, 100u);  // only single pixels at the edges
 }
 
 // A ball of triangles, with its normals.
@@ -310,7 +311,7 @@ TEST(Scenes, AreTheSameWithoutFragmentLists) {
     EXPECT_TRUE(pictures[0] == pictures[1]);
 }
 
-// While a uniform block is missing, what OpenGL draws is undefined, even if no shader reads the block.
+// If a uniform block is missing, what OpenGL draws is undefined, even if no shader reads the block.
 TEST(Scenes, HaveAllBlocksOfTheirPrograms) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     CardWindow window;

@@ -53,7 +53,7 @@ TEST(StageTimes, DoesWithoutTheCardAndWithoutBeingAsked) {
     EXPECT_EQ(report_of(card, true, 0), "");
     EXPECT_EQ(report_of(card, false, 3), "");
     card.stamps = true;
-    card.stamps_ready = false;  // such frames are not waited for
+    card.stamps_ready = false;  // frames without ready stamps are left out
     EXPECT_THAT(report_of(card, true, 9), HasSubstr("over 0 frames\n"));
 }
 

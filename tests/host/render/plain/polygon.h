@@ -1,5 +1,5 @@
-// Which pixels of a picture a polygon covers: those whose middle lies inside. If the middle lies on an edge,
-// the pixel belongs to the polygon to the right of the edge, or above it.
+// Finds the pixels of a picture that a polygon covers: those whose middle lies inside. If the middle lies on
+// an edge, the pixel belongs to the polygon to the right of the edge, or above it.
 #pragma once
 
 #include <algorithm>
@@ -31,7 +31,7 @@ public:
     struct Pixel {
         uint32_t x, y;
         bool covered;
-        bool on_edge;  // so close that a card may decide otherwise
+        bool on_edge;  // so close to an edge that a card may decide otherwise
     };
 
     Pixel at(uint32_t x, uint32_t y) const {

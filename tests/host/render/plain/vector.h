@@ -1,4 +1,4 @@
-// Numbers for the tests' plain renderers: places, directions and colours.
+// Vectors for the tests' plain renderers: positions, directions and colours.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// What the comparison with the plain renderer does not show: scenes that follow each other, lists of
+// Tests what the comparison with the plain renderer does not show: scenes that follow each other, lists of
 // programs, and more fragments than there is room for.
 #include "host/render/pmx1/picture.h"
 
@@ -74,7 +74,7 @@ TEST_P(PmxPicture, ImagesStayUntilTheyAreDeletedOrReplaced) {
     EXPECT_EQ(drawn({.scale = 2}), 0xFF000032) << "drawn again";
 }
 
-// There is room for four layers at first, and for 21 at most with Mesa's software renderers.
+// There is room for four layers of fragments at first, and for 21 at most with Mesa's software renderers.
 TEST_P(PmxPicture, NoSortedFragmentIsLost) {
     for (const uint8_t layers : {6, 30}) {
         const auto scene = std::make_shared<PmxScene>();

@@ -1,4 +1,4 @@
-// Scenes on a real graphics card, compared with the plain renderer's.
+// Compares scenes on a real graphics card with the plain renderer's pictures.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -33,7 +33,7 @@ Corners area(float left, float top, float width, float height, float inverse_w =
     }
     return corners;
 }
-// The n-th field of a grid that fills the screen, with a rim around each field.
+// The n-th field of a grid that fills the screen, with a gap around each field.
 Corners tile(uint32_t n, uint32_t columns, uint32_t rows) {
     const float width = 640.0f / static_cast<float>(columns), height = 480.0f / static_cast<float>(rows);
     return area(width * static_cast<float>(n % columns) + 3, height * static_cast<float>(n / columns) + 3,
@@ -50,7 +50,7 @@ Corners colourful(const Corners& corners) {
     return coloured(corners, {rgba(250, 90, 10, 255), rgba(20, 230, 60, 160), rgba(40, 60, 240, 90),
                               rgba(255, 255, 255, 0)});
 }
-// Leans an area from far away at the left, or at the top if `down` is set, to near by at the other side.
+// Tilts an area: it is far away at the left, or at the top if `down` is set, and near at the other side.
 Corners leaning(Corners corners, float far, float near, bool down = false) {
     for (size_t i = 0; i < 4; ++i) corners[i].inverse_w = (down ? i / 2 : i % 2) ? near : far;
     return corners;
@@ -75,7 +75,7 @@ struct TestScene : PmxScene {
             nearest = std::max(nearest, vertex.inverse_w);
         }
     }
-    // Two triangles of different directions.
+    // Adds an area as two triangles, one clockwise and one anticlockwise.
     void add(const Batch& batch, const Corners& c) {
         add(batch, std::array{c[0], c[1], c[2], c[1], c[2], c[3]});
     }
@@ -84,7 +84,7 @@ struct TestScene : PmxScene {
                          {rgba(200, 40, 90), rgba(30, 160, 220), rgba(90, 200, 20), rgba(240, 230, 130)}));
     }
 
-    // Random texels. A level after the first has a colour of its own.
+    // Adds an image of random texels. Each smaller level has a colour of its own.
     void image(uint32_t key, uint32_t width, uint32_t height, uint32_t levels = 1) {
         std::mt19937 random(key);
         PmxImage made = {.key = key, .width = width, .height = height, .levels = {}};
@@ -132,8 +132,8 @@ void shading_scene(TestScene& scene) {
     }
 }
 
-// There are 16 pairs of factors, with each factor twice. Cards build something for each pair, so there are no
-// more.
+// Chooses one of 16 pairs of factors, in which each factor appears twice. There are no more pairs because
+// cards build something for each.
 Batch blended(Batch batch, uint32_t pair) {
     batch.source = static_cast<BlendFactor>(pair % 8);
     batch.target = static_cast<BlendFactor>((3 * pair + pair / 8 * 4 + 1) % 8);
@@ -149,8 +149,8 @@ void blending_scene(TestScene& scene) {
     }
 }
 
-// In each field a pane goes through another one, and two lie in the planes of others. A last one shows whose
-// depth was kept. `nearest` is a depth that cards compute as a little more than it is.
+// In each field, one pane goes through another, and two lie exactly in the planes of others. A last pane
+// shows which depths were kept. Cards compute the depth `nearest` a little too large.
 void depth_scene(TestScene& scene) {
     constexpr float middle = 0.5f, nearest = 0.84f;
     for (uint32_t i = 0; i < 32; ++i) {
@@ -182,7 +182,7 @@ void foggy_scene(TestScene& scene) {
     scene.fog_density = 400;
     scene.fog_colour = rgba(180, 200, 250, 0);
     scene.vertex_fog_colour = rgba(250, 20, 30, 0);
-    // From below 1 to above 256, where the table ends.
+    // These give fog distances from below 1 to above 256, where the table ends.
     constexpr float distances[] = {0.001f, 0.02f, 0.1f, 0.8f};
     for (uint32_t i = 0; i < 12; ++i) {
         Batch batch = see_through;
@@ -231,13 +231,13 @@ void sorted_scene(TestScene& scene) {
             area(20 + 25 * n, top + 3 * n, 130, 120, 0.1f + 0.07f * static_cast<float>(i * 5 % 8)),
             rgba(static_cast<int>(i * 53 % 256), static_cast<int>(i * 101 % 256), 120, 150));
     };
-    // More panes on a pixel than are sorted at a time, the nearest first, and some equally far.
+    // More panes over a pixel than are sorted at a time. The nearest is sent first, and some are equally far.
     for (uint32_t i = 0; i < 40; ++i) {
         const auto n = static_cast<float>(i);
         scene.add(glass, coloured(area(400 + n, 20 + 2 * n, 70, 60, 0.9f - 0.02f * std::floor(n / 2)),
                                   rgba(i % 3 ? 250 : 10, i % 5 ? 20 : 240, i % 2 ? 200 : 0, 60)));
     }
-    // Two runs, and between them something solid that hides a part of the second.
+    // Two runs of sorted panes, and between them something solid that hides a part of the second run.
     for (uint32_t i = 0; i < 8; ++i) scene.add(glass, pane(i, 10));
     scene.add(glass, coloured(leaning(area(10, 60, 350, 50), 0.05f, 0.7f), rgba(255, 255, 255, 120)));
     scene.add({}, coloured(leaning(area(30, 120, 300, 60), 0.1f, 0.6f), rgba(250, 160, 20)));
@@ -248,7 +248,7 @@ void sorted_scene(TestScene& scene) {
         scene.add(blended(glass, i), colourful(area(10 + 39 * static_cast<float>(i), 265, 36, 195, 0.4f)));
 }
 
-// Seams in the middle of the chip's pixels, where each pixel belongs to one side.
+// Triangles with seams in the middle of the chip's pixels: each pixel must belong to one side only.
 void native_2d_scene(TestScene& scene) {
     scene.backdrop();
     scene.image(1, 32, 32, 3);
@@ -286,14 +286,14 @@ void native_2d_scene(TestScene& scene) {
         corners[2].x += 15.25f;
         scene.add(batch, corners);
     }
-    // A flat piece is everywhere as far away as its first corner.
+    // All of a flat piece is as far away as its first corner.
     Batch flat;
     flat.is_native_2d = true;
     scene.add(flat, coloured(leaning(area(380, 20, 200, 100), 0.3f, 0.9f), rgba(250, 250, 250)));
     scene.add({}, coloured(area(400, 40, 200, 100, 0.4f), rgba(0, 90, 200)));
 }
 
-// Random batches, for whatever nobody thought of.
+// Random batches, for cases that nobody thought of.
 void random_scene(TestScene& scene) {
     std::mt19937 random(1);
     const auto below = [&](uint32_t end) { return static_cast<uint32_t>(random() % end); };
@@ -309,7 +309,7 @@ void random_scene(TestScene& scene) {
     scene.fog_density = 30;
     scene.fog_colour = any_colour();
     scene.vertex_fog_colour = any_colour();
-    // A few kinds of batches, since cards build something for each.
+    // Only a few kinds of batches, because cards build something for each.
     std::array<Batch, 24> kinds;
     for (Batch& batch : kinds) {
         batch.image = below(3);
@@ -370,7 +370,7 @@ const SceneCase scene_cases[] = {
     {"random", random_scene, 4, {.scale = 2, .widen = 40}},
 };
 
-// The reference picture, computed only once for all cards that can do the same.
+// The reference picture, computed only once for cards that sort batches, and once for those that don't.
 const PlainPicture& expected(const SceneCase& c, const PmxScene& scene, bool sorted) {
     static std::map<std::pair<std::string, bool>, PlainPicture> all;
     PlainPicture& made = all[{c.name, sorted}];

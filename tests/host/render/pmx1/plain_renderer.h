@@ -54,21 +54,21 @@ private:
 
     struct Point {
         double inverse_w;
-        Vec texel;  // where in the texture
+        Vec texel;  // the position in the texture
         Vec colour, offset;
     };
 
-    // Computes what would be seen at any place of the chip's screen, also beside the triangle.
+    // Computes what would be seen at any point of the chip's screen, even outside the triangle.
     class Triangle {
     public:
-        // A flat triangle is everywhere as far away as its first corner.
+        // All of a flat triangle is as far away as its first corner.
         Triangle(std::span<const Vertex, 3> corners, bool flat) : corners_(corners) {
             for (size_t i = 0; i < 3; ++i) inverse_w_[i] = corners[flat ? 0 : i].inverse_w;
             const double here = at(0, 0).inverse_w;
             slope_ = std::abs(at(1, 0).inverse_w - here) + std::abs(at(0, 1).inverse_w - here);
         }
 
-        double slope() const { return slope_; }  // of 1/W, from pixel to pixel
+        double slope() const { return slope_; }  // how much 1/W changes from pixel to pixel
 
         Point at(double x, double y) const {
             const std::array weights = {weight(1, 2, x, y), weight(2, 0, x, y), weight(0, 1, x, y)};
@@ -98,7 +98,7 @@ private:
 
     struct Depth {
         float value = 0;   // 1 is the scene's nearest
-        double slope = 0;  // to the next pixels
+        double slope = 0;  // the change from pixel to pixel
     };
 
     struct Fragment {  // a sorted one
@@ -140,7 +140,7 @@ private:
             });
             return;
         }
-        // Whole pixels of the chip. Their parts beside the triangle look like the pixel's middle.
+        // Draws whole pixels of the chip. Their parts outside the triangle look like the pixel's middle.
         polygon(corners, 1).visit_pixels({0, 0, width, 480}, [&](const Polygon::Pixel& pixel) {
             if (!pixel.covered) return;
             for (uint32_t y = pixel.y * size_.scale; y < (pixel.y + 1) * size_.scale; ++y) {
@@ -255,7 +255,7 @@ private:
         return wrap == TextureWrap::MirroredRepeat ? Wrap::MirroredRepeat : Wrap::Repeat;
     }
 
-    // `right` and `above`: how far it is to the next pixel's place.
+    // `right` and `above`: the steps in the texture to the next pixels.
     Vec texel_at(const Batch& batch, const Vec& place, const Vec& right, const Vec& above, uint32_t pixel) {
         const auto found = images_.find(batch.image);
         if (found == images_.end()) return {0, 0, 0, 1};

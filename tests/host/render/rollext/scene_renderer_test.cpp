@@ -116,7 +116,7 @@ TEST_P(RollextSceneRenderer, ShowsWhatThePlainPictureDoes) {
         for (int i = 0; i < places; ++i) {
             const auto column = static_cast<uint32_t>(random() % picture.width);
             const auto row = static_cast<uint32_t>(random() % picture.height);  // from the bottom
-            // A place right between two pixels of the board belongs to the right and lower one.
+            // A point exactly between two pixels of the board belongs to the one on the right or below.
             const double x = (column + 0.5) * columns / picture.width - columns / 2 - 0.5 + 1e-6;
             const double y = (row + 0.5) * picture_rows / picture.height - 191.5 - 1e-6;
             const PlainColour colour = judged.plain.at(x, y);

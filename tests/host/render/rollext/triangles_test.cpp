@@ -51,7 +51,7 @@ TEST(RollextTriangles, WholePixelsAreRectanglesOfEqualRows) {
     EXPECT_EQ(whole.vertices[0].x, -0.5F);
     EXPECT_EQ(whole.vertices[0].y, 9.5F);
 
-    scene.pieces[0].corners[3].x = 10;  // each row begins elsewhere
+    scene.pieces[0].corners[3].x = 10;  // now each row begins in another column
     EXPECT_EQ(triangles_of(scene, 0, true).vertices.size(), 60u);
     EXPECT_EQ(triangles_of(scene, 0, false).vertices.size(), 6u);
 }

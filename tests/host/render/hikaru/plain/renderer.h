@@ -58,7 +58,7 @@ private:
     // The nearest solid fragment of a depth family.
     struct Nearest {
         uint32_t depth = farthest;
-        double eye = 0, scale = 0;  // 0: there is none
+        double eye = 0, scale = 0;  // 0: there is no such fragment
     };
     static constexpr uint32_t farthest = (1 << 24) - 1;
 
@@ -218,7 +218,7 @@ private:
         });
     }
 
-    // Which point of a triangle's plane is seen in the middle of a pixel.
+    // Finds the point of a triangle's plane that is seen in the middle of a pixel.
     class SeenTriangle {
     public:
         SeenTriangle(const Triangle& triangle, const PlainPicture& picture)
@@ -255,7 +255,7 @@ private:
     struct Place {
         uint32_t pixel;
         double depth, eye;  // as in the depth buffer, and in the game's own unit
-        double hair;        // a smaller difference in depth is a matter of rounding
+        double hair;        // smaller differences in depth come from rounding
     };
 
     void doubt(uint32_t pixel, bool is_doubtful) { picture_.doubtful[pixel] |= is_doubtful; }
@@ -330,7 +330,8 @@ private:
         return static_cast<uint32_t>(plain::clamp01(depth) * farthest + 0.5);
     }
 
-    // Within its own family the nearest is shown. The other family hides what lies behind it, too.
+    // True if a nearer fragment of either depth family hides this one. Depth biases count only within its own
+    // family.
     bool is_hidden(const Place& place, const Drawn& drawn) {
         const Nearest& own = nearest_[drawn.family][place.pixel];
         const uint32_t depth = whole_depth(place.depth);
@@ -405,7 +406,7 @@ private:
     PlainPicture picture_;
     Area scissor_;
 
-    // For one group of viewports.
+    // The state of one group of viewports.
     std::array<std::vector<Nearest>, 2> nearest_;  // of the unflagged family, and of the flagged one
     std::vector<Fragment> translucent_;
     bool families_ = false;

@@ -1,4 +1,4 @@
-// What colour a mesh has at a point: its material, texture, lights and fog, for the plain renderer.
+// Computes a mesh's colour at a point, from its material, texture, lights and fog, for the plain renderer.
 #pragma once
 
 #include <optional>
@@ -9,10 +9,10 @@
 
 namespace ivra::hikaru::plain {
 
-// A corner of a triangle, or a point of it.
+// A corner of a triangle, or a point on it.
 struct Point {
-    Vec clip, eye, normal, texel;          // texel: where in the texture
-    Vec diffuse, specular, second, extra;  // colours; alpha is that of diffuse, the exponent that of specular
+    Vec clip, eye, normal, texel;          // `texel`: the position in the texture
+    Vec diffuse, specular, second, extra;  // colours; alpha is in `diffuse`, the exponent in `specular`
 
     static constexpr std::array parts = {&Point::eye,      &Point::normal, &Point::texel, &Point::diffuse,
                                          &Point::specular, &Point::second, &Point::extra, &Point::clip};
@@ -109,7 +109,8 @@ private:
             diffuse = diffuse + colour;
             return;
         }
-        // A light with a position but no direction shines from there, however far its light reaches.
+        // A light with a position shines from there, unless it has a direction and the same strength
+        // everywhere.
         const bool from_place = has_place && !(everywhere && has_direction);
         const Vec way = from_place ? vec(light.position) - at.eye : direction;
         const double distance = std::sqrt(dot(way, way));

@@ -1,4 +1,4 @@
-// What a scene asks of the graphics card, tested without a real one.
+// Tests what a scene asks of the graphics card, without a real one.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -62,7 +62,7 @@ TEST_F(SceneBuilderTest, FragmentListsTakeNoMoreThanTheCardAllows) {
         {1'228'800, 1'228'800, false},
         {1'228'801, 2'457'600, true},
         {3'000'000, 4'194'304, true},
-        {9'000'000, 4'194'304, true},  // in bands
+        {9'000'000, 4'194'304, true},  // drawn in bands
     };
     testing::internal::CaptureStderr();
     for (const auto& step : steps) {
@@ -73,7 +73,7 @@ TEST_F(SceneBuilderTest, FragmentListsTakeNoMoreThanTheCardAllows) {
     }
     do {
         draw(list);
-    } while (scenes.lacks_fragments(scene));  // until a band is a row
+    } while (scenes.lacks_fragments(scene));  // until each band is a single row
     draw(list);
     EXPECT_FALSE(scenes.lacks_fragments(scene));
     EXPECT_EQ(testing::internal::GetCapturedStderr(),

@@ -69,7 +69,7 @@ TEST_F(MeshProgramsTest, BuildsWhatTheListsName) {
                                                             "00000000000000002\n"  // too long
                                                             "0000000000000002 \n"
                                                             "00000000000000a0\n"  // no texture mode 5
-                                                            "0000004000000000\n"  // a bit too many
+                                                            "0000004000000000\n"  // bit 38 is not used
                                                             "000000000000000G\n"
                                                             "0000000100034069\n");
     const std::string user =

@@ -1,4 +1,4 @@
-// What is made of a display list's state before anything is drawn.
+// Tests what a display list's state becomes before anything is drawn.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -100,7 +100,8 @@ TEST(SceneBlocks, ScissorsAreWhereTheViewportIs) {
     }
 }
 
-// The frustum through the viewport's sides at its near plane, which must not lie in the eye here.
+// The projection must show the frustum through the viewport's sides at its near plane. For this test, the
+// near plane must not lie in the eye.
 TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     const Viewport v = {.clip_f = 500, .clip_n = 2, .clip_f2 = 400, .offset = {300, 200}};
     constexpr float widen = 100;
@@ -121,7 +122,7 @@ TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     EXPECT_NEAR(place({0, 0, -100000})[2], 1, 1e-5);
 }
 
-// With or without a near plane.
+// This holds with and without a near plane.
 TEST(SceneBlocks, AViewportTurnedOverShowsTheSameFaces) {
     for (const float near : {0.0f, 1.0f}) {
         EXPECT_FALSE(is_mirrored({.clip_f = 640, .clip_n = near, .clip_f2 = 640}));
