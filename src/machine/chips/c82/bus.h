@@ -9,8 +9,8 @@ class C82Bus {
 public:
     virtual ~C82Bus() = default;
 
-    // Advances the board to a time, never back. Returns the time at which it will next change by itself (all
-    // ones: never). Until then, what the board returns depends only on what is done to it.
+    // Advances the board to a time, never backwards. Returns when the board next changes by itself (all ones:
+    // never). Until then, only the chip's accesses change what the board returns.
     virtual uint64_t advance(uint64_t time) = 0;
 
     // Big-endian values of 1, 2, 4 or 8 bytes, at aligned addresses that are neither on the chip nor mapped
@@ -19,18 +19,19 @@ public:
     virtual uint64_t read(uint32_t address, unsigned bytes, uint64_t time) = 0;
     virtual void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) = 0;
 
-    // Reports `times` reads that were skipped because a processor only waits, or returns what they would give
-    // if `times` is 0. Only a board that counts reads has to override this.
+    // Reports `times` reads that were skipped in an idle loop. If `times` is 0, returns the value that a read
+    // would give. Only a board that counts reads has to override this.
     virtual uint64_t read_again(uint32_t address, unsigned bytes, uint64_t time, uint64_t times) {
         return times != 0 ? 0 : read(address, bytes, time);
     }
 
     // Transfers between memory and a device without an address. The device reads the doubleword at `address`,
-    // or writes those of its bytes whose bits are set, bit 0 for the first.
+    // or writes the bytes of it whose bits are set in `bytes`, bit 0 for the first.
     virtual void peripheral_read(uint32_t address, uint64_t time) = 0;
     virtual void peripheral_write(uint32_t address, uint8_t bytes, uint64_t time) = 0;
 
-    // An external packet transfer that the board asked for has begun, so it may ask again.
+    // Called when an external packet transfer that the board asked for has begun. The board may then ask for
+    // the next one.
     virtual void xpt_begun(unsigned number, uint64_t time) = 0;
 };
 

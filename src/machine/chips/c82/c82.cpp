@@ -13,8 +13,8 @@ namespace {
 
 constexpr uint64_t longest_slice = 16;
 
-// Addresses of the RAM's blocks of 4 KB, in the order in which C82::Reach counts them: two for data of PP0
-// and PP1, two more for their data, their parameters, the MP's parameters, and the MP's own block.
+// Addresses of the RAM's blocks of 4 KB. Each C82::Reach covers the first six, seven or all of them: data of
+// PP0, data of PP1, more data of both, the parameters of PP0, PP1 and the MP, and the MP's own block.
 constexpr uint32_t ram_blocks[] = {0x00000000, 0x00001000, 0x00008000, 0x00009000,
                                    0x01000000, 0x01001000, 0x01010000, 0x01810000};
 
@@ -57,7 +57,7 @@ void C82::reset() {
 }
 
 void C82::run_until(uint64_t time) {
-    change_board();  // the board's inputs may have changed, and it may have asked for a packet
+    change_board();  // the board's inputs may have changed since the last run, or it may ask for a packet
     tc_->run_until(time_);
     mp_->idle_skip().begin_run();
     for (const auto& pp : pp_) pp->begin_run();

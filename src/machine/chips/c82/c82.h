@@ -6,8 +6,9 @@
 //     PPs     interrupt the MP and each other, and ask the TC for packets
 //     TC      moves packets between all memories, and interrupts the processor that asked for them
 //
-// All of them reach the memories of the board, and the RAM except 4 KB that are the MP's alone. Memory that
-// the board maps into the chip is accessed directly; everything else goes through the board's C82Bus.
+// The processors and the TC reach the board's memory, and all of the RAM except 4 KB that belong to the MP
+// alone. Memory that the board maps into the chip is accessed directly; everything else goes through the
+// board's C82Bus.
 //
 // Time is counted in cycles. It passes in slices of at most 16, in which the MP, PP0, PP1 and the TC take
 // turns. Each processor keeps its own time, and accesses the board with the time at which its instruction
@@ -40,7 +41,7 @@ public:
     // How run_until() works. These change its speed, never its results.
     struct Shortcuts {
         bool waiting = true;        // skips the rounds of idle loops
-        bool mp_translated = true;  // into host code, if the host allows that
+        bool mp_translated = true;  // the MP runs translated code, if the host allows that
         bool pps_translated = true;
     };
 
@@ -51,12 +52,13 @@ public:
     // --- What the board drives
     void map_ram(uint32_t address, std::span<uint8_t> bytes);  // whole megabytes, accessed without the bus
     void map_rom(uint32_t address, std::span<const uint8_t> bytes);  // the same, but writes are ignored
-    void reset();                                                    // time goes on
+    void reset();                                                    // doesn't reset the time
     void run_until(uint64_t time);
     uint64_t time() const { return time_; }
     void set_shortcuts(Shortcuts shortcuts);
     void begin_frame();  // interrupts the MP
-    // Requests an external packet transfer, 1 to 15, until C82Bus::xpt_begun. 0 withdraws the request.
+    // Requests external packet transfer 1 to 15, until the chip calls C82Bus::xpt_begun(). 0 withdraws the
+    // request.
     void request_xpt(unsigned number);
     bool xpt_requested() const;
     std::span<const uint8_t> ram() const { return ram_; }
@@ -80,12 +82,13 @@ public:
 
     // --- RAM, which lies below the board's addresses in blocks of 4 KB
     static constexpr uint32_t board_address = 0x02000000;
-    enum Reach : uint32_t {  // bytes of the RAM that each use reaches
+    enum Reach : uint32_t {  // how many bytes of the RAM an access reaches, by its purpose
         code_reach = 0x6000,
-        shared_reach = 0x7000,  // data of the PPs and packets
+        shared_reach = 0x7000,  // data of the PPs, and packets
         mp_reach = 0x8000,      // data of the MP
     };
-    // The byte at an address, followed by the rest of its block. Null if this use reaches no RAM there.
+    // Pointer to the byte at an address in RAM, followed by the rest of its block. Null if there is no RAM,
+    // or if it is beyond `reach`.
     uint8_t* ram_at(uint32_t address, Reach reach) {
         const uint32_t block = blocks_[address >> 12 & 0x1FFF];
         return block < reach ? &ram_[block + (address & 0xFFF)] : nullptr;
@@ -105,7 +108,7 @@ public:
         if (!page.bytes) change_board().write(address, sizeof(T), value, time);
     }
 
-    // --- All memory that needs no bus: the byte at an address, or null, and how many bytes follow in a row
+    // --- All memory that needs no bus: a pointer or null, and how many bytes follow without a gap
     const uint8_t* readable_at(uint32_t address, Reach reach) {
         if (address < board_address) return ram_at(address, reach);
         const uint8_t* const page = pages_[address >> 20].bytes;

@@ -33,13 +33,13 @@ struct C82Control {
     std::string name_of(unsigned number) const {
         return count == 1 ? name : name + std::to_string(number - first);
     }
-    // The value of one of the row's registers, or null.
+    // Pointer to the value of one of the row's registers. Null if no value is stored.
     auto* value_in(auto& regs, unsigned number) const {
         return one ? &(regs.*one) : row ? &(regs.*row)[number - first] : nullptr;
     }
 };
 
-// The row with a register's number, or null.
+// The row that contains a register's number, or null.
 template <class Control>
 const Control* find_c82_control(std::span<const Control> table, unsigned number) {
     const auto row = std::ranges::find_if(

@@ -71,7 +71,7 @@ void C82Round::end(uint64_t time) {
 
 // --- While the round is skipped
 
-// The board is asked again only after something was done to it, or it changed by itself.
+// Asks the board again only if it may have changed since the last time.
 bool C82Round::reads_the_same() {
     uint64_t differences = 0;
     for (const Memory& memory : memory_) differences |= (load_memory(memory.at) ^ memory.value) & memory.mask;

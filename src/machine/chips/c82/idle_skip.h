@@ -1,12 +1,13 @@
 // Skips the idle loops of a TMS320C82's processors.
 //
-// If a processor comes back to an instruction with unchanged registers, and has only read memory on the way,
+// If a processor comes back to an instruction with unchanged registers, and has only read memory in between,
 // it repeats this round until something changes. So one round is recorded: the registers at each instruction,
-// and all that was read, the program included. As long as that memory stays the same, only the processor's
-// place in the round moves on.
+// and all that was read, the program included. As long as that memory stays the same, the processor doesn't
+// run; only its position in the round is updated.
 //
-// Other processors run between its turns, never within one. So it is enough to compare the memory when a turn
-// begins, and stores need not be reported. Call wake() before changing the registers from outside.
+// Other processors run between a processor's turns, never during one. So it is enough to compare the memory
+// when a turn begins, and stores need not be reported. Call wake() before changing the registers from
+// outside.
 #pragma once
 
 #include <algorithm>
@@ -31,26 +32,26 @@ public:
     unsigned length() const { return length_; }
     void end(uint64_t time);
 
-    // What the current instruction does.
+    // Called for everything that the current instruction reads.
     void read(uint32_t address, unsigned bytes, uint64_t value);
-    void read_code(uint32_t address, unsigned bytes);  // including the instruction's own
+    void read_code(uint32_t address, unsigned bytes);  // also called for the instruction's own words
     void read_timer() { timer_reads_ |= uint64_t{1} << (length_ - 1); }
-    void spoil() { is_spoiled_ = true; }  // the processor does more than wait
+    void spoil() { is_spoiled_ = true; }  // called if the processor does more than wait
     bool is_spoiled() const { return is_spoiled_; }
 
     // --- While the round is skipped
     bool reads_the_same();
-    void go_on(uint64_t until);                // to the first instruction that begins at `until` or later
-    unsigned place() const { return place_; }  // of the next instruction
+    void go_on(uint64_t until);  // moves on to the first instruction that begins at `until` or later
+    unsigned place() const { return place_; }  // index of the next instruction
     uint64_t time() const { return began_ + starts_[place_]; }
     bool reads_timer() const { return timer_reads_ != 0; }
     uint64_t last_timer_read() const;
     bool asks_board() const { return !answers_.empty(); }
 
 private:
-    struct Code {  // without gaps
+    struct Code {  // a part of the program without gaps
         const uint8_t* at;
-        uint32_t bytes, copy;  // index in copies_
+        uint32_t bytes, copy;  // `copy`: where its copy begins in copies_
     };
     struct Memory {  // eight bytes, some of which were read
         const uint8_t* at;
@@ -72,8 +73,8 @@ private:
     std::vector<uint8_t> copies_;
     std::vector<Memory> memory_;
     std::vector<Answer> answers_;
-    uint64_t board_changes_ = 0;  // the chip's count when the answers were last the same
-    uint64_t timer_reads_ = 0;    // a bit for each instruction
+    uint64_t board_changes_ = 0;  // C82::board_changes() when the answers last matched
+    uint64_t timer_reads_ = 0;    // a bit for each instruction, set if it reads the timer
 };
 
 // What this class needs of a Processor:
@@ -96,8 +97,8 @@ public:
     }
 
     // Called when the processor's turn begins. True if the processor only waits until `time`. If not, and
-    // looks_now() is true, call look_until(): it runs the processor for a part of the turn or all of it to
-    // find an idle loop.
+    // looks_now() is true, call look_until(): it looks for an idle loop while it runs the processor, for a
+    // part of the turn or all of it.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
@@ -157,7 +158,7 @@ public:
     }
 
     // --- For the processor's instructions
-    bool records() const { return state_ == State::Records && chip_runs_; }  // what instructions read
+    bool records() const { return state_ == State::Records && chip_runs_; }  // true: reads must be reported
     C82Round& round() { return round_; }
     const C82Round& round() const { return round_; }
 
@@ -165,7 +166,7 @@ private:
     // Looks: searches for a round that leaves the registers unchanged. The next round is then recorded.
     enum class State : uint8_t { Runs, Looks, Records, Waits };
 
-    // Updates a waiting processor's time and registers, which nothing needs while the chip runs.
+    // Brings a waiting processor's time and registers up to date. Nothing needs them while the chip runs.
     void catch_up() {
         round_.go_on(waited_until_);
         processor_.time_ = round_.time();

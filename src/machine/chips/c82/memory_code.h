@@ -9,7 +9,7 @@
 namespace ivra {
 
 struct C82MemoryAccess {
-    uint8_t size = 0;  // 0 a byte, 1 a halfword, 2 a word, 3 a doubleword
+    uint8_t size = 0;  // 0: byte, 1: halfword, 2: word, 3: doubleword
     bool writes = false;
     C82::Reach reach = C82::shared_reach;
     // Cycles that an access to the board's memory subtracts from `cycles_left`.
@@ -17,9 +17,8 @@ struct C82MemoryAccess {
     jit::Gp32 cycles_left = jit::ebp;
 };
 
-// Writes code that finds the value at `address`, rounded down to a multiple of its size, in host memory: at
-// [rdx + rax]. If the value isn't in host memory, the code jumps to `elsewhere` without taking cycles. RCX is
-// lost.
+// Writes code that translates `address`, rounded down to a multiple of the access's size, into a host
+// address: rdx + rax. If there is none, the code jumps to `elsewhere` without taking cycles. RCX is lost.
 void write_c82_memory_place(jit::X64Emitter& e, const C82& chip, jit::Gp32 address,
                             const C82MemoryAccess& access, jit::Label& elsewhere);
 

@@ -26,7 +26,7 @@ bool is_reserved(uint32_t options) {
            options_access(options) == 3;
 }
 
-// The feature that an entry needs but that is not emulated, or null.
+// A feature that the entry needs but that is not emulated. Null if there is none.
 const char* left_out(uint32_t options) {
     if (bit(options, is_short)) return bit(options, 17) ? "VRAM read transfer" : nullptr;
     if (bits(options, 4, 3) != 0 || bits(options, 12, 3) != 0) return "guided or fill packet transfer";
@@ -36,7 +36,7 @@ const char* left_out(uint32_t options) {
 
 using Words = std::array<uint32_t, 16>;
 
-// One side of a packet: bytes in lines, lines in blocks, each with a distance between them.
+// The source or the destination of a packet: lines of bytes in blocks of lines, each with a pitch.
 struct Side {
     uint32_t start;
     uint32_t line_bytes, lines;
@@ -130,7 +130,7 @@ uint64_t cycles_of(const Words& word) {
 
 // --- How a packet begins
 
-// The place in RAM that holds the address of the next entry.
+// Pointer to the address of a requester's next entry, which is in RAM.
 uint8_t* C82::Tc::list_of(Requester requester, unsigned xpt) {
     constexpr uint32_t pointers[] = {0x010100FC, 0x010000FC, 0x010010FC};
     return chip_.ram_at(requester == for_board ? pointers[for_mp] - 4 * xpt : pointers[requester],
@@ -156,7 +156,8 @@ bool C82::Tc::begins_short(unsigned xpt) {
     return read_entry(first) && bit(first.word[1], is_short);
 }
 
-// False if the request ended, or is held, because its entry asks for something impossible.
+// Starts the packet that a requester's next entry describes. False if that is impossible: the request has
+// then ended, or is on hold.
 bool C82::Tc::start(Requester requester, uint64_t time) {
     Packet packet{.requester = requester, .entry = load_be<uint32_t>(list_of(requester, xpt_))};
     if (!read_entry(packet)) {
@@ -205,7 +206,7 @@ bool C82::Tc::check(const Packet& packet, uint64_t time) {
     return failed();
 }
 
-// --- How it moves
+// --- How a packet moves
 
 // A packet arrives at the end of the current slice at the earliest, since the slice's length was chosen
 // without it.
@@ -283,7 +284,7 @@ bool C82::Tc::copy_byte(uint32_t from, uint32_t to, uint64_t time) {
     return destination;
 }
 
-// Bytes in the same doubleword are handed over to or from the device together.
+// All bytes of a doubleword that belong to the packet go to or from the device together.
 void C82::Tc::move_device(Packet& packet, uint64_t end, uint64_t time) {
     if (packet.moved >= end) return;
     const bool down = bit(packet.word[1], goes_down);
@@ -309,7 +310,7 @@ void C82::Tc::hand_over(Packet& packet, uint64_t time) {
         chip_.change_board().peripheral_write(packet.doubleword, some, time);
 }
 
-// --- How it ends
+// --- How a packet ends
 
 namespace {
 

@@ -1,5 +1,5 @@
-// SoftFloat's commonest operations, done by the host, which rounds to the nearest. They give a result only if
-// it and the flags are sure to be the same: for operands and results that are neither tiny nor huge.
+// SoftFloat's most common operations, done by the host, which rounds to the nearest. They only return a
+// result if it and its flags are certain to be the same: operands and results must be neither tiny nor huge.
 #pragma once
 
 #include <bit>

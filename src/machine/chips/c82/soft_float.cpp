@@ -10,7 +10,7 @@ namespace {
 
 struct Format {
     int32_t fraction_bits;
-    int32_t bias;  // and the largest exponent
+    int32_t bias;  // also the largest exponent
 
     uint64_t hidden_one() const { return uint64_t{1} << fraction_bits; }
     uint64_t exponent_mask() const { return static_cast<uint64_t>(2 * bias + 1); }
@@ -20,7 +20,7 @@ struct Format {
     uint64_t ones() const { return sign(true) | infinity() | (hidden_one() - 1); }
     int32_t smallest_exponent() const { return 1 - bias; }
 };
-constexpr Format formats[] = {{23, 127}, {52, 1023}};  // of singles and doubles
+constexpr Format formats[] = {{23, 127}, {52, 1023}};  // singles and doubles
 
 constexpr uint64_t first_digit = uint64_t{1} << 63;
 
@@ -82,7 +82,7 @@ uint64_t SoftFloat::pack(const Number& x, Type result, Origin origin) {
     return no_number(result);
 }
 
-// Drops the lowest `count` digits and rounds. `lost`: one of them was not 0.
+// Drops the lowest `count` digits and rounds. Sets `lost` if one of them was not 0.
 uint64_t SoftFloat::shift(Digits digits, int32_t count, bool negative, bool& lost) const {
     const bool all = count >= 128;
     const Digits rest = all ? digits : digits & ((Digits{1} << count) - 1);
@@ -183,7 +183,8 @@ uint64_t SoftFloat::sum(const Number& x, const Number& y, Type result, bool no_t
         return is_tiny(other.exponent) ? zero(other.negative) : pack(other, result, Origin::Sum);
     }
 
-    // The larger number leaves a bit free for a carry. Digits that the smaller one loses set its lowest bit.
+    // Both numbers are shifted down by one bit, which leaves room for a carry. If the smaller one loses
+    // digits, its lowest bit is set.
     const bool y_larger = std::pair(y.exponent, y.digits) > std::pair(x.exponent, x.digits);
     const Number& large = y_larger ? y : x;
     const Number& small = y_larger ? x : y;
@@ -250,7 +251,7 @@ uint64_t SoftFloat::divide(Operand x, Operand y, Type result) {
     if (b.kind == Kind::Zero && a.kind == Kind::Finite) flags |= zero_divisor;
     if (b.kind == Kind::Zero || a.kind == Kind::Infinity)
         return pack({Kind::Infinity, negative, 0, 0}, result, Origin::Product);
-    // The dividend's digits are more than half the divisor's, so the quotient has 64 or 65 digits.
+    // Both numbers have 64 digits without leading zeros, so the quotient has 64 or 65 digits.
     const Digits dividend = Digits{a.digits} << 64;
     const Digits quotient = dividend / b.digits;
     const bool long_one = quotient >> 64;
@@ -263,7 +264,7 @@ uint64_t SoftFloat::square_root(Operand x, Type result) {
     if (a.kind == Kind::Zero || a.kind == Kind::QuietNan) return pack(a, result, Origin::Product);
     if (a.kind == Kind::SignallingNan || a.negative) return no_number(result);
     if (a.kind == Kind::Infinity) return pack(a, result, Origin::Product);
-    // Digit by digit, from a number with an even exponent.
+    // Finds the root digit by digit. A shift makes an odd exponent even.
     Digits rest = Digits{a.digits} << (a.exponent & 1 ? 64 : 63);
     Digits root = 0;
     for (Digits digit = Digits{1} << 126; digit != 0; digit >>= 2) {

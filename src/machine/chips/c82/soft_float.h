@@ -34,7 +34,7 @@ struct SoftFloat {
     bool wrap_overflow = false;   // results that are too large get a wrapped exponent
     bool wrap_underflow = false;  // tiny results, too, but sums and same-type conversions stay denormal
 
-    // --- What it noticed
+    // --- What operations report
     uint32_t flags = 0;
     bool limited = false;            // a result was out of an integer's range and became the nearest one
     bool product_too_large = false;  // of two integers; only its low half was returned

@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::array<uint32_t, 4> registers_after_reset{0xFFFF0020, 0x00010000, 0x00010000, 0};
 
-// Bits of the fault register. The number of an XPT takes four.
+// Bits of the fault register. An XPT's number takes four bits.
 constexpr unsigned fault_of_mp = 0, fault_of_xpt = 5, fault_of_pp = 16;
 constexpr uint32_t xpt_mask = 0xF << fault_of_xpt;
 
@@ -33,7 +33,7 @@ void C82::Tc::reset() {
     forget_requests();
 }
 
-// A request of the board stays.
+// Keeps the board's request.
 void C82::Tc::forget_requests() {
     queued_ = held_ = {};
     last_served_ = for_pp1;
@@ -66,7 +66,7 @@ void C82::Tc::drop(Requester processor) {
     event_ = never;
 }
 
-// Starts the next packet, unless one is under way. An external one may interrupt it.
+// Starts the next packet, unless one is under way. An external packet may interrupt that one.
 void C82::Tc::arbitrate(uint64_t time) {
     if (xpt_line_ != 0 && xpt_ == 0 && accepts_xpt()) begin_xpt(time);
     while (packet_.requester == for_nobody) {
@@ -75,7 +75,7 @@ void C82::Tc::arbitrate(uint64_t time) {
     }
 }
 
-// The requester with the highest priority. Equal ones take turns.
+// The requester with the highest priority. Those with the same priority take turns.
 C82::Tc::Requester C82::Tc::next_requester() const {
     Requester best = for_nobody;
     for (unsigned i = 1; i <= 3; ++i) {

@@ -2,7 +2,7 @@
 // asks for an external packet transfer (XPT), for the board.
 //
 // Each requester has a list of entries in RAM, each of which describes a packet. Packets of different
-// processors take turns, those of the board go first. A packet moves as a whole, at the time at which it
+// processors take turns; those of the board go first. A packet moves as a whole, at the time at which it
 // would have arrived; a huge one moves in parts.
 #pragma once
 
@@ -21,8 +21,8 @@ public:
     explicit Tc(C82& chip) : chip_(chip) {}
 
     void reset();
-    void forget_requests();                         // the MP can do this, too
-    uint64_t next_event() const { return event_; }  // when a packet arrives
+    void forget_requests();                         // also called when the MP resets the TC
+    uint64_t next_event() const { return event_; }  // when the next packet arrives
     void run_until(uint64_t time) {
         if (event_ <= time || has_requests()) move(time);
     }
@@ -37,23 +37,23 @@ public:
     void request_xpt(unsigned number) { xpt_line_ = number & 15; }
     bool xpt_requested() const { return xpt_line_ != 0; }
 
-    // --- Its registers, which only the MP reaches
+    // --- Registers, which only the MP reaches
     static constexpr bool has_register(uint32_t address) { return (address & ~0x1FFu) == 0x01820000; }
     std::optional<uint32_t> read_register(uint32_t address) const;
     void write_register(uint32_t address, uint32_t value);
     bool has_fault() const { return registers_[fault_register] != 0; }
-    void report_fault(unsigned bit);  // 24 and 25: PP0 and PP1 found no memory. Interrupts the MP
+    void report_fault(unsigned bit);  // also interrupts the MP. Bits 24 and 25: PP0 and PP1 found no memory
 
 private:
     // An entry of a list, and how much of its packet has moved.
     struct Packet {
         Requester requester = for_nobody;
         uint32_t entry = 0;               // its address
-        std::array<uint32_t, 16> word{};  // a short one has four
+        std::array<uint32_t, 16> word{};  // of the entry; a short one has four
         uint64_t moved = 0;               // bytes
         uint64_t cycles_left = 0;         // after the part that moves next
         uint32_t doubleword = 0;          // for a device: address of the doubleword being collected
-        uint8_t doubleword_bytes = 0;     // a bit for each byte of it that was collected
+        uint8_t doubleword_bytes = 0;     // a bit for each collected byte
 
         template <class Visitor>
         void visit_state(Visitor& v) {
@@ -64,7 +64,7 @@ private:
 
     static constexpr unsigned fault_register = 3;
 
-    bool has_requests() const {  // that may begin
+    bool has_requests() const {  // true if one may begin
         return xpt_line_ != 0 ||
                (packet_.requester == for_nobody && (queued_[for_mp] || queued_[for_pp0] || queued_[for_pp1]));
     }
@@ -100,16 +100,16 @@ private:
     C82& chip_;
     std::array<uint32_t, 4> registers_{};
     std::array<bool, 3> queued_{};
-    std::array<bool, 3> held_{};  // refused; stays queued until a reset
+    std::array<bool, 3> held_{};  // refused requests, which stay queued until a reset
     uint8_t last_served_ = for_pp1;
 
-    Packet packet_;           // under way
+    Packet packet_;           // the packet that is under way
     uint64_t event_ = never;  // when packet_, or its next part, arrives
     Packet interrupted_;      // by an XPT
     uint64_t interrupted_cycles_ = 0;
 
     uint8_t xpt_line_ = 0;  // the XPT that the board asks for
-    uint8_t xpt_ = 0;       // under way
+    uint8_t xpt_ = 0;       // the XPT that is under way
     bool xpt_acknowledged_ = false;
 };
 

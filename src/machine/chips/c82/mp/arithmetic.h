@@ -38,7 +38,7 @@ constexpr uint32_t order(Number a, Number b) {
     return (a > b ? 1 : 2) | (a < b ? 4 : 8);
 }
 
-// Whether numbers are equal or not, their order, and their order without signs.
+// Bits for == and !=, then the order() of the numbers with signs, then without signs.
 template <class Signed>
 constexpr uint32_t comparison(uint32_t a, uint32_t b) {
     using Unsigned = std::make_unsigned_t<Signed>;
@@ -63,8 +63,8 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 
 // --- Shifts: a rotation, and a mask that keeps some of its bits
 
-enum class Outside : uint8_t { Zero, Old, Sign };  // what the other bits become
-// Which bits the mask keeps: all below the end; only those of them that wrapped around; or only the others.
+enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
+// Which bits below its end the mask keeps: all, only those that wrapped around, or only the others.
 enum class ShiftMask : uint8_t { End, Moved, Kept };
 
 struct Rotation {
@@ -91,7 +91,8 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // Bits outside the mask copy the nearest mask bit below them; the sum's carry spreads it.
+        // Each bit outside the mask copies the nearest mask bit below it: the carries of this sum spread that
+        // bit.
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

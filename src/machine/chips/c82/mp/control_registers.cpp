@@ -98,8 +98,7 @@ void C82::Mp::write_control(uint32_t number, uint32_t value) {
     }
 }
 
-// The stored value of a control register. Null if the register has none, with a line in the log if it is
-// unknown.
+// Pointer to the stored value of a control register. Null if there is none. Logs unknown registers.
 uint32_t* C82::Mp::plain_control(uint32_t number) {
     if (const C82MpControl* const control = find_c82_control(c82_mp_controls, number))
         return control->value_in(regs, number);
@@ -107,7 +106,7 @@ uint32_t* C82::Mp::plain_control(uint32_t number) {
     return nullptr;
 }
 
-// The mode lies in the lowest bits, as exceptions put it into EPC.
+// The mode is in the two lowest bits, where exceptions put it in EPC.
 void C82::Mp::return_to(uint32_t address_and_mode) {
     idle_skip_.round().spoil();
     regs.ie = (regs.ie & ~interrupts_on) | (address_and_mode & interrupts_on);
@@ -148,7 +147,7 @@ void C82::Mp::command(uint32_t word) {
 
 // --- The timer
 
-// Sets the timer's bit in INTPEN if the timer ran out. Called only before that bit matters.
+// Sets the timer's bit in INTPEN if the timer ran out. Only called when that bit is needed.
 void C82::Mp::update_timer(uint64_t now) {
     if (now < regs.timer_due) return;
     const uint64_t period = uint64_t{regs.tscale} + 1;

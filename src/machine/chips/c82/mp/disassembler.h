@@ -6,7 +6,7 @@
 
 namespace ivra {
 
-// `next` is the word after the instruction, which is the operand of a long one.
+// `next` is the word after `word`: the operand, if the instruction is long.
 std::string c82_mp_disassemble(uint32_t word, uint32_t next, uint32_t address);
 
 // The text that a letter in an instruction's name stands for. An assembler searches for the bits that give

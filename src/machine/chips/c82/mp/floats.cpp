@@ -16,7 +16,7 @@ using Type = SoftFloat::Type;
 
 constexpr unsigned fpst_keep_denormals = 19, fpst_at_once = 21;
 
-// False if the unit is off, or if the program has not dealt with an earlier exception yet.
+// False, with an exception, if the unit is off or the program has not dealt with an earlier exception yet.
 bool begin(Mp& mp) {
     if ((mp.regs.ie & interrupts_on) && !bit(mp.regs.fpst, fpst_unsettled)) return true;
     mp.take_exception(exception_floats_off);
@@ -33,7 +33,7 @@ SoftFloat unit_of(const Mp& mp) {
     };
 }
 
-// False if an exception holds the result back.
+// Raises the exceptions that are enabled. False if they keep the result from being written.
 bool raise(Mp& mp, const SoftFloat& unit) {
     uint32_t raised = 0;
     constexpr unsigned interrupts[] = {int_inexact, int_underflow, int_overflow, int_zero_divisor,
@@ -80,7 +80,7 @@ bool is_signalling(Operand x) {
     return std::isnan(value_of(x, false)) && !(x.bits >> (x.type == SoftFloat::Single ? 22 : 51) & 1);
 }
 
-// The same conditions as for integers, then whether x lies between 0 and y, with and without these ends.
+// The conditions of an integer comparison, and whether x lies between 0 and y, with and without these limits.
 uint64_t compare(SoftFloat& unit, Operand x, Operand y) {
     const double a = value_of(x, unit.flush), b = value_of(y, unit.flush);
     if (std::isnan(a) || std::isnan(b)) {
@@ -146,7 +146,7 @@ struct Target {
 };
 template <VectorOperation operation>
 Target target_of(uint32_t word) {
-    if (operation >= MultiplyAdd) {  // with a load or store, field d names its register instead
+    if (operation >= MultiplyAdd) {  // the result goes to register d, unless a load or store uses that field
         const bool accesses_memory = bit(word, 6) || bit(word, 10), in_pair = bit(word, 9);
         if (!bit(word, 7) && !accesses_memory && !in_pair) return {SoftFloat::Single, false, field_d(word)};
         if (accesses_memory || !in_pair || field_d(word) == 0) return {SoftFloat::Double, true, 0};

@@ -23,14 +23,21 @@ constexpr auto zero = Outside::Zero;
 constexpr auto old = Outside::Old;
 constexpr auto sign = Outside::Sign;
 
-// In a name, d and n are the registers at bits 27 and 22, s the operand, e a branch's target, b a bit's
-// number, q a condition, c a control register, g a scaled offset, k how far something is rotated, w the
-// mask's width, i the word. In a mnemonic, f stands for a rotation to the right and an inverted mask, p for a
-// trap that keeps its place, t for types of numbers.
+// What the small letters in a name stand for:
 //
-// Vector instructions have types, too: x, or z for the result and a missing accumulator. In their names, l is
-// the accumulator, o, v and u are results (the last two are empty for an accumulator), and m is a load or
-// store at the same time.
+//     d, n  registers at bits 27 and 22     k  how far to rotate
+//     s     operand                         w  width of the mask
+//     e     target of a branch              f  "r": to the right, "i": with an inverted mask
+//     b     number of a bit                 g  " *" if the offset is scaled
+//     q     condition                       p  "s" if the trap saves its address
+//     c     control register                t  types of the numbers
+//     i     the whole word
+//
+// In vector instructions:
+//
+//     l     accumulator                     x  types
+//     o     result in n or l                z  type of the result, and whether l counts as 0
+//     v, u  result in n or d; empty: in l   m  load or store at the same time
 constexpr C82MpInstruction table[] = {
     {in_short, all_bits, 0, ".WORD i", illegal},
     {in_two, all_bits, 127, ".WORD i", illegal},

@@ -1,6 +1,6 @@
-// One table of the master processor's instructions. Execution, translator, disassembler and assembler read
-// its rows: a new instruction is a row, and its function in arithmetic.h, moves.h, control.h or floats.h.
-// For functions that are called often, translator_forms.cpp may have host code.
+// The table of the master processor's instructions, for execution, translator, disassembler and assembler. A
+// new instruction is a new row, and a function in arithmetic.h, moves.h, control.h or floats.h. For functions
+// that are called often, translator_forms.cpp may have host code.
 //
 // A word has three forms. In the short one the operand is a number of 15 bits, in the others it is a register
 // or the next word:
@@ -17,7 +17,7 @@
 
 namespace ivra {
 
-// `operand` is the form's 32-bit value, even if the instruction works on pairs of registers.
+// `operand` has 32 bits, even if the instruction works on pairs of registers.
 using C82MpFunction = void (*)(C82::Mp&, uint32_t word, uint32_t operand);
 
 namespace c82_mp {
@@ -43,12 +43,12 @@ constexpr uint32_t field_n(uint32_t word) {
 }  // namespace c82_mp
 
 struct C82MpInstruction {
-    uint8_t forms;  // bit 0 for the short one, 1 for registers, 2 for the long one
-    uint8_t mask;   // of the opcode
+    uint8_t forms;  // a bit for each c82_mp::Form
+    uint8_t mask;   // the bits of the opcode that count
     uint8_t opcode;
     const char* name;  // "ADD d, s, n": small letters are operands
     C82MpFunction function;
-    bool small_is_signed = false;  // the short form's number
+    bool small_is_signed = false;  // the short form's number has a sign
 
     constexpr bool matches(c82_mp::Form form, uint32_t other) const {
         return (forms >> static_cast<unsigned>(form) & 1) && (other & mask) == opcode;
@@ -58,7 +58,7 @@ struct C82MpInstruction {
 // The first row that matches a word. The last row matches every word.
 const C82MpInstruction& c82_mp_instruction(uint32_t word);
 
-// What it takes to run an instruction, by form and opcode.
+// The parts of a row that execution needs. c82_mp_codes has them by form and opcode.
 struct C82MpCode {
     C82MpFunction function;
     uint32_t sign;  // sign bit of the short form's number; 0: unsigned

@@ -17,7 +17,7 @@ namespace {
 constexpr uint32_t reset_address = 0xFFFFFFF8;
 constexpr uint32_t vector_address = 0x01010180;
 
-// Bits of FLTOP, which describes a refused access. The last one: its instruction is long or in a delay slot.
+// Bits of FLTOP, which describes a refused access. fault_apart: the instruction is long or in a delay slot.
 constexpr uint32_t fault_in_fetch = 0x1000, fault_in_data = 0x400, fault_apart = 0x200;
 
 }  // namespace
@@ -49,7 +49,8 @@ void C82::Mp::run_until(uint64_t time) {
     }
 }
 
-// Runs at least one step, and goes on until a jump. A long instruction moves pc by one word more.
+// Runs at least one step, and goes on until a jump. If pc is just one word further than expected, the
+// instruction was a long one.
 void C82::Mp::run_to_jump(uint64_t time) {
     uint32_t following;
     do {
@@ -131,7 +132,7 @@ void C82::Mp::set_pair(uint32_t number, uint64_t value) {
 
 // --- Waiting
 
-// The timer's time changes from round to round, but a waiting program doesn't look at it.
+// timer_due changes from round to round, but a waiting program doesn't look at it.
 C82MpRegisters C82::Mp::keep() const {
     C82MpRegisters kept = regs;
     kept.timer_due = 0;

@@ -22,10 +22,10 @@ public:
     ~Mp();
 
     // --- mp.cpp
-    void set_translation(bool on);  // into host code, if the host allows that
-    void program_moved();           // the board has mapped other memory
+    void set_translation(bool on);  // translates the program, if the host allows that
+    void program_moved();           // called when the board has mapped other memory
     void reset();
-    void run_until(uint64_t time);  // the last instruction may end later
+    void run_until(uint64_t time);  // the last instruction may end after `time`
     uint64_t time() const { return time_; }
     IdleSkip& idle_skip() { return idle_skip_; }
     void interrupt(unsigned number) {
@@ -56,14 +56,14 @@ public:
     uint64_t pair(uint32_t number) const { return uint64_t{regs.r[number | 1]} << 32 | regs.r[number & ~1u]; }
     void set_pair(uint32_t number, uint64_t value);
     void spend(unsigned cycles) { time_ += cycles; }
-    void jump(uint32_t target);  // at once
+    void jump(uint32_t target);  // without a delay slot
     void jump_behind_slot(uint32_t target) { regs.next_pc = target; }
     void begin_slot() { regs.slot_follows = true; }
 
     void take_exception(unsigned number) { take_exception(number, address_, regs.pc); }
 
-    // Data of 1, 2, 4 or 8 bytes at any address. If there is no memory, an exception comes before the next
-    // instruction, with `data_register` in FLTOP.
+    // Load or store 1, 2, 4 or 8 bytes at any address. If there is no memory, an exception comes before the
+    // next instruction, with `data_register` in FLTOP.
     template <class T>
     std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false) {
         const uint8_t* const bytes = chip_.readable_at(address, mp_reach);

@@ -10,20 +10,21 @@
 namespace ivra {
 
 struct C82MpRegisters {
-    std::array<uint32_t, 32> r{};  // r0 stays 0; a double lies in a pair, its upper half in the odd one
+    // r0 is always 0. A double takes a pair of registers, with its upper half in the odd one.
+    std::array<uint32_t, 32> r{};
     std::array<uint64_t, 4> accumulator{};  // doubles
-    uint32_t pc = 0, next_pc = 0;           // of the next instruction and of the one after it
-    bool user = false;                      // control registers of the system are out of reach
+    uint32_t pc = 0, next_pc = 0;           // addresses of the next instruction and the one after it
+    bool user = false;                      // user mode, which can't write the system's control registers
 
     bool slot_follows = false;   // the next instruction is in a branch's delay slot
     bool fault_pending = false;  // an access was refused; an exception comes next
-    uint64_t timer_due = 0;      // may be past: INTPEN is updated late
+    uint64_t timer_due = 0;      // when the timer runs out; may be past, since INTPEN is updated late
 
     // --- Control registers
     uint32_t epc = 0, eip = 0;    // EIP: the instruction at which an exception came; EPC: the next one
     uint32_t intpen = 0, ie = 0;  // pending and enabled interrupts
     uint32_t config = 0, fpst = 0, pktreq = 0;
-    uint32_t tscale = 0;                                                 // the timer's period less one
+    uint32_t tscale = 0;                                                 // the timer's period minus one
     uint32_t fltop = 0, fltadr = 0, flttag = 0, fltdtl = 0, fltdth = 0;  // the last refused access
     uint32_t sysstk = 0, systmp = 0, mpc = 0, mip = 0, ecomcntl = 0, anastat = 0, brk1 = 0, brk2 = 0;
     uint32_t in0p = 0, in1p = 0, outp = 0;  // where vector instructions load and store

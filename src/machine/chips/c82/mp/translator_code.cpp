@@ -148,7 +148,8 @@ void C82MpCodeWriter::compare_word(uint32_t address, uint32_t word, Label& diffe
 
 // --- Ways out
 
-// Leaves translated code if no cycles are left. For an unknown address, the shared jump checks that itself.
+// Writes code that subtracts an instruction's cycles, and leaves translated code if none are left. If the
+// next address is unknown, the shared jump checks that instead.
 void C82MpCodeWriter::pay(uint32_t cycles, const C82MpPlace& next) {
     sub(cycles_left, cycles);
     if (next.pc) jcc(Cond::LessEqual, exit_to(next));

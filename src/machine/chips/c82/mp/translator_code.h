@@ -1,6 +1,6 @@
 // Writes a block of the master processor's code as x86-64 code.
 //
-// Instructions without an inline form call their function from the instruction table.
+// Instructions without an inline form call their function from the instruction table: the table's function.
 #pragma once
 
 #include <cstdint>
@@ -35,7 +35,7 @@ struct C82MpFrame {
     static constexpr uint64_t no_place = 2;
 
     int32_t cycles_left = 0;
-    uint64_t end = 0;                   // of the run
+    uint64_t end = 0;                   // when the run ends
     uint64_t changed_place = no_place;  // the place whose words have changed since they were translated
     C82::Mp* mp = nullptr;
     jit::BlockLookupCache<uint64_t, no_place, 4, 1024> lookup_cache;
@@ -43,8 +43,8 @@ struct C82MpFrame {
 
 // Written once, for all blocks.
 struct C82MpSharedCode {
-    const uint8_t* memory = nullptr;        // memory of the board, near most of the program
-    const uint8_t* leave = nullptr;         // leaves translated code; pc and next_pc are already stored
+    const uint8_t* memory = nullptr;  // host address of the board's memory, where most of the program is
+    const uint8_t* leave = nullptr;   // leaves translated code; pc and next_pc are already stored
     const uint8_t* leave_called = nullptr;  // the same; cycles_left is already in the frame, too
     const uint8_t* jump = nullptr;          // jumps to the address in R14
 };
@@ -54,7 +54,7 @@ public:
     using RunRow = int32_t (*)(C82MpFrame&, C82MpFunction, uint32_t word, uint32_t operand, uint32_t address,
                                int32_t cycles_left);
     using Links = jit::Translator<uint64_t>::Links;
-    // Flags in the lowest bits of the address that a RunRow gets.
+    // Flags in the lowest bits of RunRow's `address`.
     static constexpr uint32_t slot_bit = 1, long_bit = 2;
 
     C82MpCodeWriter(jit::CodeBuffer& buffer, C82& chip, const C82MpSharedCode& shared)
@@ -67,7 +67,7 @@ public:
     void write_exit(const C82MpPlace& place);
     void write_block(const C82MpPlace& begin, RunRow run_row, Links& links);
 
-    // --- The inline forms. False: the row's function must do it.
+    // --- The inline forms. False: the table's function has to be called instead.
     template <uint32_t table>
     bool logic();
     template <bool subtracts, bool may_overflow>
@@ -102,7 +102,7 @@ private:
         C82MpPlace place;
         std::optional<uint64_t> changed;
     };
-    // Where a branch goes when it is taken.
+    // Where a branch goes if it is taken.
     struct Side {
         jit::Label label;
         C82MpPlace place;
@@ -127,13 +127,13 @@ private:
     jit::Label& exit_to(const C82MpPlace& place, std::optional<uint64_t> changed = {});
     void jump_to(const C82MpPlace& place);
     void keep_place(const C82MpPlace& place);
-    jit::Label& slow_call();  // where an inline form jumps if it does not fit after all
+    jit::Label& slow_call();  // where an inline form jumps if it can't handle the operands after all
     void write_call(SlowCall& call);
 
     // --- translator_forms.cpp
     static jit::Mem<32> reg(uint32_t number);
     static jit::Value value_of(uint32_t number);
-    void keep(jit::Gp32 value);  // in the register that the instruction writes
+    void keep(jit::Gp32 value);  // writes the instruction's destination
     void branch(bool annuls, uint32_t to, std::optional<jit::Cond> taken);
     template <bool modifies>
     void make_address(unsigned size);
@@ -166,17 +166,17 @@ private:
 
     uint32_t instructions_ = 0;  // written so far
     C82MpPlace place_;           // of the instruction being written
-    uint64_t renewed_ = 0;       // the place to translate again if its words have changed
+    uint64_t renewed_ = 0;       // the place that is translated again if its words have changed
     uint32_t word_ = 0;
     jit::Value operand_;
     uint32_t cycles_ = 0;
-    C82MpPlace next_;  // what runs after that instruction
+    C82MpPlace next_;  // what runs after the instruction being written
     std::deque<Exit> exits_;
     std::deque<Side> sides_;
     std::deque<SlowCall> slow_calls_;
 };
 
-// The inline form of an instruction, found by its row.
+// The inline form of an instruction, which replaces calls of the table's function `row`.
 struct C82MpInlineForm {
     C82MpFunction row;
     bool (C82MpCodeWriter::*write)();

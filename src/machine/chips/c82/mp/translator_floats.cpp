@@ -1,4 +1,5 @@
-// Inline forms of the master processor's floating point, mostly for singles. Others call the row's function.
+// Inline forms of the master processor's floating-point instructions, mostly for singles. Everything else
+// calls the table's function.
 #include <cstddef>
 
 #include "machine/chips/c82/mp/floats.h"
@@ -13,7 +14,7 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
-// Powers of 2 as singles and doubles, whose bits are shifted to the left by one: the sign is gone.
+// Powers of 2 as singles and doubles, shifted to the left by one bit, which drops the sign.
 static constexpr uint32_t power_of_2(int exponent) {
     return static_cast<uint32_t>(exponent + 127) << 24;
 }
@@ -21,7 +22,7 @@ static constexpr uint64_t double_power_of_2(int exponent) {
     return static_cast<uint64_t>(exponent + 1023) << 53;
 }
 
-// Leaves operations that may raise exceptions to the row's function.
+// Leaves operations that may raise exceptions to the table's function.
 void C82MpCodeWriter::exclude_exceptions() {
     mov(eax, ie);
     and_(eax, float_interrupts | interrupts_on);
@@ -74,7 +75,7 @@ bool C82MpCodeWriter::convert() {
     return true;
 }
 
-// A vector instruction may load or store, too.
+// The vector instruction, with its load or store if it has one.
 bool C82MpCodeWriter::calculate_vector() {
     const bool loads = bit(word_, 10), second = bit(word_, 6), is_wide = bit(word_, 9);
     const uint32_t d = field_d(word_);
@@ -133,7 +134,7 @@ bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
     return true;
 }
 
-// Denormals are left to the row's function.
+// Denormals are left to the table's function.
 void C82MpCodeWriter::load_single(Xmm to, const Value& from) {
     mov(eax, from);
     movd(to, GpOrMem<32>(eax));
@@ -142,7 +143,7 @@ void C82MpCodeWriter::load_single(Xmm to, const Value& from) {
     jcc(Cond::Below, slow_call());
 }
 
-// Loads FPST into EDX. If it doesn't round to the nearest, the row's function takes over.
+// Loads FPST into EDX. If the rounding mode isn't "to nearest", the table's function takes over.
 void C82MpCodeWriter::load_status() {
     mov(edx, fpst);
     test(edx, 3u << fpst_rounding);
@@ -159,7 +160,8 @@ void C82MpCodeWriter::keep_status(SoftFloat::Type type, uint32_t destination, So
     mov(fpst, edx);
 }
 
-// Leaves tiny and huge results to the row's function, too: for others, the host is sure to be right.
+// Leaves tiny and huge results to the table's function. For all others, the host's result is certain to be
+// right.
 void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, const Value& b,
                                         uint32_t destination) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
@@ -171,7 +173,7 @@ void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, cons
     movaps(result, x);
     mov(is_inexact, 0);
     if (operation <= Subtract) {
-        // If the sum is exact, the sum less one operand is the other one.
+        // If the sum is exact, subtracting one operand gives the other.
         const bool adds = operation == Add;
         alu_ss(adds ? FloatAlu::Add : FloatAlu::Sub, result, y);
         movaps(other, adds ? result : x);
@@ -182,7 +184,7 @@ void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, cons
         alu_ss(adds ? FloatAlu::Sub : FloatAlu::Add, other, y);
         ucomiss(other, x);
     } else {
-        // A double holds any product of singles.
+        // A double can hold any product of singles exactly.
         const bool multiplies = operation == Multiply;
         alu_ss(multiplies ? FloatAlu::Mul : FloatAlu::Div, result, y);
         cvtss2sd(other, multiplies ? x : result);
@@ -220,8 +222,8 @@ void C82MpCodeWriter::widen(Mem<64> destination, uint32_t number) {
     keep_status(SoftFloat::Double, number);
 }
 
-// Adds a product of singles, which is exact as a double, to a double, or subtracts it. The result goes to
-// RSI, and ECX is 1 if it is inexact.
+// Adds a product of singles to a double, or subtracts it. As a double, the product is exact. The result goes
+// to RSI, and ECX is 1 if it is inexact.
 void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
     constexpr Gp64 limit = rdi;
@@ -244,7 +246,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
 
     movaps(result, y);
     alu_sd(subtracts ? FloatAlu::Sub : FloatAlu::Add, result, x);
-    // If the sum is exact, the sum less one operand is the other one.
+    // If the sum is exact, subtracting one operand gives the other.
     movaps(other, subtracts ? y : result);
     subsd(other, subtracts ? result : y);
     ucomisd(other, x);
@@ -257,7 +259,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     movq(rsi, result);
 }
 
-// Results outside these powers of 2 are left to the row's function.
+// Leaves results below 2^least, and those from 2^limit on, to the table's function.
 void C82MpCodeWriter::expect_size(int least, int limit) {
     lea(rax, Address(rsi * 2));
     mov(rdi, double_power_of_2(least));
@@ -285,7 +287,7 @@ void C82MpCodeWriter::keep_cut(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    jcc(Cond::Above, slow_call());  // what the sum lost may matter
+    jcc(Cond::Above, slow_call());  // the digits that the sum lost may matter
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);
     movq(xmm0, rsi);

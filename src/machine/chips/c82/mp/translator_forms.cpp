@@ -38,7 +38,7 @@ bool C82MpCodeWriter::call_quietly() {
 
 // --- Logic and arithmetic
 
-// Each table is that of an AND, OR or XOR whose operands or result may be inverted.
+// Each `table` is an AND, OR or XOR whose operands or result may be inverted.
 template <uint32_t table>
 bool C82MpCodeWriter::logic() {
     constexpr bool a_inverted = table == 2 || table == 11, b_inverted = table == 4 || table == 13;
@@ -190,7 +190,7 @@ bool C82MpCodeWriter::call() {
 
 // --- Memory
 
-// The host's address for the one in EAX. If there is none, the row's function takes over.
+// The host address for the emulated one in EAX. If there is none, the table's function takes over.
 Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
     if (writes) {  // user programs can't write everywhere
         cmp(byte[rbx + offsetof(C82MpRegisters, user)], 0);

@@ -1,4 +1,4 @@
-// What the data unit of a parallel processor calculates with.
+// How the data unit of a parallel processor calculates.
 #pragma once
 
 #include <array>
@@ -57,7 +57,7 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
            uint32_t{z} << status_z;
 }
 
-// A sum's variant may calculate in lanes, or search source 1 for a bit.
+// Some variants of a sum calculate in lanes, others search source 1 for a bit.
 constexpr bool is_in_lanes(unsigned variant) {
     return variant >= 8 && variant <= 14;
 }
@@ -91,7 +91,7 @@ constexpr uint32_t scatter(uint32_t flags, unsigned lanes) {
     return moved & first_bits(lanes);
 }
 
-// Sets the lowest bits of each lane: `count` of them, modulo the lane's width.
+// A mask of the lowest `count` bits of each lane, modulo the lane's width.
 constexpr uint32_t mask(uint32_t count, unsigned lanes, bool none_is_all) {
     const uint32_t low = count & (lane_width(lanes) - 1);
     const uint32_t ones = low == 0 && none_is_all ? lane_bits(lanes) : (1u << low) - 1;
@@ -137,15 +137,16 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     return scatter(flags, lanes) * lane_bits(lanes);
 }
 
-// MF after an operation that used its flags: the next ones may have moved into their place.
+// MF after an operation that used its flags. In the mode that rotates MF, the next flags have taken their
+// place.
 constexpr uint32_t next_flags(const C82PpRegisters& regs) {
     return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
 }
 
 // --- The inputs of the ALU
 
-// The operation says how to make the inputs from source 1, source 2 and the d register with the destination's
-// number.
+// The operation decides how to make the inputs from source 1, source 2 and the d register with the
+// destination's number.
 struct AluInputs {
     uint32_t a, b, c;
 };

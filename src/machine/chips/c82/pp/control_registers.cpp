@@ -1,4 +1,4 @@
-// The control registers of a parallel processor, and its commands to the others.
+// The control registers of a parallel processor, and its commands to the other processors.
 #include <cstdio>
 
 #include "base/log.h"
@@ -88,7 +88,7 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
         if (code < lr_code) return;
         regs.lr[loop] = value;
         if (code < lrse_code) return;
-        // A loop that begins with the instruction that is fetched next.
+        // The loop begins at the next instruction to be fetched.
         regs.ls[loop] = address_behind(regs.pc);
         if (code < lrs_code) regs.le[loop] = address_behind(regs.pc);
         regs.lctl = (regs.lctl & ~(15u << 4 * loop)) | (8 | (loop + 1)) << 4 * loop;

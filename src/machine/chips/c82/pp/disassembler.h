@@ -5,7 +5,7 @@
 //
 // The data unit's operation comes first. It is named by what it does, or by its inputs and its function. A
 // condition says after a colon what it is for (s: source 1, r: the result, t: the transfer), and after a
-// slash which flags of SR stay.
+// slash which flags of SR stay unchanged.
 #pragma once
 
 #include <array>
@@ -17,7 +17,7 @@ namespace ivra {
 std::string c82_pp_disassemble(uint64_t word);
 std::string c82_pp_register_name(uint32_t code);
 
-// --- What an assembler needs, too
+// --- Also used by the assembler
 
 struct C82PpOperationName {
     const char* name;
@@ -31,8 +31,8 @@ inline constexpr std::array<C82PpOperationName, 7> c82_pp_operation_names{{
     {"and", 7, false, 0xA0},
     {"or", 7, false, 0xFA},
     {"xor", 7, false, 0x5A},
-    {"shl", 3, false, 0x0C},  // 0 to 31 places
-    {"shr", 3, false, 0xC0},  // the number is 32 less the places
+    {"shl", 3, false, 0x0C},  // by 0 to 31 bits
+    {"shr", 3, false, 0xC0},  // by 32 bits minus the number
 }};
 
 inline constexpr std::array<const char*, 16> c82_pp_conditions{

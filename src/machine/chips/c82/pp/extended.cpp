@@ -1,4 +1,5 @@
-// The data unit's rarer operations: sums in lanes, searches for bits, products, and an ALU that D0 directs.
+// The data unit's rarer operations: sums in lanes, searches for bits, products, and ALU operations that are
+// described by register D0.
 #include <bit>
 
 #include "machine/chips/c82/pp/pp.h"
@@ -11,8 +12,8 @@ using Instruction = C82PpInstruction;
 
 constexpr unsigned no_bit_found = 32;
 
-// The place of the highest 1 (variants 2 and 6) or the lowest, counted from bit 31 down. Variants 6 and 7
-// search for the first bit that differs from the one where they begin.
+// Searches from the left (even variants) or the right: for a 1, or in variants 6 and 7 for a bit that differs
+// from the first one. Returns the bit's position, counted from bit 31 down.
 uint32_t search(uint32_t value, unsigned variant) {
     const bool from_left = !(variant & 1);
     if (variant >= 4 && (from_left ? value >> 31 : value & 1)) value = ~value;
@@ -20,7 +21,7 @@ uint32_t search(uint32_t value, unsigned variant) {
     return static_cast<uint32_t>(from_left ? std::countl_zero(value) : 31 - std::countr_zero(value));
 }
 
-// MF after a sum in lanes, each of which adds a flag.
+// MF after a sum in lanes. Each lane has added a flag.
 uint32_t with_lane_flags(const C82PpRegisters& regs, uint32_t mf, unsigned variant, const LaneSum& sum,
                          uint32_t half_sum, unsigned lanes) {
     uint32_t flags = sum.carries;
@@ -94,7 +95,7 @@ uint32_t product(uint32_t a, uint32_t b, bool is_unsigned) {
     return static_cast<uint32_t>(sign_extend(a, 16) * sign_extend(b, 16));
 }
 
-// Writes the result and the product to their registers. If both have the same one, only the product counts.
+// Writes the result and the product to their registers. If it is the same register, only the product counts.
 void give_both(C82::Pp& pp, const Instruction& i, uint32_t product, uint32_t result, uint32_t flags) {
     const unsigned product_place = d0 + i.parts.product;
     pp.write(product_place, product);
@@ -103,7 +104,7 @@ void give_both(C82::Pp& pp, const Instruction& i, uint32_t product, uint32_t res
     pp.write(i.destination, result);
 }
 
-// What D0 asks of the ALU and the multiplier.
+// The fields of D0, which control the ALU and the multiplier.
 struct Directions {
     uint32_t word;
 
@@ -147,7 +148,7 @@ uint32_t directed_product(Directions d, uint32_t a, uint32_t b, bool is_unsigned
     return upper << 16 | a >> 16;
 }
 
-// The ALU as D0 directs it. Returns the result, the flags of SR and the new MF.
+// The ALU, controlled by D0. Returns the result, the flags of SR and the new MF.
 struct DirectedAlu {
     const C82PpRegisters& regs;
     Directions d;
@@ -227,7 +228,7 @@ void multiply_by_d0(C82::Pp& pp, const Instruction& i, bool condition) {
     const Directions d{regs.r[d0]};
     const auto rotate = [&](uint32_t count) { return std::rotl(source1, static_cast<int>(count & 31)); };
 
-    if (operation >= 12) {  // adds a part of source 1, shifted down
+    if (operation >= 12) {  // adds or subtracts source 1, shifted to the right
         const bool subtracts = operation & 1, is_unsigned = operation & 2;
         const unsigned shift = (32 - d.count()) & 31;
         const uint32_t shifted =
@@ -246,7 +247,7 @@ void multiply_by_d0(C82::Pp& pp, const Instruction& i, bool condition) {
     }
     const DirectedAlu alu{regs, d, (operation & 3) == 3};
     const InputA kind = operation == 8 ? InputA::Register : d.uses_flags() ? InputA::Flags : InputA::Mask;
-    if (operation >= 8) {  // rotates
+    if (operation >= 8) {  // writes the rotated source 1 instead of a product
         const uint32_t rotated = rotate(factor1);
         const DirectedAlu::Result result = alu(kind, factor2, source1, rotated, source2);
         regs.mf = result.mf;

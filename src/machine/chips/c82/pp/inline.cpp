@@ -16,13 +16,14 @@ using Transfer = C82PpTransfer;
 // What the execute stage keeps while the data unit's code runs: the results of transfers and moves, and the
 // flags for their condition.
 static constexpr Gp32 given[] = {r10d, r11d}, moved = r11d, flags_before = edi;
-static constexpr Gp32 jump_target = r9d;  // holds the jump's target once that code has run
+static constexpr Gp32 jump_target = r9d;  // holds the jump's target after the data unit's code has run
 
 static constexpr Gp32 addresses[] = {r12d, r13d};
 
 // --- Registers
 
-// A register's offset in C82PpRegisters. Empty for SR, pc and registers whose value is made when it is read.
+// A register's offset in C82PpRegisters. Empty for SR, pc and registers whose value is calculated when it is
+// read.
 static std::optional<int64_t> offset_of(unsigned place) {
     static constexpr C82PpRegisters regs;
     const auto offset = [](const uint32_t& part) {
@@ -43,7 +44,7 @@ Mem<32> C82PpInlineForms::reg(unsigned place) {
     return dword[rbx + *offset_of(place)];
 }
 
-// Registers that can't be written are 0.
+// Registers that can't be written are always 0.
 Value C82PpInlineForms::value_of(unsigned place) {
     if (place < general_count && place_to_write(static_cast<uint8_t>(place)) == nowhere) return {0};
     return {{}, reg(place)};
@@ -58,7 +59,7 @@ bool C82PpInlineForms::can_give(unsigned place) {
            is_of_loop;
 }
 
-// The host's flags stay, unless the register is SR.
+// Keeps the host's flags, unless the register is SR.
 void C82PpInlineForms::give(const C82PpInstruction& i, unsigned place, Gp32 from) {
     if (place == nowhere) return;
     if (is_jump(place)) return mov(jump_target, from);
@@ -135,7 +136,7 @@ bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
            (i.moves_part || move.to != command_word);
 }
 
-// How many results go to pc or IPA, and how many of those do so whatever the condition.
+// How many results an instruction writes to pc or IPA, and how many of these it always writes.
 struct Jumps {
     unsigned all = 0, certain = 0;
 
@@ -199,7 +200,7 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
 // bits.
 static constexpr uint32_t not_own = ~0x01008FFFu;
 
-// Finds the memory of all transfers, before any of them changes something.
+// Finds the memory of all transfers before any of them changes something.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
     // With two transfers, waits are subtracted from a copy: the second may still jump to `otherwise`.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;

@@ -1,8 +1,8 @@
-// Host code for single instructions of a parallel processor, as its translator puts them together.
+// Host code for single instructions of a parallel processor, from which its translator builds blocks.
 //
 // RBX points to the C82PpRegisters, which hold all registers. R14D holds SR's flags (jit/kept_flags.h), EBP
 // the cycles that are left. R12D and R13D hold the addresses of the instruction's transfers, from the cycle
-// in which they are made to the next one. All host registers that a called function may change are free.
+// that calculates them to the next one. All host registers that a called function may change are free.
 #pragma once
 
 #include <cstdint>
@@ -30,15 +30,15 @@ public:
                (kept & Kept::c) << 22 | (kept & Kept::v) << 29;
     }
 
-    // Writes the execute stage, whose code subtracts the cycles that it waits from EBP. False, with nothing
+    // Writes the execute stage. Its code subtracts cycles that it waits from EBP. False, with nothing
     // written, if there is no inline form. If the table's function is needed after all, the code jumps to
     // `otherwise` before it changes anything. `i` must live as long as the code, which may use it.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
-    // The same for an instruction that always jumps to a value, which is then in ECX. The caller deals with
+    // The same for an instruction that always jumps. Its code leaves the target in ECX; the caller deals with
     // IPRS and pc's flags.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
-    // Writes the address stage: the addresses, and the base registers that move. Its code may run after the
-    // execute stage of the previous instruction, unless disturbs_addresses() is true.
+    // Writes the address stage, which calculates addresses and updates base registers. Its code may run after
+    // the execute stage of the previous instruction, unless disturbs_addresses() is true.
     void write_addresses(const C82PpInstruction& i);
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
@@ -47,13 +47,13 @@ public:
 
 private:
     using Value = jit::Value;
-    enum Input : uint8_t { A, B, C, Count };  // of the ALU, and the count for its mask and its rotation
+    enum Input : uint8_t { A, B, C, Count };  // the ALU's inputs, and the count for masks and rotations
     // A function of A, B and C: bit 4a + 2b + c is its value for a, b and c.
     using Truth = uint8_t;
-    struct Split {  // a function by the value of one input
+    struct Split {  // what is left of a function if one input is 0, or if it is 1
         Input by = A;
         Truth if_0 = 0, if_1 = 0;
-        unsigned length = ~0u;  // of its code
+        unsigned length = ~0u;  // instructions of its code
     };
 
     // --- inline.cpp

@@ -1,5 +1,5 @@
-// The data unit. The ALU's function is known when its code is written, and many of its inputs are constants,
-// so little code is left.
+// The inline forms of the data unit. The ALU's function is known when its code is written, and many of its
+// inputs are constants, so little code is left.
 #include <bit>
 #include <cstddef>
 #include <ranges>
@@ -16,7 +16,7 @@ using DataUnit = C82PpInstruction::DataUnit;
 
 // --- Functions of the ALU's inputs
 
-// The inputs a, b and c themselves, as functions.
+// The truth tables of the inputs a, b and c themselves.
 static constexpr uint8_t columns[] = {0xF0, 0xCC, 0xAA};
 static constexpr uint8_t never = 0, ever = 0xFF;
 
@@ -31,7 +31,7 @@ static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
     return static_cast<uint8_t>(half | (is_1 ? half >> distance : half << distance));
 }
 
-// What the ALU sums or XORs.
+// The truth tables of the two numbers that the ALU adds. If it doesn't add, x is the result's.
 struct Terms {
     uint8_t x, y;
 
@@ -92,7 +92,7 @@ unsigned C82PpInlineForms::length(Truth f) const {
     return best_split(f).length;
 }
 
-// The host's flags show the result, unless the function is plain. ECX is lost.
+// The host's flags then show the result, unless the function is plain(). ECX is lost.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);

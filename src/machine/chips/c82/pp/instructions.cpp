@@ -71,7 +71,7 @@ void give(C82::Pp& pp, const Transfer& t, uint32_t value) {
     pp.write(t.data, value);
 }
 
-// The second transfer reaches memory first.
+// The second transfer accesses memory first.
 template <DataUnit unit>
 void with_anything(C82::Pp& pp, const Instruction& i, const Instruction::Addresses& addresses,
                    bool condition) {
@@ -195,14 +195,14 @@ Beside decode_beside(Instruction& i) {
     return t.does == Transfer::Does::Store ? Beside::Store : Beside::Load;
 }
 
-// What is summed, by C82PpWord::sum(): the ALU's function, and the carry that goes in.
+// The kinds of sums, by C82PpWord::sum(): the ALU's function, and the carry that goes in.
 struct Sum {
     uint8_t function;
     bool carry;
     enum : uint8_t {
         Plain,
-        BySign,   // inverted where input a is 0, if source 1 is negative
-        ByInput,  // the same, with the carry; but if input a is flags, the carry comes from it
+        BySign,   // if source 1 is negative, inverts the first term where input a is 0
+        ByInput,  // the same, also for the carry; but if input a is flags, only XORs the carry with them
     } kind = Plain;
 };
 constexpr Sum sums[16] = {

@@ -1,7 +1,7 @@
-// A decoded instruction of a parallel processor. It depends on the word alone. All zeros stand for the word
-// 0, which is illegal.
+// A decoded instruction of a parallel processor, which depends only on the instruction word. If it is all
+// zeros, it is the decoded word 0, which is illegal.
 //
-// Registers are given by their places: the index in C82PpRegisters::r, or for control registers the code.
+// Registers are given by their places: the index in C82PpRegisters::r, or the code of a control register.
 #pragma once
 
 #include <array>
@@ -14,19 +14,19 @@
 namespace ivra {
 
 namespace c82_pp {
-constexpr uint32_t read_waits = 10, write_waits = 7;  // cycles of an access to the board
+constexpr uint32_t read_waits = 10, write_waits = 7;  // cycles that an access to the board waits
 }
 
 struct C82PpTransfer {
     enum class Does : uint8_t { Store, GiveAddress, Load, LoadSigned };
 
     Does does = Does::Store;
-    uint8_t size = 0;  // 0 a byte, 1 a halfword, 2 a word
+    uint8_t size = 0;  // 0: byte, 1: halfword, 2: word
     uint8_t data = c82_pp::zero;
     bool data_is_pair = false;     // the condition chooses one of two d registers
     bool needs_condition = false;  // the register only changes if the condition holds
     bool shares_cycle = false;     // waits a cycle, unless it accesses the processor's own memory
-    uint8_t flags_of_jump = 0;     // bits of pc that come with a loaded address
+    uint8_t flags_of_jump = 0;     // flags of pc that are loaded with the address
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
     uint8_t updated = c82_pp::nowhere;
@@ -34,8 +34,8 @@ struct C82PpTransfer {
     uint32_t offset = 0;
     bool subtracts = false, offset_counts = false;
 
-    bool gives() const { return does != Does::Store; }  // whether its register gets a value
-    // The base register after the transfer.
+    bool gives() const { return does != Does::Store; }  // whether its register is written
+    // What the base register becomes after the transfer.
     uint32_t moved_base(const C82PpRegisters& regs) const {
         const uint32_t distance = (offset + regs.r[index]) << shift;
         return regs.r[base] + (subtracts ? 0 - distance : distance);
@@ -51,13 +51,13 @@ struct C82PpInstruction {
     bool is_legal = false;
     uint8_t transfer_count = 0;
     std::array<C82PpTransfer, 2> transfers;
-    bool switches_interrupts = false, lets_interrupts_in = false;  // when it is fetched
+    bool switches_interrupts = false, lets_interrupts_in = false;  // for EI and DI, when fetched
 
     enum class DataUnit : uint8_t { Idle, Calculates, SumsInLanes, Searches, MultipliesAndAdds, FollowsD0 };
     DataUnit data_unit = DataUnit::Idle;
     uint8_t condition = 0;
     bool needs_condition = false;  // only calculates if the condition holds
-    uint32_t status_written = 0;   // flags of SR that show the result
+    uint32_t status_written = 0;   // flags of SR that are set by the result
     uint32_t status_kept = 0;      // flags of SR that stay, even if the instruction writes SR
 
     uint8_t source1 = c82_pp::zero;
@@ -71,7 +71,7 @@ struct C82PpInstruction {
     c82_pp::AluFunction alu;
     bool inverts_by_sign = false;  // inverts the bits where input a is 0, if source 1 is negative
     bool none_is_all = false;      // a mask with a count of 0 has all bits
-    struct {                       // the first carry: all of these that are true, XORed
+    struct {                       // the first carry is the XOR of the parts that are true here
         bool one = false, sign = false, status = false, input_a = false;
     } carry;
 
@@ -85,8 +85,8 @@ struct C82PpInstruction {
         if (!switches_interrupts) return pc;
         return lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
     }
-    // Calls `see` with the place of each register that gets a value, and whether that depends on the
-    // condition. Not for products, or for base registers that move.
+    // Calls `see` with the place of each register that is written, and whether that depends on the condition.
+    // Leaves out products, and base registers that move.
     template <class See>
     void see_results(See see) const {
         const bool may_not = condition != 0;
@@ -99,7 +99,7 @@ struct C82PpInstruction {
 
 C82PpInstruction c82_pp_decode(uint64_t word);
 
-// Operations of the data unit that are not the ALU's usual ones.
+// The data unit's rarer operations, in extended.cpp.
 namespace c82_pp {
 
 void multiply_and_add(C82::Pp& pp, const C82PpInstruction& i, bool condition);

@@ -165,7 +165,7 @@ const C82PpInstruction* C82::Pp::decode(uint32_t address, uint64_t word) {
     for (const C82PpInstruction& place : places) {
         if (place.word == word) return &place;
     }
-    C82PpInstruction* free = nullptr;  // the first empty one, or else the first
+    C82PpInstruction* free = nullptr;  // the first empty place, or else the first that isn't needed
     for (C82PpInstruction& place : places) {
         const bool is_needed = &place == addressing_->instruction || &place == executing_->instruction;
         if (!is_needed && (!free || (place.word == 0 && free->word != 0))) free = &place;
@@ -226,8 +226,8 @@ inline C82::Pp::Next C82::Pp::next_of(uint32_t pc) const {
     return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{pc_behind(pc)};
 }
 
-// What follows: the start of a loop that ends here and isn't done, or else the next instruction. If several
-// loops end here, the last one is checked first.
+// What runs next: the start of a loop that ends here and isn't done, or else the following instruction. If
+// several loops end here, the last one is checked first.
 C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
     Next next{pc_behind(pc), true, regs.lc};
     for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
@@ -245,7 +245,8 @@ C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
 
 // --- Interrupts and resets
 
-// True if pc goes on. An interrupt drops the next two instructions, but returns to both of them.
+// True if pc advances. The first steps of an interrupt are fetched instead of the next three instructions,
+// and save their addresses to return to them.
 bool C82::Pp::begin_sequence_step() {
     if (sequence_.kind == Sequence::None) {
         const int first = std::countr_zero(regs.intflg & regs.inten & ~1u);
@@ -306,7 +307,7 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
-// Ends a reset that is over, since the MP may look at the processor before its next turn.
+// Ends a reset that is over, since the MP may look at the processor before the processor's next turn.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
 }
@@ -347,7 +348,7 @@ C82::Pp::Kept C82::Pp::keep() const {
     return all;
 }
 
-// A round has no steps of interrupts or resets.
+// A round never contains steps of interrupts or resets, so decode() can restore its instructions.
 void C82::Pp::take(const Kept& kept) {
     regs = kept.regs;
     find_loop_ends();
@@ -421,7 +422,7 @@ uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) 
 
 // --- States
 
-// Times are saved relative to the chip's. A reset or a request whose time has passed needs none.
+// Times are saved relative to the chip's. If a reset or a request is over, its time is saved as 0.
 template <class Visitor>
 void C82::Pp::visit_state(Visitor& v) {
     const uint64_t now = chip_.time();

@@ -1,9 +1,9 @@
-// A parallel processor of a TMS320C82: a data unit with many inputs, two address units that reach memory at
-// the same time, and loops that cost nothing.
+// A parallel processor of a TMS320C82: a data unit with many inputs, two address units that access memory at
+// the same time, and loops without extra cycles.
 //
-// A cycle fetches an instruction, makes the addresses of the one fetched before, and carries out the one
-// before that. So the two instructions after a jump still run. Interrupts and resets put steps of their own
-// into this pipeline.
+// A cycle fetches an instruction, calculates the addresses for the previous one, and executes the one before
+// that. So the two instructions after a jump still run. Interrupts and resets put steps of their own into
+// this pipeline.
 #pragma once
 
 #include <algorithm>
@@ -31,19 +31,19 @@ public:
     Pp(C82& chip, unsigned number);
     ~Pp();
 
-    void reset();                   // of the whole chip
-    void run_until(uint64_t time);  // alone; the last instruction may end later
-    void take_turn(uint64_t time);  // the same while the whole chip runs: after begin_run(), before end_run()
+    void reset();                   // called when the whole chip is reset
+    void run_until(uint64_t time);  // runs this processor alone; its last instruction may end after `time`
+    void take_turn(uint64_t time);  // the same while the chip runs, between begin_run() and end_run()
     void begin_run(), end_run();
     void start(uint32_t pc);        // at once, with an empty pipeline
-    void set_translation(bool on);  // into host code, if the host allows that
-    void program_moved();           // the board has mapped other memory
+    void set_translation(bool on);  // translates the program, if the host allows that
+    void program_moved();           // called when the board has mapped other memory
     uint64_t time() const { return time_; }
     IdleSkip& idle_skip() { return idle_skip_; }
     bool is_stopped() const { return stops_ != 0 && !(stops_ & waits_for_reset); }
 
     // --- What other parts of the chip do to the processor
-    void command(uint32_t word, uint64_t time);  // the MP's CMND
+    void command(uint32_t word, uint64_t time);  // from the MP's CMND instruction
     void interrupt(unsigned number) {
         idle_skip_.wake();
         regs.intflg |= 1u << number;
@@ -67,7 +67,7 @@ public:
     void set_status(const C82PpInstruction& i, uint32_t flags) {
         regs.sr = (regs.sr & ~i.status_written) | (flags & i.status_written);
     }
-    // `flags`: the flags of pc that come with the target. The others stay.
+    // `flags`: the flags of pc that are taken from the target. The others stay.
     void jump(uint32_t target, uint32_t flags = 0);
     void call(uint32_t target, uint32_t flags = 0);
 
@@ -105,15 +105,15 @@ private:
     // An interrupt or a reset, whose steps go through the pipeline like instructions.
     struct Sequence {
         enum Kind : uint8_t { None, Interrupt, Reset } kind = None;
-        uint8_t begun = 0;  // steps
+        uint8_t begun = 0;  // how many steps have begun
         uint8_t vector = 0;
         std::array<uint32_t, 3> saved{};  // in the order in which they are stored, downwards
     };
     static constexpr unsigned sequence_length = 5;
     using SequenceSteps = std::array<C82PpInstruction, 1 + sequence_length>;
-    static const SequenceSteps sequence_steps;  // the first does nothing
+    static const SequenceSteps sequence_steps;  // the first one does nothing, for an empty pipeline
     static bool is_step(const C82PpInstruction& i) { return i.function == run_sequence_step; }
-    bool has_steps() const {  // in the pipeline
+    bool has_steps() const {  // true if some are in the pipeline
         return is_step(*addressing_->instruction) || is_step(*executing_->instruction);
     }
 
@@ -189,7 +189,7 @@ private:
     Sequence sequence_;
     uint64_t loop_ends_ = 0;  // bit address / 8 % 64 is set if a loop may end there
 
-    // Each address has three places for its instructions, since the pipeline may still need two of them.
+    // Each address has room for three decoded instructions, since the pipeline may still need two of them.
     using Places = std::array<C82PpInstruction, 3>;
     static constexpr uint32_t decoded_addresses = 4096;
     Places& places_of(uint32_t address) { return decoded_[address / 8 % decoded_addresses]; }
@@ -197,7 +197,7 @@ private:
 
     // What the running instruction has done so far.
     struct {
-        uint64_t written;  // general registers, and above them the counters of loops
+        uint64_t written;  // a bit for each general register, and above them for each loop's counter
         uint32_t waits;
         bool jumps;
         uint32_t target, target_flags;

@@ -1,7 +1,7 @@
 // What a program sees of a parallel processor of the TMS320C82.
 //
-// An instruction names a register by a code of 7 bits, the upper ones of which are a bank: a0-a7, a8-a15,
-// x0-x7, x8-x15, d0-d7, and from 40 on control registers.
+// An instruction names a register by a code of 7 bits. The upper four are the register's bank: a0-a7, a8-a15,
+// x0-x7, x8-x15, d0-d7, and from code 40 on control registers.
 #pragma once
 
 #include <array>
@@ -25,7 +25,7 @@ constexpr uint8_t pc_code = 56, ipa_code = 57;  // a write to pc calls, one to i
 constexpr uint8_t ipe_code = 58, iprs_code = 59;
 constexpr uint8_t inten_code = 60, intflg_code = 61, comm_code = 62, lctl_code = 63;
 constexpr uint8_t lc_code = 96, lr_code = 100, lrse_code = 104, lrs_code = 108, ls_code = 112,
-                  le_code = 116;  // of the first loop
+                  le_code = 116;  // for the first loop; the others follow
 
 constexpr bool is_jump(unsigned code) {
     return code == pc_code || code == ipa_code;
@@ -48,14 +48,14 @@ constexpr uint32_t status_flags = 0xF0000000;
 constexpr uint32_t loops_on = 0x888;  // in LCTL
 
 // Bits of pc, besides the address of the next instruction to be fetched.
-constexpr uint32_t no_loop_ends = 1;  // at this address
+constexpr uint32_t no_loop_ends = 1;  // ignores loops that end at this address
 constexpr uint32_t interrupts_let_in = 2;
 constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_let_in;
 
 constexpr uint32_t address_behind(uint32_t pc) {
     return (pc & ~7u) + 8;
 }
-// The same with the flags of pc.
+// The same, but keeps the flags of pc.
 constexpr uint32_t pc_behind(uint32_t pc) {
     return (pc & ~4u) + 8;
 }
@@ -65,13 +65,13 @@ constexpr uint32_t pc_behind(uint32_t pc) {
 struct C82PpRegisters {
     std::array<uint32_t, 43> r{};
     uint32_t sr = 0;  // status
-    uint32_t mf = 0;  // a flag for each lane of the data unit, from one operation to the next
+    uint32_t mf = 0;  // flags of the data unit's lanes, for later operations
     uint32_t pc = 0;
     uint32_t iprs = 0;  // where a call returns to
     uint32_t inten = 0, intflg = 0;
     uint32_t comm = 0;
-    uint32_t lctl = 0;  // four bits a loop: 8 while it is on, and the number of its counter
-    std::array<uint32_t, 3> lc{}, lr{}, ls{}, le{};  // loops: counters, what refills them, starts and ends
+    uint32_t lctl = 0;  // four bits for each loop: 8 while it is on, plus the number of its counter
+    std::array<uint32_t, 3> lc{}, lr{}, ls{}, le{};  // the loops' counters, reload values, starts and ends
 
     bool operator==(const C82PpRegisters&) const = default;
 

@@ -105,7 +105,7 @@ bool C82PpTranslator::run(uint64_t end) {
     return false;
 }
 
-// The code where the last run ended, or null.
+// The code with which the next run continues the last one. Null if that is not possible.
 const uint8_t* C82PpTranslator::code_ahead() const {
     const bool is_interrupted = (last_stop_->place.pc & interrupts_let_in) && pp_.has_interrupts();
     return is_stale() || is_interrupted ? nullptr : last_stop_->code;
@@ -181,8 +181,9 @@ const uint8_t* C82PpTranslator::find() {
     return jumped && program_at(pc) && came_before() ? visit(place()) : nullptr;
 }
 
-// True if the program was here before. A program that keeps changing itself only comes to new places, which
-// take longer to remember than to interpret. Two places that alternate seldom share both elements of seen_.
+// True if the program was at this place before. A program that keeps changing itself only comes to new
+// places, which take longer to remember than to interpret. Two places that alternate seldom share both
+// elements of seen_.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});
@@ -191,7 +192,8 @@ bool C82PpTranslator::came_before() {
     return in_one || in_other;
 }
 
-// Only a run leaves the translator's instructions in the pipeline, so if these match, all else does, too.
+// Only translated code leaves the translator's own instructions in the pipeline. So if they match, the rest
+// of the place does, too.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;

@@ -1,9 +1,10 @@
-// Translates programs of a parallel processor of the TMS320C82 that run often into x86-64 code.
+// Translates a TMS320C82's programs for parallel processors into x86-64 code if they run often.
 //
 // What a cycle does depends only on its place in the program: the two instructions in the pipeline, the
 // address that is fetched, and the loops that are on. The code for a cycle first checks that the word being
-// fetched is still the one that was translated. The interpreter does resets, interrupts, and all that these
-// or packets depend on. So an interrupt can only become due there or between two runs.
+// fetched is still the one that was translated. The interpreter runs resets, interrupts, and all instructions
+// that these or packets depend on. So an interrupt can only become due in the interpreter, or between two
+// runs.
 #pragma once
 
 #include <array>
@@ -19,7 +20,7 @@
 
 namespace ivra {
 
-// The loops that are on. All else is 0.
+// The loops that are on. The values of all others are 0.
 struct C82PpLoops {
     uint32_t lctl = 0;
     std::array<uint32_t, 3> starts{}, ends{};
@@ -34,7 +35,7 @@ struct C82PpPlace {
     const C82PpLoops* loops;                         // also owned by the translator
     uint32_t executing_pc, addressing_pc;
     uint32_t pc;
-    static constexpr uint32_t no_pc = 4;  // no program gets there
+    static constexpr uint32_t no_pc = 4;  // pc never has this value
 
     bool operator==(const C82PpPlace&) const = default;
     struct Hash {
@@ -49,7 +50,7 @@ struct C82PpStop {
     struct C82PpJump* jump = nullptr;
 };
 
-// A jump to an address that isn't known beforehand. `stop` has the place that it led to last.
+// A jump to an address that isn't known beforehand. `stop` is the place that the jump last led to.
 struct C82PpJump {
     C82PpStop stop;
     jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // by pc
@@ -66,15 +67,15 @@ struct C82PpFrame {
 
     C82PpStop* stop = nullptr;
     enum Why : uint32_t { GoesOn, Steps, HasChanged } why = GoesOn;  // Steps: interpret the next cycle
-    uint64_t end = 0;                                                // of the run
+    uint64_t end = 0;                                                // when the run ends
     C82PpTranslator* translator = nullptr;
 };
 
 // Written once, for all blocks.
 struct C82PpSharedCode {
-    std::array<const uint8_t*, 3> leave{};  // by C82PpFrame::Why, with a C82PpStop in RAX
-    const uint8_t* cycle = nullptr;         // calls run_cycle() for the C82PpStop in RSI
-    const uint8_t* jump = nullptr;          // to the address in ECX, from the C82PpJump in RAX
+    std::array<const uint8_t*, 3> leave{};  // leaves translated code, by Why; RAX points to the C82PpStop
+    const uint8_t* cycle = nullptr;         // calls run_cycle(); RSI points to the C82PpStop
+    const uint8_t* jump = nullptr;          // jumps to the address in ECX; RAX points to the C82PpJump
 };
 
 class C82PpTranslator final : public jit::Translator<C82PpPlace, C82PpPlace::Hash> {

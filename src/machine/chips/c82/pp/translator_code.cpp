@@ -14,7 +14,7 @@ namespace {
 constexpr Gp64 frame = r15;
 constexpr Gp32 cycles_left = ebp, address1 = r12d, address2 = r13d;
 
-constexpr uint32_t most_cycles = 64;  // of a block
+constexpr uint32_t most_cycles = 64;  // in a block
 
 constexpr size_t addresses_at = offsetof(C82PpFrame, addresses);
 

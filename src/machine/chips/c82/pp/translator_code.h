@@ -1,7 +1,7 @@
 // Writes a block of a parallel processor's program as x86-64 code.
 //
-// A block ends where the interpreter has to carry out a cycle, where a loop closes, after a jump, and where
-// there is code already.
+// A block ends where the interpreter has to run a cycle, where an interrupt may become due, where the program
+// always jumps, and where there already is code.
 #pragma once
 
 #include <deque>
@@ -31,7 +31,7 @@ private:
         C82PpStop* stop;
         C82PpFrame::Why why;
     };
-    // A cycle whose inline form does not fit after all.
+    // The code for a cycle whose inline form can't handle the operands after all. It calls the interpreter.
     struct SlowCycle {
         jit::Label begin, back;
         C82PpStop* stop;
@@ -41,7 +41,7 @@ private:
     static jit::Mem<32> in_frame(size_t offset);
     static jit::Mem<32> in_registers(size_t offset);
 
-    // --- translator_code.cpp. write_cycle() returns where the program goes straight on, or null.
+    // --- translator_code.cpp. write_cycle() returns null if the program never goes straight on.
     C82PpStop* write_cycle(C82PpStop& at, Links& links);
     void write_stages(C82PpStop& at, const C82PpInstruction& executing);
     void call_cycle(C82PpStop& at);
@@ -77,7 +77,7 @@ private:
     const C82PpSharedCode& shared_;
     std::deque<SlowCycle> slow_cycles_;
     std::deque<Exit> exits_;
-    std::array<uint32_t, 8> starts_and_ends_{};  // the loops' LS, and from 4 on their LE, as last seen
+    std::array<uint32_t, 8> starts_and_ends_{};  // the loops' last known LS, and from index 4 on their LE
 };
 
 }  // namespace ivra

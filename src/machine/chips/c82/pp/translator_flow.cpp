@@ -1,4 +1,4 @@
-// Where a parallel processor's program goes: jumps, and loops that begin and close.
+// Writes the jumps and the loops of a parallel processor's program.
 #include <cstddef>
 
 #include "machine/chips/c82/pp/translator_code.h"
@@ -24,7 +24,7 @@ unsigned loop_of(uint8_t place) {
     return place & 3;
 }
 
-// "set d1, 0x12345678", "jump 0x40000000", "call 0x40000000 || if z"
+// True for "set d1, 0x12345678", "jump 0x40000000" and "call 0x40000000 || if z".
 bool gives_number(const C82PpInstruction& i) {
     return i.parts.has_long_number() && !i.parts.sums && i.parts.operation == 1 &&
            i.parts.function == c82_pp_gives_number;
@@ -32,8 +32,8 @@ bool gives_number(const C82PpInstruction& i) {
 
 }  // namespace
 
-// Instructions that interrupts or packets depend on, and jumps that also write a register of loops or IPRS,
-// which no program has.
+// True for instructions that interrupts or packets depend on, and for jumps that also write IPRS or a loop's
+// register, which no known program contains.
 bool C82PpCodeWriter::is_for_interpreter(const C82PpInstruction& i) {
     return writes(i, [](uint8_t place) { return place >= inten_code && place < lctl_code; }) ||
            (i.moves && !i.moves_part && i.parts.move.to == command_word) ||
@@ -48,7 +48,7 @@ bool C82PpCodeWriter::sets_up_loop(const C82PpInstruction& i) {
 
 // --- Ends of loops
 
-// Of several loops that end here, the last one goes first. False if one has no counter, and so never ends.
+// If several loops end here, the last one is checked first. False if one has no counter, and so never ends.
 bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links) {
     if (here.pc & no_loop_ends) return true;
     for (unsigned n = 3; n-- > 0;) {
@@ -74,7 +74,8 @@ bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& 
 
 // --- Instructions that set up loops
 
-// The register of loops that an instruction writes. Empty if it writes several, or only under a condition.
+// The loop register that an instruction writes. Empty if there are several, or if the write depends on a
+// condition.
 static std::optional<uint8_t> loop_register(const C82PpInstruction& i) {
     std::optional<uint8_t> place;
     bool is_certain = true;
@@ -98,7 +99,7 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // The destination's code also names an input.
+    // The lowest bits of the destination's code also name an input. They differ between LRSE and LR.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
@@ -131,7 +132,7 @@ std::optional<C82PpLoops> C82PpCodeWriter::write_loop_register(C82PpStop& at) {
     return loops;
 }
 
-// The value only counts for LCTL, and for LS and LE of a loop that is on.
+// `value` only matters for LCTL, and for LS and LE of a loop that is on.
 C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop& at) {
     C82PpLoops loops = *at.place.loops;
     const unsigned n = loop_of(place);
@@ -148,7 +149,7 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
             loops.ends[loop] = last(le_code, loop);
         }
     } else if (n == 3 || place < lrse_code) {
-        // no loop, or only its counter
+        // belongs to no loop, or is only a counter
     } else if (place < ls_code) {
         loops.lctl = (loops.lctl & ~(15u << 4 * n)) | (8 | (n + 1)) << 4 * n;
         loops.starts[n] = address_behind(at.place.pc);
@@ -159,7 +160,7 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
     return loops;
 }
 
-// The last known value of LS or LE, which seldom changes. Writes a check that it hasn't.
+// The last known value of an LS or LE. Since it seldom changes, this only writes a check that it hasn't.
 uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     const uint32_t value = starts_and_ends_[place - ls_code];
     const size_t row = place < le_code ? offsetof(C82PpRegisters, ls) : offsetof(C82PpRegisters, le);
@@ -216,7 +217,7 @@ bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& l
     return true;
 }
 
-// Makes the new pc out of the jump's value in ECX. A call also sets IPRS.
+// Turns the jump's value in ECX into the new pc. A call also sets IPRS.
 void C82PpCodeWriter::take_target(const C82PpPlace& here) {
     const C82PpInstruction& i = *here.executing;
     if (writes(i, [](uint8_t place) { return place == pc_code; }))

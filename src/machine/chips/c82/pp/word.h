@@ -1,7 +1,7 @@
 // A parallel processor's instruction word, split into its fields. The decoder, the disassembler and the
 // assembler all use visit_word(), which knows where each field is.
 //
-// The upper half names an operation of the data unit, the lower one what happens at the same time: up to two
+// The upper half is an operation of the data unit, the lower half is what happens at the same time: up to two
 // transfers between registers and memory, one by each address unit, or a move between registers.
 #pragma once
 
@@ -18,10 +18,10 @@ struct C82PpWord {
     enum class Source2 : uint8_t { Small, Register, Long };
 
     struct Transfer {
-        uint8_t mode = 0;  // how the address is made, see below
+        uint8_t mode = 0;  // how the address is calculated: see the functions below
         bool load = false;
         bool sign_or_address = false;  // a load extends the sign; else the register gets the address itself
-        uint8_t size = 0;              // 0 a byte, 1 a halfword, 2 and 3 a word
+        uint8_t size = 0;              // 0: byte, 1: halfword, 2 and 3: word
         bool scaled = false;
         uint8_t data, base;   // codes of registers
         uint8_t place = 0;    // where the address starts. 2: dba, 3: pba, else the base register
@@ -31,7 +31,7 @@ struct C82PpWord {
         bool subtracts() const { return mode & 1; }
         bool has_number() const { return mode & 2; }
         bool updates_base() const { return mode < 8 || mode >= 12; }
-        bool offset_counts() const { return mode >= 8; }  // for this address, not only for the next
+        bool offset_counts() const { return mode >= 8; }  // already for this transfer, not only for the next
         bool operator==(const Transfer&) const = default;
     };
     // A move between registers.
@@ -44,8 +44,8 @@ struct C82PpWord {
 
     // --- The data unit
     Unit unit = Unit::Illegal;
-    uint8_t operation = 0;  // of the ALU: which inputs it takes
-    bool sums = false;      // the ALU: a sum, not a Boolean function
+    uint8_t operation = 0;  // decides which inputs the ALU takes
+    bool sums = false;      // the ALU calculates a sum, not a Boolean function
     uint8_t function = 0;
     uint8_t destination = c82_pp::d0, source1 = c82_pp::d0;
     Source2 source2_is = Source2::Small;
@@ -59,7 +59,7 @@ struct C82PpWord {
     Move move;
     uint8_t condition = 0;
     bool condition_for_source = false, condition_for_result = false, condition_for_transfer = false;
-    uint8_t kept_flags = 0;  // of SR: N, C, V and Z
+    uint8_t kept_flags = 0;  // flags of SR that stay: N, C, V and Z
 
     // A sum's function interleaves the bits of two numbers: what is summed, and how.
     unsigned sum() const { return every_other_bit(function); }
@@ -68,7 +68,7 @@ struct C82PpWord {
     bool operator==(const C82PpWord&) const = default;
 
     bool has_long_number() const { return unit == Unit::Alu && source2_is == Source2::Long; }
-    // Whether the data unit calculates nothing. The word then only has transfers or a move.
+    // True if the data unit does nothing. The word then only has transfers or a move.
     bool is_idle() const {
         return unit == Unit::Alu && sums && operation == 0 && sum() == 0 && source2_is == Source2::Small;
     }
@@ -79,20 +79,20 @@ private:
     }
 };
 
-// The function of operation 1 that gives source 2 alone: "set d1, 0x1234", "jump 0x40000100".
+// With operation 1, this function just returns source 2: "set d1, 0x1234", "jump 0x40000100".
 constexpr uint8_t c82_pp_gives_number = 0xF0;
 
 // What a word can contain besides the data unit's operation.
 struct C82PpLayout {
-    uint64_t mask, bits;  // the first row that matches
+    uint64_t mask, bits;  // the first row with (word & mask) == bits counts
     enum Offset : uint8_t { None, Short, Long } upper, lower;
     enum Rest : uint8_t { Nothing, Move, PartMove, Banks } rest;
     bool conditional;
 };
 extern const std::span<const C82PpLayout> c82_pp_layouts;
 
-// Each call of the visitor passes a field, where its bits begin in the word, how many they are, and where
-// they begin in the field.
+// The visitor is called with each field, the position of its lowest bit in the word, the number of bits, and
+// their position in the field.
 namespace c82_pp {
 
 template <class Visitor>
