@@ -1,4 +1,4 @@
-// A board for a TMS320C82, with a megabyte of memory and a log of all else that the chip asks for.
+// A board for a TMS320C82, with a megabyte of memory and a log of everything else that the chip accesses.
 #pragma once
 
 #include <gtest/gtest.h>

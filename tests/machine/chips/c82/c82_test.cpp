@@ -80,7 +80,8 @@ TEST(C82, GoesOnFromAState) {
     }
 }
 
-// A damaged state is refused without a change, or the chip runs on. Here all parts of the chip are busy.
+// A damaged state is either refused without changing anything, or the chip can run with it. Here, all parts
+// of the chip are busy.
 TEST(C82, BearsDamagedStates) {
     constexpr uint32_t xpt2_list = 0x010100F4, entry = 0x01010800, last = 1u << 31, is_short = 1 << 20;
     C82BareBoard board;

@@ -21,7 +21,7 @@ void start_mp(C82& chip, std::span<const std::string> program) {
     chip.mp().regs.r[20] = flag;
 }
 
-// Until a program sets its scale, the timer runs out with every cycle.
+// Until a program sets the timer's scale, the timer runs out with every cycle.
 TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     C82BareBoard board;
     const std::string program[] = {"rdcr r2, intpen", "bbz.a 11, r2, " + hex(mp_loop),
@@ -35,8 +35,8 @@ TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     EXPECT_EQ(board.chip.mp().regs.pc, mp_loop + 8);
 }
 
-// The timer runs out between two slices while all processors wait. They notice it as early as in a plain
-// chip.
+// The timer runs out between two slices while all processors wait. They notice it as early as without
+// shortcuts.
 TEST(C82IdleSkip, EndsWhenTheTimerRunsOut) {
     C82Lockstep lockstep({.waiting = true, .mp_translated = false, .pps_translated = false});
     for (uint32_t count = 1000; count < 1050; ++count) {

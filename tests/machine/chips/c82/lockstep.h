@@ -1,9 +1,8 @@
-// Two TMS320C82s run the same program, one of them the plain way, the other with shortcuts. Whatever their
-// programs do, after each run their registers, memories and times are the same, and both have asked the same
-// of their boards.
+// Runs the same programs on two TMS320C82s, one of them with shortcuts. After each run, both must have the
+// same registers, memories and times, and must have accessed their boards in the same way.
 //
 //     C82Lockstep lockstep(shortcuts);
-//     LockstepCase c = ...;                 // what happens is plain data
+//     LockstepCase c = ...;                 // programs, registers and events
 //     EXPECT_EQ(lockstep.run(c).text, "");  // the first difference
 #pragma once
 
@@ -30,7 +29,7 @@
 
 namespace ivra {
 
-// --- The board: memory in the chip's map and behind the bus, and a device that changes by itself
+// --- The board: memory that is mapped into the chip, memory that isn't, and a device that changes by itself
 
 class LockstepBoard : public C82Bus {
 public:
@@ -38,7 +37,7 @@ public:
     static constexpr uint32_t slow_ram = ram + ram_bytes, slow_bytes = 1 << 14;
     static constexpr uint32_t rom = 0xC0000000;
     // Three registers of eight bytes: all ones while the device is idle, but 0 for a while after each write;
-    // the time's upper bits; and the value written last.
+    // the time, counted in periods; and the value written last.
     static constexpr uint32_t device = 0xA0000000;
 
     static constexpr size_t usual_bytes = 0x8000;  // of the RAM: what programs reach unless they go astray
@@ -49,7 +48,7 @@ public:
     C82 chip{*this};
 
     struct Access {
-        char kind;  // r: all reads of that value since the last comparison
+        char kind;  // 'r': all reads of this value since the last comparison
         uint32_t address;
         uint64_t value;
         uint64_t time;  // for reads, how many there were
@@ -157,8 +156,8 @@ struct LockstepCase {
             State,
             Reset
         } event;                          // happens before the cycles run
-        uint32_t address = 0, value = 0;  // of a store by the board, or a command word
-        uint32_t at_once = ~0u;           // cycles of each run
+        uint32_t address = 0, value = 0;  // for a store by the board; `value` may also be a command word
+        uint32_t at_once = ~0u;           // the most cycles that run at once
     };
     uint64_t seed = 0;
     uint64_t period = 256;
@@ -220,7 +219,7 @@ void act(LockstepBoard& board, Begin begin, const LockstepCase::Step& step) {
                 if (bit(step.value, n)) board.chip.pp(n).command(step.value, board.chip.time());
             }
             break;
-        case Step::Revive:  // the parallel processors that stopped
+        case Step::Revive:  // resets the parallel processors that stopped
             for (const unsigned n : {0, 1}) {
                 C82::Pp& pp = board.chip.pp(n);
                 if (pp.errors(board.chip.time()) != 0 || pp.has_faulted())
@@ -233,7 +232,7 @@ void act(LockstepBoard& board, Begin begin, const LockstepCase::Step& step) {
     }
 }
 
-// --- What differs, in words
+// --- Describing differences
 
 template <class Processor>
 std::string register_difference(C82& plain, C82& other) {
@@ -311,7 +310,7 @@ inline std::string difference(LockstepBoard& plain, LockstepBoard& other, size_t
 
 struct LockstepDifference {
     size_t step = 0;
-    std::string text;  // empty: there is none
+    std::string text;  // empty: no difference
 };
 
 class C82Lockstep {
@@ -355,7 +354,7 @@ private:
         return lockstep::difference(plain_, other_,
                                     is_last ? LockstepBoard::ram_bytes : LockstepBoard::usual_bytes);
     }
-    // Each board goes on where the other one was.
+    // Each board goes on with the state of the other one.
     bool exchange_states() {
         const auto of_plain = state_of(plain_), of_other = state_of(other_);
         return restore_state(other_, of_plain) && restore_state(plain_, of_other);

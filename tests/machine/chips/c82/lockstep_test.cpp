@@ -1,4 +1,4 @@
-// Whatever shortcuts a TMS320C82 takes, it does what the plain one does.
+// A TMS320C82 does the same with and without shortcuts.
 #include "machine/chips/c82/lockstep.h"
 
 #include <gtest/gtest.h>
@@ -35,7 +35,7 @@ TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
     testing::internal::GetCapturedStderr();
 }
 
-// Whatever ends the wait of the game's processors, they go on at the same cycle.
+// Whatever ends the wait of the game's processors, they go on at the same cycle as without shortcuts.
 TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
     using namespace c82_programs;
     using Step = LockstepCase::Step;
@@ -45,7 +45,8 @@ TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
     const auto begin = [&](LockstepBoard& board) {
         board.period = C82::never;
         wait_with_all(board.chip);
-        // An XPT gives PP1 something to do, PP0 sends to the 3D chip. Interrupts lead back to the loops.
+        // An XPT gives PP1 something to do, and PP0 sends packets to the 3D chip. Interrupts lead back to the
+        // loops.
         const uint32_t words[] = {entries,      last | is_short | 8,  mp_task + 16,   pp1_taken & ~7u,
                                   entries + 16, last | is_short | 64, memory_address, LockstepBoard::device};
         for (uint32_t i = 0; i < std::size(words); ++i) put(board.chip, entries + 4 * i, words[i]);
@@ -106,7 +107,7 @@ TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
     }
 }
 
-// Loop after loop, with more instructions than the buffer for translated code can hold.
+// The programs consist of many loops, with more instructions than the buffer for translated code can hold.
 TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
     using namespace c82_programs;
     constexpr uint32_t mp_start = memory_address, pp_start = memory_address + 0x80000, room = 0x7FF00;
@@ -139,7 +140,8 @@ TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
         "add d1, d2, d7",
         "or d3, d1, 9",
     };
-    // Repeats the program between both addresses as often as there is room. Returns the address after it.
+    // Copies the program between both addresses as often as there is room. Returns the address after the last
+    // copy.
     const auto repeat = [&](LockstepBoard& board, uint32_t start, uint32_t end) {
         uint32_t at = end;
         for (; at + end - start < start + room; at += end - start)

@@ -79,7 +79,8 @@ Words assemble_once(AssemblerSource& source) {
     return words;
 }
 
-// The length of the MP's instructions depends on their numbers, which may be labels.
+// Goes on until the labels no longer move: the length of the MP's instructions depends on their numbers,
+// which may be labels.
 std::vector<uint8_t> assemble(AssemblerSource source) {
     for (const auto& [label, text] : source.lines) source.names.emplace(label, "0x40000000");
     source.names.erase("");

@@ -63,7 +63,7 @@ Words random_packet(std::mt19937& source) {
     return word;
 }
 
-// All memory that those packets reach.
+// All memory that random packets reach.
 struct Bytes {
     static constexpr uint32_t blocks[] = {0x00000000, 0x00001000, 0x00008000,
                                           0x00009000, 0x40007000, 0x40008000};
@@ -241,7 +241,7 @@ protected:
         board.put(xpt2_list, {entries});
         board.put(entries, {entries, options, source, destination, 8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     }
-    void occupy() {  // for 130 cycles, with a packet of PP1's
+    void occupy() {  // keeps the TC busy for 130 cycles, with a packet of PP1's
         board.put(pp1_list, {entries + 64});
         board.put(entries + 64, {0, last | is_short | 512, 0x40000000, 0x40001000});
         board.chip.tc().request(C82::Tc::for_pp1, board.chip.time());
@@ -270,7 +270,7 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
     }
 }
 
-// However an XPT ends, the board is told that it began, may ask again, and holds up no other packet.
+// However an XPT ends, the board learns that it began and may ask again, and no other packet is held up.
 TEST_F(ExternalPackets, AreAlwaysAcknowledged) {
     struct Case {
         const char* what;

@@ -23,7 +23,7 @@ inline void put(C82& chip, uint32_t address, uint32_t value) {
     store_be<uint32_t>(chip.writable_at(address, C82::mp_reach), value);
 }
 
-// Both return the address after the program.
+// Both functions return the address after the program.
 template <class Program = std::initializer_list<std::string>>
 uint32_t assemble_mp(C82& chip, uint32_t address, const Program& program) {
     for (const auto& instruction : program) {
@@ -82,7 +82,7 @@ inline void divide_points(C82& chip) {
         "fdiv.sss r8, r8, r6",                     //
         "fcvt.si0 r7, r7",                         //
         "fcvt.si0 r8, r8",                         //
-        "rot6 r8, 16, 0, r8",                      // up by 16
+        "rot6 r8, 16, 0, r8",                      // to the left by 16 bits
         "or r7, r8, r7",                           //
         "st.w r7, [r2 + -4]",                      //
         "addu r3, -1, r3",                         //
@@ -180,12 +180,12 @@ inline void turn_corners(C82& chip, unsigned number) {
     chip.pp(number).start(start);
 }
 
-// A parallel processor counts in its own instructions, so that its program is never the same.
+// A parallel processor keeps a counter inside one of its instructions, so its program changes all the time.
 inline void change_program(C82& chip, unsigned number) {
     const uint32_t start = memory_address + 0x8000 + (number << 12), loop = start + 2 * 8,
                    changing = loop + 4 * 8;
     const std::string program[] = {
-        "set a0, " + hex(changing + 4),  // the number in it
+        "set a0, " + hex(changing + 4),  // the number in the instruction at `changing`
         "nop",
         "add d1, d1, 1",  // loop:
         "nop || st.w d1, [a0] + 0",
@@ -210,12 +210,12 @@ inline void keep_all_busy(C82& chip) {
     turn_corners(chip, 1);
 }
 
-// --- The idle loops of Rolling Extreme's own game. Here each processor that has waited gives the next one
-// something to do, and waits again: PP1 the MP, and the MP PP0.
+// --- The idle loops of Rolling Extreme's own game. When PP1's wait ends, it gives the MP something to do,
+// and the MP does the same for PP0. Then each of them waits again.
 
-constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;  // the MP waits for non-zero
+constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;  // both 0 while the MP waits
 constexpr uint32_t pp0_packet = 0x88;                  // not 0: PP0 sends a packet when the 3D chip is idle
-constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;  // tasks of PP0 that are done, and that were asked for
+constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;  // how many tasks PP0 has done, and was given
 constexpr uint32_t pp1_taken = 0x1010;  // progress of the sound latch: PP1 waits until it changes
 
 inline void wait_on_mp(C82& chip) {

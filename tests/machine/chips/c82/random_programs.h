@@ -1,8 +1,8 @@
 // Random programs for all processors of a TMS320C82, as cases for lockstep.h.
 //
 // They consist of phrases in random order. A phrase is a few lines of assembler, as real programs have them.
-// Words in capitals stand for random texts, chosen once for the whole phrase, or for random numbers if they
-// have no row in `texts`.
+// Words in capitals stand for random texts from texts_of_pp and texts_of_mp, chosen once for the whole
+// phrase, or else for random numbers.
 #pragma once
 
 #include <algorithm>
@@ -33,15 +33,15 @@ struct Phrase {
     std::string_view lines;
 };
 
-// ANY calculates or reaches memory, SOME is some phrases, REPEATED an instruction that does the same each
-// time. AGAIN is the address after the phrase's first line. a4, a12 and r24 to r26 hold addresses of code,
-// r16 to r23 those of data.
+// ANY stands for any instruction that calculates or accesses memory, SOME for a few phrases, REPEATED for an
+// instruction that does the same each time, and AGAIN for the address after the phrase's first line. a4, a12
+// and r24 to r26 hold addresses of code, r16 to r23 those of data.
 constexpr Phrase of_pp[] = {
     {30, "ANY"},
     {6, "jump CODE || if IF"},
     {2, "call CODE || if IF"},
     {1, "nop || mv PC, CODED || if IF:t"},
-    {1, "nop || ld.w PC, [dba + TARGET]"},  // with some of pc's flags
+    {1, "nop || ld.w PC, [dba + TARGET]"},  // also loads some of pc's flags
     {4, "set leN, AHEAD; set lrsN, FEW"},
     {2, "set lrseN, FEW"},
     {4, "set LOOP, FEW"},
@@ -338,11 +338,11 @@ private:
         if (one_in(1000)) return add(program, Word::Mp, any());
         for (;;) {
             uint32_t word = (any() & 0x003FFFFF) | (1 + below(15)) << 27 | below(24) << 22;
-            if (one_in(2)) word |= 0x00300000;  // the other forms
+            if (one_in(2)) word |= 0x00300000;  // an instruction in the register or long form
             const uint32_t opcode = c82_mp::opcode_of(word);
             const bool calculates = (opcode >= 8 && opcode < 32) || (opcode >= 78 && opcode < 126);
             if (!calculates || std::string_view(c82_mp_instruction(word).name).starts_with(".WORD")) continue;
-            if (opcode >= 112 && one_in(2)) word &= ~0x7E0u;  // of singles
+            if (opcode >= 112 && one_in(2)) word &= ~0x7E0u;  // calculates with singles
             if (c82_mp::form_of(word) == c82_mp::Form::Long)
                 return add(program, Word::MpLong, uint64_t{word} << 32 | number());
             return add(program, Word::Mp, word);
@@ -472,7 +472,7 @@ private:
         regs.inten = one_in(2) ? any() : 0;
         regs.mf = any();
         regs.sr = any() & 0xF00001FF;
-        // Both may run the same program.
+        // Both parallel processors may run the same program.
         const uint32_t start = number == 1 && one_in(6) ? in_code(programs_[0]) : program.start;
         case_.pp_start[number] = start | (one_in(2) ? c82_pp::interrupts_let_in : 0);
         const auto put_code = [&](uint32_t address, uint32_t mode) {
@@ -487,7 +487,7 @@ private:
         }
     }
 
-    // Most exceptions and interrupts lead to a program that returns.
+    // Most exceptions and interrupts lead to a handler that returns.
     void set_up_mp() {
         const Program& program = programs_[2];
         case_.mp_start = program.start;
@@ -519,7 +519,7 @@ private:
             for (const uint32_t place : {0x100u, 0x1100u, 0x8100u, shared_data, Board::slow_ram + 0x3800})
                 put(Word::Data, place + at, one_in(3) ? number() : 0);
         }
-        // Each list is a ring of short packets, of which some move a part of a program to another place in
+        // Each list is a ring of short packets, some of which move a part of a program to another place in
         // it.
         constexpr uint32_t lists[] = {0x010000FC, 0x010010FC, 0x010100FC, 0x010100F4};
         for (uint32_t list = 0; list < std::size(lists); ++list) {
@@ -569,7 +569,7 @@ private:
     std::mt19937_64 random_;
     Kind kind_;
     LockstepCase case_;
-    bool changes_often_ = one_in(5);     // true: mostly numbers are changed, seldom whole instructions
+    bool changes_often_ = one_in(5);     // true: changes numbers much more often than instructions
     std::array<Program, 3> programs_{};  // of PP0, PP1 and the MP
     std::vector<uint32_t> numbers_;      // addresses of numbers in instructions
     std::vector<Later> later_;

@@ -68,7 +68,7 @@ public:
 private:
     using Step = LockstepCase::Step;
 
-    // Keeps a change if there still is a difference.
+    // Keeps a change if the programs still run differently with shortcuts.
     template <class Change>
     bool attempt(Change change) {
         LockstepPrograms smaller = programs_;
@@ -76,7 +76,7 @@ private:
         programs_ = std::move(smaller);
         return true;
     }
-    // Changes large parts first, then each thing alone.
+    // Changes large parts first, then smaller and smaller ones.
     template <class Change>
     bool in_parts(size_t size, Change change) {
         bool changed = false;

@@ -44,7 +44,8 @@ private:
     std::mt19937_64 random_{82};
 };
 
-// --- The host as a reference. Volatile numbers keep its operations between the changes of its mode.
+// --- The host as a reference. Volatile variables keep the compiler from moving operations past a change of
+// the rounding mode.
 
 struct Answer {
     uint64_t bits;
@@ -141,7 +142,7 @@ TEST(SoftFloat, ConvertsAsTheHostInAllRoundingModes) {
         const uint64_t bits = unit.convert(x, to);
         ASSERT_EQ((Answer{bits, unit.flags}), ask_host(rounding, to, value)) << std::hex << x.bits;
 
-        // Whole numbers, there and back.
+        // Whole numbers to floats, and back.
         const bool is_signed = i / 16 % 2;
         const Type whole = is_signed ? SoftFloat::Signed : SoftFloat::Unsigned;
         const uint32_t number = numbers.next_whole();
@@ -173,7 +174,7 @@ TEST(SoftFloat, ConvertsAsTheHostInAllRoundingModes) {
     }
 }
 
-// A product of singles fits a double, so the host rounds once, too.
+// A double holds a product of singles exactly, so the host rounds only once, too.
 TEST(SoftFloat, AccumulatesAsTheHost) {
     Numbers numbers;
     for (int i = 0; i < 300'000; ++i) {

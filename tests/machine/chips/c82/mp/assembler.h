@@ -1,5 +1,5 @@
-// Assembles for the C82's master processor. An instruction is written as the disassembler writes it: for each
-// letter in its name, this searches for the bits that give the text.
+// Assembles instructions of the C82's master processor, as the disassembler writes them. For each small
+// letter in an instruction's name, this searches for the bits that give the text.
 #pragma once
 
 #include <charconv>
@@ -18,7 +18,7 @@ namespace ivra {
 
 class C82MpAssembler {
 public:
-    // One word, or two. Throws if there is no such instruction.
+    // Returns one word or two. Throws if there is no such instruction.
     static std::vector<uint32_t> assemble(std::string_view text, uint32_t address) {
         using c82_mp::Form;
         for (const Form form : {Form::Short, Form::Register, Form::Long}) {
@@ -81,7 +81,8 @@ private:
         }
     }
 
-    // Finds the bits that give the longest text. The present bits are tried first, since letters share some.
+    // Finds the bits that give the longest matching text. Tries the current bits first, since letters share
+    // some bits.
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;

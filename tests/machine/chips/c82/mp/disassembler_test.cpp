@@ -12,7 +12,7 @@ namespace {
 
 using c82_steps::Case;
 
-// An instruction of the vectors, with the word after it.
+// An instruction from the test vectors, with the word after it.
 struct Sample {
     uint32_t word, next, address;
     std::string text() const { return c82_mp_disassemble(word, next, address); }
@@ -43,7 +43,7 @@ void for_each_sample(Function function) {
     EXPECT_GT(count, 4500u);
 }
 
-// The vectors write numbers in several ways: 18, -18, ##18, 0x12.
+// The test vectors write numbers in several ways: 18, -18, ##18, 0x12.
 std::string without_numbers(const std::string& text) {
     std::string rest;
     bool in_word = false;
@@ -61,7 +61,7 @@ std::string without_numbers(const std::string& text) {
     return rest;
 }
 
-// Leaves out the vectors that have a number in place of a control register.
+// Leaves out test vectors that have a number in place of a control register.
 TEST(C82MpDisassembler, NamesInstructionsAsTheVectorsDo) {
     for_each_sample([&](const Case& c, const Sample& sample) {
         if (c.text.find("cr") != c.text.npos && c.text.find("##") != c.text.npos) return;

@@ -14,7 +14,7 @@ protected:
     C82Board board;
     C82MpRegisters& regs = board.chip.mp().regs;
 
-    // Counts interrupts in r20 and goes back.
+    // Installs a handler that counts interrupts in r20 and returns.
     void handle(unsigned number) {
         board.put(vectors + 4 * number, {handler});
         regs.r[21] = 1u << number;
@@ -67,17 +67,18 @@ TEST_F(MasterProcessor, GoesOnAfterAnInterrupt) {
     }
 }
 
-// Vector instructions load and store at any address. Each byte is accessed by itself, or all are refused.
+// Vector instructions load and store at any address. Unaligned data is accessed byte by byte, or refused as a
+// whole.
 TEST_F(MasterProcessor, ReachesOverTheEndsOfMemories) {
     handle(14);
     struct Case {
         uint32_t address;
-        const char* reads;  // of the board
+        const char* reads;  // the first read that reaches the board's bus
         bool refused;
     };
     for (const Case& c : {
-             Case{0x00000FFE, "", false},  // two blocks of RAM
-             {0x00001FFE, "", true},       // no memory after the address
+             Case{0x00000FFE, "", false},  // in two blocks of RAM
+             {0x00001FFE, "", true},       // no memory for the last two bytes
              {0x4007FFFD, "", false},
              {0x400FFFFE, "read1 40100000", false},  // the last two bytes come from the bus
              {0x600000FF, "read1 600000ff", false},

@@ -1,5 +1,5 @@
-// Assembles for the C82's parallel processors what their disassembler writes (c82/pp/disassembler.h). A long
-// number needs no "##" if it can't be a short one.
+// Assembles instructions of the C82's parallel processors, as the disassembler writes them
+// (c82/pp/disassembler.h). A long number needs no "##" if it is too large for a short one.
 #pragma once
 
 #include <algorithm>
@@ -131,7 +131,7 @@ private:
         if (!size || !take(" ") || !read_registers({&t.data}) || !take(", [")) return false;
         t.size = *size;
         t.place = take("dba") ? 2 : take("pba") ? 3 : 0;
-        // Both address units can use dba and pba, but only the lower one knows conditions.
+        // Both address units can use dba and pba, but only the lower one can have a condition.
         if (t.place != 0) t.base = rest_.find(" || if ") == rest_.npos ? 7 : 15;
         if (t.place == 0 && !read_registers({&t.base})) return false;
 

@@ -14,7 +14,7 @@ uint64_t word_at_start(const c82_steps::Case& c) {
     return word;
 }
 
-// The vectors' texts name the unit of an address that begins at dba, which makes no difference.
+// If an address begins at dba or pba, the test vectors also name its address unit, which makes no difference.
 TEST(C82PpDisassembler, AgreesWithTheVectors) {
     const std::filesystem::path folder = step_test_folder("c82");
     if (!std::filesystem::exists(folder)) GTEST_SKIP() << folder << " is not there";

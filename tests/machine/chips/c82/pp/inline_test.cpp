@@ -23,7 +23,7 @@ class PpInlineForms : public testing::Test {
 protected:
     using Function = void (*)(C82PpRegisters&, Outcome&);
 
-    // Null when the instruction has no inline form.
+    // Null if the instruction has no inline form.
     Function write(const C82PpInstruction& i) {
         buffer.reset();
         C82PpInlineForms e(buffer, inlined.chip, inlined.chip.pp(0));
@@ -143,7 +143,7 @@ TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
     EXPECT_EQ(plain.memory, inlined.memory);
 }
 
-// What programs do most takes few bytes: three instructions, and three for the flags.
+// The most common operations take few bytes: three instructions, and three for the flags.
 TEST_F(PpInlineForms, AreShort) {
     if (!buffer) GTEST_SKIP() << "no executable memory";
     for (const char* const text :

@@ -16,7 +16,7 @@ using Program = std::initializer_list<const char*>;
 constexpr uint32_t program = C82Board::memory_address, handler = program + 0x8000;
 constexpr uint32_t parameters = 0x01000000, vectors = parameters + 0x180;
 constexpr uint32_t reset_pp0 = 0x80000001, release_pp0 = 0x20000001, halt_pp0 = 0x40000001;
-constexpr uint32_t lets_in = 2;  // bit of pc and of vectors: interrupts are let in
+constexpr uint32_t lets_in = 2;  // bit of pc, and of addresses in the vector table: lets interrupts in
 
 class ParallelProcessor : public testing::Test {
 protected:
@@ -32,7 +32,8 @@ protected:
         assemble(board, program, lines);
         pp.start(program);
     }
-    // Counts interrupts in d7 and goes back, to each of the three instructions that were to be fetched next.
+    // Installs a handler that counts interrupts in d7, and then jumps to each of the three instructions that
+    // were to be fetched next.
     void handle(unsigned number) {
         board.put(vectors + 4 * number, {handler});
         assemble(board, handler,
@@ -43,8 +44,8 @@ protected:
     }
 };
 
-// Wherever the interrupt comes: in a loop, at its end, after a jump. A state saved there goes on in the same
-// way.
+// The program goes on correctly wherever the interrupt comes: in a loop, at its end, after a jump. So does a
+// state that was saved there.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {
@@ -94,7 +95,7 @@ TEST_F(ParallelProcessor, StartsAtItsVectorAfterAReset) {
     board.run(100);
     EXPECT_EQ(d(1), before);
     EXPECT_EQ(pp.errors(board.chip.time()), 1u << 16);
-    // The MP needn't wait for this processor's turn.
+    // The MP sees the end of a reset even before this processor's next turn.
     pp.command(reset_pp0, board.chip.time());
     EXPECT_EQ(pp.errors(board.chip.time() + 3), 0u);
     EXPECT_EQ(pp.errors(board.chip.time() + 4), 1u << 16);
@@ -134,7 +135,7 @@ TEST_F(ParallelProcessor, CommandsOthers) {
     struct Case {
         uint32_t command;
         bool halts;
-        uint32_t mp, pp0, pp1;  // their interrupts
+        uint32_t mp, pp0, pp1;  // the interrupts that each of them gets
     };
     for (const Case& c : {
              Case{0x00002101, false, 1 << 16, 1 << 24, 0},
@@ -167,7 +168,7 @@ TEST_F(ParallelProcessor, AsksForPackets) {
     pp.run_until(10);
     EXPECT_EQ(d(1), 0x100u);
     EXPECT_EQ(d(2), 0x20000100u);
-    EXPECT_EQ(regs.intflg, 1u << 17);  // one at a time
+    EXPECT_EQ(regs.intflg, 1u << 17);  // the second request is refused, since only one can be queued
     assemble(board, program + 80, {"jump 0x40000050", "nop", "nop"});
     board.run(200);
     EXPECT_EQ(regs.intflg, 1u << 17 | 1u << 19);
@@ -202,7 +203,7 @@ TEST_F(ParallelProcessor, KnowsInstructionsByTheirWords) {
     }
 }
 
-// Any legal word that leaves the address registers and pc alone; and sometimes any word.
+// Any legal word that doesn't write the address registers or pc; and sometimes any word.
 uint64_t random_instruction(std::mt19937_64& random) {
     const auto is_data = [](uint8_t code) { return code >= c82_pp::x0 && code < c82_pp::general_count; };
     const auto is_near = [&](const C82PpWord::Transfer& t) {
@@ -218,7 +219,7 @@ uint64_t random_instruction(std::mt19937_64& random) {
     }
 }
 
-// A state that is saved in the middle of a random program goes on in the same way.
+// A state that is saved in the middle of a random program continues in the same way.
 TEST(ParallelProcessors, RunWhateverAProgramIs) {
     constexpr uint32_t data = program + 0x20000, size = 0x2000;
     for (uint32_t seed = 0; seed < 40; ++seed) {

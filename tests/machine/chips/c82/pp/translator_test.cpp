@@ -1,5 +1,5 @@
-// A parallel processor's translated programs do what interpreted ones do: cases that random programs seldom
-// contain.
+// Compares a parallel processor's translated programs with interpreted ones, in cases that random programs
+// seldom contain.
 #include <gtest/gtest.h>
 
 #include <initializer_list>
@@ -71,7 +71,8 @@ TEST_F(PpTranslation, ClosesLoops) {
     }
 }
 
-// Two instructions that were fetched already are fetched again, and do not count where a loop closes.
+// After an interrupt, two instructions that were already fetched are fetched again. If a loop ends there,
+// they must not count its round twice.
 TEST_F(PpTranslation, ComesBackFromInterrupts) {
     constexpr uint32_t vector = 0x01000180 + 4 * 14, interrupt_pp0 = 0x00004001, lets_in = 2;
     put(program,
