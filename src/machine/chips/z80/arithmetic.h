@@ -1,4 +1,4 @@
-// Instructions that compute: A with an operand, counting, rotating, single bits, pairs.
+// Instructions that compute: arithmetic on A, increments, rotations, single bits, register pairs.
 #pragma once
 
 #include <bit>
@@ -75,7 +75,7 @@ inline void xor_(Z80Core& z80, uint8_t value) {
 inline void or_(Z80Core& z80, uint8_t value) {
     set_logic_result(z80, z80.regs.a() | value, 0);
 }
-inline void cp(Z80Core& z80, uint8_t value) {  // flags 3 and 5 are the operand's
+inline void cp(Z80Core& z80, uint8_t value) {  // flags 3 and 5 come from the operand
     subtract_bytes(z80, z80.regs.a(), value, 0);
     z80.set_flags((z80.regs.f() & ~flags_53) | (value & flags_53));
 }
@@ -106,7 +106,7 @@ inline void daa(Z80Core& z80, uint8_t) {
                   (correction >= 0x60 ? flag_c : 0));
 }
 
-// Flags 3 and 5 come from A, and from F too when the last instruction left F alone.
+// Flags 3 and 5 come from A, and from F too if the previous instruction left F alone.
 inline void set_carry(Z80Core& z80, unsigned half_and_carry) {
     Z80Registers& regs = z80.regs;
     const unsigned kept = regs.f() & (flag_s | flag_z | flag_pv);
@@ -171,7 +171,7 @@ inline uint8_t set(Z80Core&, uint8_t value, uint8_t opcode) {
     return value | 1 << (opcode >> 3 & 7);
 }
 
-// `place`: the lowest bit of the register's number in the opcode.
+// The register's number begins at bit `place` of the opcode.
 template <auto operation, unsigned place>
 void change_register(Z80Core& z80, uint8_t opcode) {
     uint8_t& reg = z80.regs.byte(opcode >> place & 7);
@@ -217,7 +217,7 @@ inline void bit_at_hl(Z80Core& z80, uint8_t opcode) {
     test_bit(z80, at_hl(z80, opcode), opcode, z80.regs.wz >> 8);
 }
 
-// A's low digit and the two digits in memory move on by one place.
+// Rotates A's low digit and the two digits in memory by one digit.
 template <bool left>
 void rotate_digits(Z80Core& z80, uint8_t) {
     Z80Registers& regs = z80.regs;
@@ -249,7 +249,7 @@ inline void add_hl(Z80Core& z80, uint8_t opcode) {
     z80.set_flags((regs.f() & (flag_s | flag_z | flag_pv)) | (sum >> 8 & flags_53) |
                   ((x ^ y ^ sum) >> 8 & flag_h) | sum >> 16);
 }
-// ADC and SBC: the low bytes give a carry, the high bytes all flags but Z.
+// ADC and SBC: the low bytes only give a carry, and the high bytes set all flags except Z.
 template <uint8_t (*operation)(Z80Core&, uint8_t, uint8_t, unsigned)>
 void carry_hl(Z80Core& z80, uint8_t opcode) {
     Z80Registers& regs = z80.regs;

@@ -17,7 +17,7 @@ public:
     virtual uint8_t io_read(uint16_t port) = 0;
     virtual void io_write(uint16_t port, uint8_t value) = 0;
 
-    // Called when an interrupt is accepted. The byte that its device puts on the data bus, or else 0xFF.
+    // Called when an interrupt is accepted. Returns the byte that the device puts on the data bus, or 0xFF.
     virtual uint8_t acknowledge() = 0;
 };
 

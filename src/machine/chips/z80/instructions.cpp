@@ -17,9 +17,9 @@ void bit_group(Z80Core& z80, uint8_t);
 void extended_group(Z80Core& z80, uint8_t);
 void index_prefix(Z80Core& z80, uint8_t prefix);
 
-// --- The tables. In a name, d and s are the registers of bits 3 to 5 and 0 to 2, pp the pair of bits 4 and
-// 5, cc a condition, b a bit's number, n a byte, nn a word, e a jump's target, t that of RST, m an interrupt
-// mode.
+// --- The tables. In a name, d and s are the registers in bits 3 to 5 and 0 to 2, pp the register pair in
+// bits 4 and 5, cc a condition, b a bit's number, n a byte, nn a word, e a jump's target, t the target of
+// RST, m an interrupt mode.
 
 using enum Z80Hl;
 using Regs = Z80Registers;
@@ -211,7 +211,8 @@ void bit_group(Z80Core& z80, uint8_t) {
         run(z80, z80_instruction(Z80Group::Bits, opcode), opcode);
         return;
     }
-    // The opcode follows the displacement, is read while the address is computed, and always means memory.
+    // The opcode follows the displacement and is read while the address is computed. Its operand is in
+    // memory.
     const uint8_t opcode = z80.fetch_byte();
     z80.spend(-4);
     run(z80, z80_instruction(Z80Group::Bits, (opcode & 0xF8) | 6), opcode);

@@ -1,4 +1,4 @@
-// One table of Z80 instructions for each group of opcodes. Execution and the disassembler read its rows.
+// One table of Z80 instructions for each group of opcodes. Execution and the disassembler read the rows.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ enum class Z80Group : uint8_t { Base, Bits, Extended };  // no prefix, CB, ED
 
 // How an instruction uses HL, and so what a DD or FD before it changes.
 enum class Z80Hl : uint8_t {
-    Unused,    // nothing
+    Unused,    // DD and FD change nothing
     Register,  // IX or IY stands in for HL, their halves for H and L
     Memory,    // (IX+d) stands in for (HL)
 };

@@ -19,7 +19,7 @@ inline void store_at_hl(Z80Core& z80, uint8_t opcode) {
 }
 inline void store_immediate_at_hl(Z80Core& z80, uint8_t) {
     const uint8_t value = z80.fetch_byte();
-    if (z80.displaced) z80.spend(-3);  // it is read while the address is computed
+    if (z80.displaced) z80.spend(-3);  // the value is read while the address is computed
     z80.write(z80.memory_operand(), value);
 }
 
@@ -143,7 +143,7 @@ inline void out_zero(Z80Core& z80, uint8_t) {
     out_to_c(z80, 0);
 }
 
-// --- Blocks. Bit 3 of the opcode: downwards; bit 4: until done.
+// --- Blocks. Bit 3 of the opcode makes them go downwards, bit 4 repeats them until they are done.
 
 inline uint16_t block_direction(uint8_t opcode) {
     return opcode & 8 ? -1 : 1;
@@ -156,7 +156,7 @@ inline bool repeat_block(Z80Core& z80, uint8_t opcode, bool more) {
     z80.set_flags((z80.regs.f() & ~flags_53) | (z80.regs.pc >> 8 & flags_53));
     return true;
 }
-// LDI and CPI take flags 3 and 5 from bits 3 and 1.
+// LDI, CPI and the like take flags 3 and 5 from bits 3 and 1 of this value.
 inline unsigned block_flags_53(unsigned value) {
     return (value & flag_3) | (value << 4 & flag_5);
 }

@@ -21,7 +21,7 @@ struct Z80Registers {
     bool nmi_pending;
     bool after_ei;       // no interrupt is accepted yet
     bool after_ld_a_ir;  // an interrupt now clears the P/V that LD A,I or LD A,R set
-    uint8_t q;           // 0x28 when the last instruction computed flags, else 0
+    uint8_t q;           // 0x28 if the last instruction computed flags, else 0
     uint8_t previous_q;  // what q was one instruction earlier
 
     static uint8_t& high(uint16_t& pair) { return reinterpret_cast<uint8_t*>(&pair)[1]; }

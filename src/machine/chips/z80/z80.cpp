@@ -60,7 +60,7 @@ void Z80Core::accept_int() {
             regs.pc = regs.wz = read_word(static_cast<uint16_t>(regs.i << 8 | vector));
             spend(19);
             break;
-        default:  // the device gives an instruction
+        default:  // the device puts an instruction on the bus
             begin_instruction();
             execute(vector);
             spend(2);

@@ -1,6 +1,6 @@
 // Zilog Z80 (NMOS), with its undocumented instructions and flags.
 //
-// A board builds a core on its Z80Bus, drives the interrupt lines and calls step(), which runs one
+// A board creates a core with its Z80Bus, drives the interrupt lines and calls step(), which runs one
 // instruction and returns how long it took. The core keeps no time of its own.
 #pragma once
 
@@ -33,12 +33,12 @@ public:
 
     Z80Registers regs{};
     bool r_was_read = false;     // by LD A,R; the board clears it
-    std::FILE* trace = nullptr;  // if set, every access to the bus is written there
+    std::FILE* trace = nullptr;  // if set, every access to the bus is written to this file
 
     // --- For instructions
-    void execute(uint8_t opcode);  // of the base group, already fetched
+    void execute(uint8_t opcode);  // an opcode of the base group that has been fetched
     void spend(int32_t cycles) { cycles_ += cycles; }
-    uint32_t spent() const { return cycles_; }  // in this step
+    uint32_t spent() const { return cycles_; }  // cycles, in this step
 
     uint8_t read(uint16_t address);
     void write(uint16_t address, uint8_t value);
@@ -51,8 +51,8 @@ public:
     void push(uint16_t value);
     uint16_t pop();
 
-    void set_flags(unsigned flags);  // as computed by an instruction
-    // The address in HL, or IX+d or IY+d, which WZ holds.
+    void set_flags(unsigned flags);  // also notes in `q` that the instruction computed flags
+    // The address in HL or, after a prefix, IX+d or IY+d, which WZ holds.
     uint16_t memory_operand() const { return displaced ? regs.wz : regs.hl; }
     bool displaced = false;  // the instruction being run has a displacement
 

@@ -1,4 +1,4 @@
-// What single steps from a given state don't show.
+// What the step tests don't show, since they start single instructions from a given state.
 #include "machine/chips/z80/instructions.h"
 
 #include <gtest/gtest.h>
@@ -36,7 +36,7 @@ TEST(Z80Instructions, AStepEndsInMemoryFullOfPrefixes) {
     EXPECT_GE(machine.core.step(), 4u * 0x10000);
 }
 
-// SCF shows flags 3 and 5 of A alone after an instruction that computed flags, else those of A or F.
+// SCF takes flags 3 and 5 from A if the instruction before it computed flags, otherwise from A | F.
 TEST(Z80Instructions, ScfTellsWhetherFlagsWereComputed) {
     struct Case {
         std::initializer_list<uint8_t> before;

@@ -13,7 +13,7 @@ TEST(Z80Interrupts, EveryModeFindsItsHandler) {
     struct Case {
         uint8_t mode, vector;
         uint16_t handler;
-        uint32_t cycles;  // of the entry
+        uint32_t cycles;  // to enter the handler
     };
     for (const Case& c : {Case{0, 0xFF, 0x0038, 13}, Case{0, 0xD7, 0x0010, 13}, Case{1, 0x12, 0x0038, 13},
                           Case{2, 0xF4, 0x3456, 19}, Case{2, 0xFF, 0x7856, 19}}) {

@@ -1,4 +1,4 @@
-// A small machine for tests of the Z80: memory everywhere, and a list of what reaches the bus.
+// A small machine for tests of the Z80: memory at all addresses, and a list of what reaches the bus.
 #pragma once
 
 #include <array>
