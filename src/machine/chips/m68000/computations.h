@@ -13,7 +13,7 @@ namespace ivra::m68000 {
 
 using namespace m68k;
 
-// --- Pieces of long numbers in memory, -(Ay),-(Ax). Pieces in registers are computed like any operand.
+// --- Pieces of long numbers at -(Ay) and -(Ax). Pieces in registers are computed like any operand.
 
 template <class T>
 T read_before(M68000Core& cpu, unsigned reg) {
@@ -47,7 +47,7 @@ void memory_piece(M68000Core& cpu, uint16_t opcode) {
 
 // --- Comparing
 
-// Ay moves on after each word that is read, Ax after the whole operand.
+// Ay is incremented after each word that is read, Ax after the whole operand.
 template <class T>
 void cmpm(M68000Core& cpu, uint16_t opcode) {
     const unsigned y_operand = operand_of(Increment, reg_y(opcode));

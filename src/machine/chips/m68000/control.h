@@ -48,7 +48,7 @@ inline void dbcc(M68000Core& cpu, uint16_t opcode) {
     cpu.regs.pc = target;
     cpu.fetch();
     set_low(d, count);
-    if (count == 0xFFFF) {  // known only when the target has been fetched
+    if (count == 0xFFFF) {  // the chip notices this only after it has fetched the target
         cpu.regs.pc = behind;
         cpu.fetch();
     }

@@ -1,6 +1,6 @@
 // Motorola MC68000. Time is counted by its accesses to the bus, which come in the same order as on the chip.
 //
-// A board builds a core on its M68000Bus and runs it as m68k/processor.h explains.
+// A board creates a core with its M68000Bus and runs it as m68k/processor.h explains.
 #pragma once
 
 #include <concepts>
@@ -27,8 +27,8 @@ public:
 
     M68000Registers regs{};
 
-    // --- For instructions. An access at an odd address is refused, and so are all later ones. When the
-    // instruction has ended, everything that it did since is undone.
+    // --- For instructions. An access at an odd address is refused, and so are all later ones of the
+    // instruction. When it has ended, everything that it did after the first refusal is undone.
     using Space = m68k::Space;
 
     void work(unsigned count) { cycles += count; }  // without using the bus

@@ -9,7 +9,7 @@ namespace ivra {
 
 namespace m68000 {
 inline constexpr uint16_t sr_trace = 0x8000, sr_supervisor = 0x2000;
-inline constexpr uint16_t sr_bits = 0xA71F;  // that exist: T, S, the interrupt mask, X, N, Z, V, C
+inline constexpr uint16_t sr_bits = 0xA71F;  // existing bits: T, S, the interrupt mask, X, N, Z, V, C
 }  // namespace m68000
 
 struct M68000Registers {
@@ -19,7 +19,7 @@ struct M68000Registers {
     uint16_t sr;
     uint16_t ir, irc;  // the next instruction's opcode and the word after it
     uint8_t level;     // of the interrupt that the board asks for
-    bool nmi_pending;  // the level has risen to 7: that is taken once, whatever the mask
+    bool nmi_pending;  // the level has risen to 7, which interrupts once, whatever the mask
     bool stopped;      // by STOP, until an interrupt
     bool halted;       // by an address error while one was being handled, until a reset
 

@@ -13,11 +13,11 @@ using namespace m68k;
 
 struct BitField {
     uint16_t extension;
-    uint32_t offset;   // of its first bit
+    uint32_t offset;   // of the field's first bit
     unsigned width;    // 1 to 32
     uint32_t address;  // in memory, of the byte with the first bit
-    uint64_t bytes;    // five from there on, or the register rotated so that the field comes first
-    unsigned shift;    // from the field's last bit to the last of these bytes
+    uint64_t bytes;    // five from `address` on, or the register, rotated so that the field comes first
+    unsigned shift;    // how many bits of `bytes` follow the field
 
     uint32_t mask() const { return 0xFFFFFFFF >> (32 - width); }
     uint32_t value() const { return static_cast<uint32_t>(bytes >> shift) & mask(); }

@@ -19,13 +19,13 @@ public:
     virtual void write16(uint32_t address, uint16_t value) = 0;
     virtual void write32(uint32_t address, uint32_t value) = 0;
 
-    // Called when an interrupt is accepted. The vector's number, or empty for the autovector of its level.
+    // Called when an interrupt is accepted. Returns its vector number, or empty for the level's autovector.
     virtual std::optional<uint8_t> acknowledge(unsigned /*level*/) { return {}; }
 
-    // The RESET instruction.
+    // Called by the RESET instruction.
     virtual void reset() {}
 
-    // Whether the loop at the core's idle address only waits, and nothing in the loop itself can end that.
+    // True if the program only waits in the loop at the core's idle address, which can't end by itself.
     virtual bool idle() { return false; }
 };
 

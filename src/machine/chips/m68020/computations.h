@@ -10,7 +10,7 @@
 
 namespace ivra::m68020 {
 
-// --- Pieces of long numbers: Dy,Dx or -(Ay),-(Ax)
+// --- Pieces of long numbers, in Dy and Dx or at -(Ay) and -(Ax)
 
 template <class T, Operation<T> operation>
 void memory_piece(M68020Core& cpu, uint16_t opcode) {
@@ -92,7 +92,7 @@ inline void muls(M68020Core& cpu, uint16_t opcode) {
     set_product(cpu, opcode, extend(static_cast<uint16_t>(cpu.regs.d(reg_x(opcode)))) * y);
 }
 
-// The extension word of long products and quotients.
+// These read the extension word of long products and quotients.
 constexpr bool is_signed(uint16_t extension) {
     return extension & 0x0800;
 }

@@ -10,7 +10,7 @@ namespace ivra::m68020 {
 
 // --- Exceptions
 
-// The instruction has had no effect: the handler may carry it out, or return to it.
+// The instruction has no effect. The handler may emulate it, or return to it.
 template <unsigned vector>
 void refuse(M68020Core& cpu, uint16_t) {
     cpu.exception(vector, cpu.instruction_address());
@@ -66,7 +66,7 @@ inline void dbcc(M68020Core& cpu, uint16_t opcode) {
 inline void scc(M68020Core& cpu, uint16_t opcode) {
     write_operand<uint8_t>(cpu, opcode, condition_holds(opcode, cpu.ccr()) ? 0xFF : 0);
 }
-// The operand is for the handler.
+// Skips the operand, which only the handler uses.
 template <unsigned operand_words>
 void trapcc(M68020Core& cpu, uint16_t opcode) {
     cpu.regs.pc += 2 * operand_words;
@@ -100,7 +100,7 @@ inline void rtr(M68020Core& cpu, uint16_t) {
     cpu.regs.pc = cpu.pop();
 }
 
-// How many bytes frames of a format have beyond SR, the return address and the format itself.
+// The number of bytes that a frame of this format has after SR, the return address and the format itself.
 constexpr unsigned further_bytes(unsigned format) {
     switch (format) {
         case 0x2: return 4;
@@ -174,7 +174,8 @@ constexpr const ControlRegister* control_register(uint16_t extension) {
     return nullptr;
 }
 
-// A7 is saved in its own stack pointer first, and loaded again after a write: MOVEC may name that one.
+// MOVEC may name the stack pointer that is in use, whose value is in A7. So A7 is copied there first, and
+// loaded again after a write.
 inline void movec(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
     const ControlRegister* control = control_register(extension);

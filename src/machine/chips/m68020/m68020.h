@@ -1,6 +1,6 @@
 // Motorola MC68020 without its caches.
 //
-// A board builds a core on its M68020Bus and runs it as m68k/processor.h explains.
+// A board creates a core with its M68020Bus and runs it as m68k/processor.h explains.
 #pragma once
 
 #include <concepts>

@@ -9,7 +9,7 @@ namespace ivra {
 
 namespace m68020 {
 inline constexpr uint16_t sr_trace = 0xC000, sr_supervisor = 0x2000, sr_master = 0x1000;
-inline constexpr uint16_t sr_bits = 0xF71F;  // that exist: T1, T0, S, M, the interrupt mask, X, N, Z, V, C
+inline constexpr uint16_t sr_bits = 0xF71F;  // existing bits: T1, T0, S, M, interrupt mask, X, N, Z, V, C
 }  // namespace m68020
 
 struct M68020Registers {
@@ -19,13 +19,13 @@ struct M68020Registers {
     uint32_t vbr, sfc, dfc, cacr, caar;
     uint16_t sr;
     uint8_t level;     // of the interrupt that the board asks for
-    bool nmi_pending;  // the level has risen to 7: that is taken once, whatever the mask
+    bool nmi_pending;  // the level has risen to 7, which interrupts once, whatever the mask
     bool stopped;      // by STOP, until an interrupt
 
     uint32_t& d(unsigned number) { return r[number]; }
     uint32_t& a(unsigned number) { return r[8 + number]; }
     uint32_t& sp() { return r[15]; }
-    uint32_t instruction_address() const { return pc; }  // of the next one, between two instructions
+    uint32_t instruction_address() const { return pc; }  // between two instructions, that of the next one
     // Where the stack pointer in use is kept while another one is in A7.
     uint32_t& sp_slot() {
         if (!(sr & m68020::sr_supervisor)) return usp;

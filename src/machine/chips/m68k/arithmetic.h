@@ -123,8 +123,8 @@ constexpr Flagged<T> negate_extended(T x, uint8_t ccr) {
     return subtract_extended<T>(0, x, ccr);
 }
 
-// --- Two decimal digits in a byte. V: the decimal correction set the sign of a sum, or cleared that of a
-// difference.
+// --- Two decimal digits in a byte. V is set if the decimal correction sets the highest bit of a sum, or
+// clears it in a difference.
 
 constexpr Flagged<uint8_t> decimal_piece(unsigned result, bool overflow, bool carry, uint8_t ccr) {
     const auto value = static_cast<uint8_t>(result);
@@ -156,7 +156,7 @@ constexpr Flagged<T> lsl(T value, unsigned count, uint8_t ccr) {
     const uint64_t wide = uint64_t{value} << count;
     return shifted(static_cast<T>(wide), wide >> width<T> & 1, false, count, ccr);
 }
-// V: the sign changed on the way, so that shifting back would not restore the value.
+// V is set if the sign changed during the shift, so that shifting back would not restore the value.
 template <class T>
 constexpr Flagged<T> asl(T value, unsigned count, uint8_t ccr) {
     using Signed = std::make_signed_t<T>;

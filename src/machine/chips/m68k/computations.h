@@ -8,7 +8,7 @@
 
 namespace ivra::m68k {
 
-// --- Two operands: the destination x and y
+// --- Two operands: x is the destination, y the source
 
 template <class T>
 using Operation = Flagged<T> (*)(T x, T y, uint8_t ccr);
@@ -139,7 +139,7 @@ void tas(auto& cpu, uint16_t opcode) {
 template <class T>
 using Shift = Flagged<T> (*)(T value, unsigned count, uint8_t ccr);
 
-// Returns the number of places.
+// Returns the number of places by which it shifted.
 template <class T, Shift<T> shift>
 unsigned shift_data_register(auto& cpu, uint16_t opcode) {
     const unsigned count = opcode & 0x20 ? cpu.regs.d(reg_x(opcode)) & 63 : quick(opcode);

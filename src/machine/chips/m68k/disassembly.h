@@ -1,7 +1,8 @@
-// Writes an instruction as text: the name of its row, with the program's operands filled in.
+// Writes an instruction as text: the name from its row in the instruction table, with the program's operands
+// filled in.
 //
-// In a row's name the small letters are operands. z is the size of bits 6 and 7, e the effective address of
-// bits 0 to 5 and d that of MOVE's destination; x and y are the registers of bits 9 to 11 and 0 to 2, q is a
+// In a row's name the small letters are operands. z is the size in bits 6 and 7, e the effective address in
+// bits 0 to 5 and d that of MOVE's destination; x and y are the registers in bits 9 to 11 and 0 to 2, q is a
 // number from 1 to 8 and n such a number or a register, s a signed byte and v the last four bits of the
 // opcode. cc is a condition, b a branch's target, t a target that is always in the next word. i, ib and iw
 // are immediate operands of the instruction's size, a byte and a word, p is a displacement, l a list of

@@ -1,4 +1,4 @@
-// What an opcode of the 68000 or the 68020 says, and the rows of their instruction tables.
+// The fields of an opcode of the 68000 or the 68020, and the rows of their instruction tables.
 #pragma once
 
 #include <array>
@@ -8,7 +8,7 @@
 
 namespace ivra::m68k {
 
-// The kinds of operand that an effective address can name, in the order of its six bits.
+// The kinds of operand that an effective address can name, in the order in which its six bits number them.
 enum class Mode : uint8_t {
     DataRegister,
     AddressRegister,
@@ -41,7 +41,7 @@ constexpr unsigned reg_y(uint16_t opcode) {
 constexpr unsigned reg_x(uint16_t opcode) {
     return opcode >> 9 & 7;
 }
-// 1 to 8 in three bits.
+// A number from 1 to 8 in three bits, where 0 means 8.
 constexpr unsigned quick(uint16_t opcode) {
     return reg_x(opcode) != 0 ? reg_x(opcode) : 8;
 }
@@ -75,12 +75,12 @@ struct Instruction {
     uint16_t value;
     const char* name;               // "ADD.z e,Dx": small letters stand for operands
     ModeSet modes;                  // of the effective address in bits 0 to 5; 0: there is none
-    Function execute[3];            // for bytes, words and longs by bits 6 and 7, or one for all opcodes
+    Function execute[3];            // one for each size in bits 6 and 7 (byte, word, long), or one for all
     ModeSet destination_modes = 0;  // of MOVE's second effective address
 
     bool has_sizes() const { return execute[1] != nullptr; }
 
-    // The function that executes the opcode. Null if this isn't its row.
+    // The function that executes the opcode. Null if the row does not match it.
     Function function_of(uint16_t opcode) const {
         if ((opcode & mask) != value || !has(modes, opcode) ||
             !has(destination_modes, move_destination(opcode)))
@@ -97,7 +97,7 @@ private:
     }
 };
 
-// The first row that fits. The last one fits every opcode.
+// The first row that matches the opcode. The last row matches every opcode.
 template <class Core>
 const Instruction<Core>& find_instruction(const Instruction<Core>* table, uint16_t opcode) {
     while (!table->function_of(opcode)) ++table;

@@ -47,7 +47,7 @@ void exg(auto& cpu, uint16_t opcode) {
     cpu.work(2);
 }
 
-// --- Lists of registers: bit n stands for register n, or 15 - n for -(An)
+// --- Lists of registers. Bit n stands for register n, or for register 15 - n if the address is -(An).
 
 template <class T>
 void movem_to_memory(auto& cpu, uint16_t opcode) {
@@ -87,7 +87,7 @@ void movem_from_memory(auto& cpu, uint16_t opcode) {
     cpu.prefetch();
 }
 
-// Every second byte in memory, the highest first.
+// Writes to every second byte in memory, the highest byte first.
 template <class T>
 void movep_to_memory(auto& cpu, uint16_t opcode) {
     uint32_t address = cpu.regs.a(reg_y(opcode)) + extend(cpu.fetch());

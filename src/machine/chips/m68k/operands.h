@@ -36,7 +36,7 @@ constexpr uint32_t stride(unsigned operand, unsigned size) {
 
 // --- Operands
 
-// Extends a byte or word to a long by its sign.
+// Sign-extends a byte or word to a long.
 template <std::unsigned_integral T>
 constexpr uint32_t extend(T value) {
     return static_cast<uint32_t>(static_cast<std::make_signed_t<T>>(value));

@@ -21,7 +21,7 @@ public:
     void set_level(uint8_t level);  // of the interrupt that the board asks for, 0 to 7
 
     void run_until(uint64_t time);  // the last instruction may end later
-    uint64_t run(uint64_t count);   // the same for a number of cycles; returns those that passed
+    uint64_t run(uint64_t count);   // the same for a number of cycles; returns how many passed
     void end_run_at(uint64_t time) { run_end_ = std::min(run_end_, time); }
     void end_run() { end_run_at(cycles); }
 
@@ -56,7 +56,7 @@ void Processor<Core>::set_level(uint8_t level) {
     regs.level = level;
 }
 
-// One loop without calls is a tenth faster.
+// Inlining the calls makes this loop a tenth faster.
 template <class Core>
 [[gnu::flatten]] void Processor<Core>::run_until(uint64_t time) {
     run_end_ = time;

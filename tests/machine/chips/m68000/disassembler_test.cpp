@@ -18,7 +18,8 @@ namespace {
 
 constexpr size_t bytes_each = 16;
 
-// Every opcode with operands after it, and NOPs that bring a disassembler back into step.
+// Every opcode, followed by words for its operands. The NOPs after them let a disassembler find the next
+// opcode.
 std::vector<uint8_t> every_instruction() {
     std::vector<uint8_t> code(0x10000 * bytes_each);
     for (unsigned opcode = 0; opcode < 0x10000; ++opcode) {
@@ -29,7 +30,7 @@ std::vector<uint8_t> every_instruction() {
     return code;
 }
 
-// "%a0@(18,%d1:w)" as "(18,a0,d1.w)".
+// Turns "%a0@(18,%d1:w)" into "(18,a0,d1.w)".
 std::string motorola_operand(const std::string& operand) {
     const size_t at = operand.find('@');
     if (at == operand.npos) return operand;
@@ -62,7 +63,7 @@ std::string motorola(const std::string& text) {
     return result;
 }
 
-// Numbers in decimal, and without the size that absolute addresses have.
+// Writes all numbers in decimal, and removes the size after absolute addresses.
 std::string plain_numbers(const std::string& text) {
     std::string result;
     for (size_t i = 0; i < text.size();) {

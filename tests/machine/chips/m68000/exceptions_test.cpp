@@ -14,7 +14,7 @@ TEST(M68000Exceptions, FindTheirVectorAndReturnAddress) {
         std::initializer_list<uint16_t> program;
         uint16_t sr;
         unsigned vector;
-        uint32_t returns_to;  // from the start
+        uint32_t returns_to;  // relative to `start`
         uint32_t cycles;
     };
     for (const Case& c : {
@@ -119,7 +119,7 @@ TEST(M68000Exceptions, StopWaitsForAHigherLevelAndReturnsBehindItsOperand) {
 }
 
 TEST(M68000Exceptions, AnAddressErrorUndoesWhatFollowedIt) {
-    // MOVE.W (A0)+,(A1): the write is refused, what was read before it stays.
+    // MOVE.W (A0)+,(A1): the write is refused, but A0 keeps its new value.
     M68000Machine machine{0x3298};
     M68000Core& core = machine.core;
     core.set_sr(0x0000);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t operands = M68020Machine::operands;
 
-// A0 is the address of the memory, A1 that of the byte after its first long.
+// A0 is the address of `memory`, and A1 that of the byte after it.
 TEST(M68020Instructions, Compute) {
     struct State {
         uint32_t d0, d1, memory;
@@ -101,7 +101,7 @@ TEST(M68020Instructions, MovemStoresItsAddressRegisterAsItWas) {
     EXPECT_EQ(machine.core.regs.a(0), operands);
 }
 
-// A7 is one of the three stack pointers that MOVEC names.
+// A7 holds one of the three stack pointers that MOVEC can name.
 TEST(M68020Instructions, MovecKeepsA7AndItsPlaceTogether) {
     struct Case {
         const char* text;

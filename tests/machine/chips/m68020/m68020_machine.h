@@ -1,4 +1,4 @@
-// A small machine for tests of the 68020: 64 KB of memory everywhere, and a list of what reaches it.
+// A small machine for tests of the 68020: 64 KB of memory, repeated at all addresses, and a list of accesses.
 #pragma once
 
 #include <array>

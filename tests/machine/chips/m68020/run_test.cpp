@@ -103,7 +103,7 @@ TEST(M68020Run, SkipsALoopThatWaits) {
         const char* text;
         Words program;
         bool waits;
-        unsigned visits;  // 0: as many as rounds
+        unsigned visits;  // calls of idle(); 0: one for each round
     };
     for (const Case& c :
          {Case{"equal rounds", {0x4A78, 0x2000, 0x60FA}, true, 3},  // tst.w 0x2000; bra

@@ -118,7 +118,7 @@ public:
         return test;
     }
 
-    // Whether an operand is two decimal digits. Only simple addressing modes are checked.
+    // True if an operand is two decimal digits. Only simple addressing modes are checked.
     bool has_digits(const Case& test, unsigned operand) const {
         const Mode mode = mode_of(operand);
         const uint32_t at = test.start[8 + (operand & 7)] - memory_start - (mode == Mode::Decrement);
@@ -220,7 +220,7 @@ std::string lines_of(const Longs& longs) {
 }
 
 struct Trial {
-    std::string name;  // of the instruction, as in the table
+    std::string name;  // of the instruction, from its row in the table
     Case test;
     Longs end;
 };
