@@ -10,7 +10,7 @@ namespace ivra {
 // What JVS devices answer to a packet.
 struct MieReply {
     std::vector<uint8_t> bytes;  // empty: no device answers
-    uint32_t cycles = 0;         // of the MIE, until the answer begins; 0: unknown
+    uint32_t cycles = 0;         // MIE cycles until the answer begins; 0: unknown
 };
 
 class MieHost {
@@ -33,7 +33,7 @@ public:
     virtual std::optional<uint8_t> jvs_status() { return {}; }
     virtual void jvs_control(uint8_t /*value*/) {}
 
-    // Called without a MieLine: when a byte has left the MIE, and when its program has ended the packet.
+    // Called only without a MieLine: when a byte has left the MIE, and when its program has ended the packet.
     virtual void jvs_receive(uint8_t /*byte*/) {}
     virtual MieReply jvs_answer() { return {}; }
 };
@@ -42,7 +42,8 @@ public:
 class MieLine {
 public:
     virtual ~MieLine() = default;
-    // A byte that begins to leave the MIE, `time` line units (1/9,216,000,000 s) into the present Mie::run.
+    // Takes a byte that begins to leave the MIE, `time` line units (1/9,216,000,000 s) after the current
+    // Mie::run() began.
     virtual void push(uint8_t byte, uint64_t time) = 0;
 };
 

@@ -7,7 +7,7 @@ constexpr uint16_t storage_begin = 0x7000, ram_begin = 0x7800, shared_begin = 0x
 constexpr unsigned small_rom = 0x0800;
 }  // namespace
 
-// With a large ROM, all below the shared memory is ROM.
+// A large ROM takes up all addresses below the shared memory.
 bool Mie::has_large_rom() const {
     return rom_.size() > small_rom;
 }

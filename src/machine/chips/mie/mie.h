@@ -1,9 +1,9 @@
 // Sega's MIE (315-6146): a Z80 at 16 MHz with memory, parallel ports, a UART for the JVS line and a second
 // serial channel, which the processors of its board reach through a window.
 //
-// How a program for it is written
+// How to write a program for it
 //
-//   Memory   0000-07FF  ROM, where the Z80 starts. If it has more than 2 KB, all up to 7FFF is ROM.
+//   Memory   0000-07FF  ROM, where the Z80 starts. If it has more than 2 KB, it reaches up to 7FFF.
 //            7000-77FF  36 bytes that both sides read and write, repeated every 64 bytes
 //            7800-7FFF  RAM
 //            8000-FFFF  RAM that belongs to the board. Its processors put programs there.
@@ -12,7 +12,7 @@
 //            08     their direction: a set bit makes an input. All are inputs after a reset.
 //            0F     the next of 8 analog inputs; a write starts over with the first
 //            10-17  the UART, like a 16550; LSR is port 15. Its clock gives 921,600 baud / divisor.
-//            30     interrupts enabled, 70 interrupts asked for: bits 0 to 5, of which 3 is also the UART's.
+//            30, 70 interrupts that are enabled and requested: bits 0 to 5; 3 is also the UART's.
 //                   Bit 6 of port 30 lets the board have the bus. In mode 2 bit n gives the vector F2 + 2n.
 //            90     JVS control
 //            91     JVS state: 8E when every device has an address, 8C when not, 8D without any device
@@ -88,8 +88,8 @@ public:
     uint8_t latch(unsigned port) const { return regs_.latches[port]; }
 
     // --- trace.cpp
-    // Writes the Z80's bus accesses during this many instructions, from the first time it reaches `start`,
-    // and all accesses of the board's processors through the window.
+    // Writes to `file` the Z80's bus accesses during this many instructions, from the first time that it
+    // reaches `start`, and every access of the board's processors through the window.
     void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 

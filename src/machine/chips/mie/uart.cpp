@@ -121,7 +121,7 @@ bool MieUart::take_reply(uint64_t time) {
 
 // --- Sending
 
-// Ten bits of 1/921,600 s for each step of the divisor.
+// A byte takes ten bits of `divisor_` / 921,600 s each.
 uint32_t MieUart::byte_time() const {
     return std::clamp<uint32_t>(divisor_, 1, 21474) * 100'000;
 }

@@ -77,7 +77,7 @@ TEST(Mie, AnswersComeByteByByte) {
 
 TEST(Mie, InterruptsInTheirOrder) {
     if (!has_z80_assembler()) GTEST_SKIP() << "binutils-z80 is not installed";
-    // Notes the number of each interrupt from 8002 on.
+    // The program lists the number of each interrupt from 8002 on.
     MieTestBoard board(assemble_z80(R"(
         ld sp,0x9000
         ld hl,0x8002
