@@ -12,9 +12,9 @@ using Regs = Pic16c71Registers;
 
 struct SpecialRegister {
     uint8_t Regs::*place = nullptr;
-    uint8_t writable = 0;  // mask of its bits
+    uint8_t writable = 0;  // mask of the bits that programs can write
 };
-// From address 0 on, in banks 0 and 1. The general registers follow them.
+// The special registers from address 0 on, each in banks 0 and 1. The general registers follow them.
 constexpr SpecialRegister special_registers[][2] = {
     {},
     {{&Regs::tmr0, 0xFF}, {&Regs::option, 0xFF}},
@@ -72,7 +72,7 @@ void Pic16c71::write_file(uint16_t word, uint8_t value) {
 }
 
 uint8_t Pic16c71::read_special(uint8_t address) const {
-    constexpr uint8_t digital_pins[4] = {0x10, 0x10, 0x1C, 0x1F};  // of port A, by ADCON1
+    constexpr uint8_t digital_pins[4] = {0x10, 0x10, 0x1C, 0x1F};  // of port A, for each value of ADCON1
     const unsigned number = register_number(address);
     if (number >= std::size(special_registers)) return 0;
     if (number == pcl_number) return static_cast<uint8_t>(regs.pc);

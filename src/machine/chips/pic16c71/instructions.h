@@ -19,7 +19,7 @@ struct Pic16c71Instruction {
     Pic16c71Function execute;
 };
 
-// The first row that matches a word of 14 bits. The last row matches what no other does.
+// The first row that matches a word of 14 bits. The last row matches every word.
 const Pic16c71Instruction& pic16c71_instruction(uint16_t word);
 
 // The functions of the instructions, by the upper 7 bits of a word or, if these are 0, by the lower 7.

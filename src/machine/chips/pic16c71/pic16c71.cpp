@@ -90,7 +90,8 @@ void Pic16c71::run_asleep(uint64_t end) {
 
 // --- Interrupts
 
-// Interrupts that are enabled and requested, by their flags in INTCON; the converter has the bit above them.
+// The interrupts that are enabled and requested. Bits 0 to 2 are those with flags in INTCON, bit 3 is the
+// converter.
 unsigned Pic16c71::due_interrupts() const {
     const bool converted = regs.intcon & converter_enable && regs.adcon0 & converter_done;
     return (regs.intcon >> 3 & regs.intcon & 7) | (converted ? 8 : 0);

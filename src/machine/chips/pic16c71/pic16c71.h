@@ -43,12 +43,12 @@ public:
     bool skips_delays = true;  // a loop that only counts a register down is run in one step
 
     // --- For instructions
-    // The register that an instruction names, and what it does with a result.
+    // These read and write the file register that an instruction names, and store its result.
     uint8_t read_file(uint16_t word) const;
     void write_file(uint16_t word, uint8_t value);
-    void store(uint16_t word, uint8_t value);               // in that register, or in W
-    void store_beside_flags(uint16_t word, uint8_t value);  // STATUS keeps C, DC and Z as computed
-    void store_result(uint16_t word, uint8_t value);        // the same, after Z is set from it
+    void store(uint16_t word, uint8_t value);  // in the register or in W, as the instruction says
+    void store_beside_flags(uint16_t word, uint8_t value);  // the same, but never changes C, DC or Z
+    void store_result(uint16_t word, uint8_t value);        // the same, after setting Z from the value
 
     void jump(unsigned address);
     void skip() { jump(regs.pc + 1u); }
@@ -79,7 +79,7 @@ private:
 
     std::span<const uint16_t> program_;
     uint64_t cycles_ = 0;
-    uint64_t conversion_end_ = 0;  // 0: none runs
+    uint64_t conversion_end_ = 0;  // 0: no conversion is running
     uint64_t instruction_cycles_ = 0;
     IdleLoop idle_loop_;
 };

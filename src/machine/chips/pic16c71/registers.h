@@ -38,7 +38,7 @@ struct Pic16c71Registers {
     uint8_t pcon = 0;
     uint8_t adcon0 = 0, adcon1 = 0;
     uint8_t adres = 0;
-    uint8_t sample = 0;         // what is being converted
+    uint8_t sample = 0;         // the input value that is being converted
     uint8_t port_b_inputs = 0;  // the levels that the board puts on the pins
     bool asleep = false;
     std::array<uint8_t, 36> general{};
@@ -48,11 +48,11 @@ struct Pic16c71Registers {
     }
 
     bool timer_counts() const { return !asleep && !(option & pic16c71::timer_has_own_clock); }
-    // TMR0 counts once in 2^n cycles.
+    // Returns n if TMR0 counts once in 2^n cycles.
     unsigned prescaler_shift() const {
         return option & pic16c71::prescaler_for_watchdog ? 0 : bits(option, 0, 3) + 1u;
     }
-    // The prescaler has only as many bits as it divides by.
+    // A prescaler that divides by 2^n has only n bits.
     void cut_prescaler() { prescaler &= (1u << prescaler_shift()) - 1; }
 
     template <class Visitor>

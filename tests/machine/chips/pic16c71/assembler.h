@@ -27,7 +27,7 @@ public:
     bool assembled;
 
 private:
-    // ":", how many bytes, their address, the kind of record, the bytes, a checksum.
+    // A line holds ":", the number of bytes, their address, the type of record, the bytes and a checksum.
     void take_record(const std::string& line) {
         const auto number = [&](size_t at, size_t digits) {
             return std::stoul(line.substr(at, digits), nullptr, 16);

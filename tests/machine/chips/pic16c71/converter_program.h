@@ -1,5 +1,5 @@
 // A program that reads its analog inputs in turn and sends them over RB1, a bit for each pulse on RB4, as the
-// PIC16C71 of a cabinet does. Meanwhile a timer interrupt counts.
+// PIC16C71 of a cabinet does. Meanwhile a timer interrupt counts up a register.
 #pragma once
 
 #include <array>
@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-inline constexpr uint16_t pulse_wait = 0x2C;  // its idle loop
+inline constexpr uint16_t pulse_wait = 0x2C;  // the address of its idle loop
 
 inline constexpr std::array<uint16_t, 0x40> converter_program = {
     0x280E,  //         goto start

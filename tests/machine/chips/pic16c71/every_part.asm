@@ -1,4 +1,4 @@
-; Timer interrupts beside a program that calls, looks up tables, waits, and reads the converter.
+; A program that calls, looks up tables, waits and reads the converter, with timer interrupts in between.
 status  equ 0x03
 options equ 0x01                ; in bank 1
 pcl     equ 0x02

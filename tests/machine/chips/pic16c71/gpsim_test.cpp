@@ -58,7 +58,7 @@ void run_both(const std::string& source, int count) {
         const std::string text = pic16c71_disassemble(program.words[regs.pc]);
         const unsigned interrupts = regs.intcon & pic16c71::interrupts;
         pic.run_until(pic.cycles() + 1);
-        if (interrupts & ~regs.intcon) {  // gpsim interrupts a cycle faster, sometimes as an extra step
+        if (interrupts & ~regs.intcon) {  // gpsim's interrupts take a cycle less, and sometimes an extra step
             --regs.tmr0;
             if (step->pc != regs.pc && ++step == steps.end()) break;
         }
@@ -73,7 +73,7 @@ void run_both(const std::string& source, int count) {
     }
 }
 
-// Works on the flags and on general registers, directly and through FSR.
+// Returns a program that works on the flags and on general registers, directly and through FSR.
 std::string random_program(std::mt19937& random) {
     const auto below = [&](unsigned limit) { return static_cast<unsigned>(random() % limit); };
     std::string source;
@@ -83,7 +83,7 @@ std::string random_program(std::mt19937& random) {
         const unsigned f = below(4) ? general : 0;
         switch (below(8)) {
             case 0:
-                add(0);                                 // nop: it may be skipped
+                add(0);                                 // nop, which the previous instruction may skip
                 add(0x3000 | below(2) << 7 | general);  // movlw
                 add(0x0084);                            // movwf fsr
                 break;

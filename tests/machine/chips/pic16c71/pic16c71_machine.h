@@ -18,7 +18,7 @@ public:
     void put(uint16_t address, std::initializer_list<uint16_t> words) {
         std::ranges::copy(words, &program[address]);
     }
-    // Instructions one by one, or a delay in one go. Returns how many cycles they took.
+    // Runs `count` instructions; a whole delay loop counts as one. Returns how many cycles they took.
     uint64_t steps(int count) {
         const uint64_t start = core.cycles();
         while (count-- > 0) core.run_until(core.cycles() + 1);

@@ -14,8 +14,8 @@ namespace {
 TEST(Pic16c71Timer, CountsWhatThePrescalerLetsThrough) {
     struct Case {
         uint8_t option;
-        uint64_t cycles;  // until TMR0 moves on from what was written
-        uint64_t each;    // until each further count
+        uint64_t cycles;  // until TMR0 first counts after the write
+        uint64_t each;    // from one count to the next
     };
     for (const Case& c : {Case{0x08, 4, 1}, {0x0F, 4, 1}, {0x00, 5, 2}, {0x03, 19, 16}, {0x06, 131, 128}}) {
         Pic16c71Machine machine{0x0081};  // movwf tmr0
@@ -98,7 +98,7 @@ TEST(Pic16c71Sleep, EndsWhenTheConverterIsDone) {
         bool wakes;
         uint64_t cycles;
         uint16_t pc;
-        uint8_t tmr0;  // it sleeps too
+        uint8_t tmr0;  // the timer sleeps too
     };
     for (const Case& c : {Case{"without an interrupt", 0xC5, 0x40, true, 13, 3, 2},
                           {"with an interrupt", 0xC5, 0xC0, true, 14, 4, 3},
