@@ -125,7 +125,7 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
                    (result == 0 ? flag_x : 0));
     core.store(in.first, result);
 }
-// For the upper bytes of a long number: counts only if the byte below has just become 0.
+// INCX and DECX, for the upper bytes of a long number: they count only if the byte below has just become 0.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))
@@ -145,7 +145,7 @@ struct Shifted {
     unsigned value;
     bool carry;
 };
-// The second operand is the bit that comes in at the other end.
+// `carry` is the bit that is shifted in at the other end.
 inline Shifted rl(uint8_t value, unsigned carry) {
     return {value << 1 | carry, (value & 0x80) != 0};
 }
@@ -175,7 +175,7 @@ void shift(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.set_flags(sign_zero_parity(result) | (shifted.carry ? flags_cx : 0));
     core.store(in.first, result);
 }
-// The short forms leave S, Z and V alone.
+// The short forms for A, such as RLCA, leave S, Z and V alone.
 template <auto operation>
 void shift_a(Tlcs90Core& core, const Tlcs90Decoded&) {
     const Shifted shifted = operation(core.regs.a(), kept(core, flag_c));
@@ -226,7 +226,7 @@ inline void daa(Tlcs90Core& core, const Tlcs90Decoded&) {
     core.set_flags(sign_zero_parity(core.regs.a()) | (new_half_carry ? flag_h : 0) |
                    (subtracted ? flag_n : 0) | (carry ? flags_cx : 0));
 }
-// A's low digit and the two digits in memory move on by one place.
+// Rotates A's low digit and the two digits in memory by one digit.
 template <bool left>
 void rotate_digits(Tlcs90Core& core, const Tlcs90Decoded& in) {
     uint8_t& a = core.regs.a();

@@ -12,7 +12,7 @@ public:
     virtual uint8_t read(uint16_t address) = 0;
     virtual void write(uint16_t address, uint8_t value) = 0;
 
-    // Called before every step. The address of the interrupt handler that is to run now, or 0.
+    // Called before every step. Returns the address of the interrupt handler that has to run now, or 0.
     virtual uint16_t acknowledge(bool interrupts_enabled) = 0;
 };
 

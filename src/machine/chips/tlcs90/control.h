@@ -10,7 +10,7 @@ namespace ivra::tlcs90 {
 
 // --- Jumps
 
-// Never, LT, LE, ULE, OV, MI, Z, C, and then their opposites.
+// The conditions by number: never, LT, LE, ULE, OV, MI, Z, C, and then their opposites.
 inline bool condition_holds(uint8_t flags, unsigned number) {
     const bool z = flags & flag_z, c = flags & flag_c;
     const bool less = ((flags & flag_s) != 0) != ((flags & flag_v) != 0);

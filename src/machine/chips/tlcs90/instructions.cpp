@@ -39,7 +39,7 @@ constexpr Tlcs90Operation blocks[8] = {
     {"CPD", block_compare<-1, false>}, {"CPDR", block_compare<-1, true>},
 };
 
-// One operation, or eight of them.
+// One operation, or eight from which the lower three bits of an opcode choose.
 class Operations {
 public:
     constexpr Operations(const char* name, void (*execute)(Tlcs90Core&, const Tlcs90Decoded&))
@@ -65,17 +65,17 @@ enum class Place : uint8_t {
     R,          // the register that the opcode names
     RF,         // the same, or F
     RR,         // the pair that the opcode names
-    RRAF,       // the same, with AF for SP
+    RRAF,       // the same, but AF instead of SP
     G,          // the register that the prefix names
     GG,         // the pair that the prefix names
     M,          // the memory that the prefix names
     MA,         // the address of that memory
     MDA,        // the same, only for memory with a displacement
-    N,          // a byte
-    NN,         // a word
-    AtN,        // memory in the last page, at a byte's offset
-    Bit,        // its number in the opcode
-    Condition,  // its number in the opcode
+    N,          // an immediate byte
+    NN,         // an immediate word
+    AtN,        // memory in the last 256 bytes, at an offset given as a byte
+    Bit,        // a bit whose number is in the opcode
+    Condition,  // a condition whose number is in the opcode
     Target,     // a jump's target, given as a word
     Near,       // a jump's target, given as a distance in a byte
     Far,        // a jump's target, given as a distance in a word
@@ -89,7 +89,7 @@ struct Instruction {
     uint8_t states;
     Place first = None, second = None;
     uint8_t states_when_not = 0;
-    uint8_t only_behind = 0;  // the prefix that must come before it; 0: any
+    uint8_t only_behind = 0;  // the only prefix after which the opcode is valid; 0: any
 };
 
 constexpr Instruction base_table[] = {
@@ -318,8 +318,8 @@ private:
     uint8_t prefix_ = 0;
     uint8_t opcode_ = 0;
     Tlcs90Operand memory_;
-    uint8_t states_of_memory_ = 0;  // more than (BC) takes
-    bool exists_ = true;            // every operand so far
+    uint8_t states_of_memory_ = 0;  // more than for (BC)
+    bool exists_ = true;            // true if every operand so far exists
 };
 
 }  // namespace

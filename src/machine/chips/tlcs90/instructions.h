@@ -27,7 +27,7 @@ struct Tlcs90Operand {
         Target,     // the address that a jump leads to
         Absolute,   // memory at an address
         Displaced,  // memory at a pair of registers and a displacement
-        HlPlusA,    // memory at HL and A, a signed number
+        HlPlusA,    // memory at HL + A, where A is signed
     };
 
     Kind kind = Kind::None;
@@ -43,8 +43,8 @@ struct Tlcs90Decoded {
     uint8_t length = 0;
 };
 
-// `next` returns the bytes from `address` on, one for each call, and is called for no more than the
-// instruction has. Empty if they are not an instruction.
+// `next` returns the bytes from `address` on, one for each call, and is called once for each byte of the
+// instruction. Returns empty if the bytes are no valid instruction.
 std::optional<Tlcs90Decoded> tlcs90_decode(uint16_t address, const std::function<uint8_t()>& next);
 
 }  // namespace ivra

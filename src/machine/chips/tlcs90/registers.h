@@ -19,7 +19,7 @@ struct Tlcs90Registers {
     // The register with this number in opcodes: B, C, D, E, H, L, A, F.
     uint8_t& byte(unsigned number) { return reinterpret_cast<uint8_t*>(this)[number ^ 1]; }
 
-    // The pair with this number in opcodes: BC, DE, HL, none, IX, IY, SP. Here AF has the free number.
+    // The pair with this number in opcodes: BC, DE, HL, none, IX, IY, SP. Here AF has the unused number.
     uint16_t& pair(unsigned number) {
         using Regs = Tlcs90Registers;
         constexpr uint16_t Regs::*pairs[] = {&Regs::bc, &Regs::de, &Regs::hl, &Regs::af,
@@ -37,7 +37,7 @@ struct Tlcs90Registers {
 namespace tlcs90 {
 inline constexpr uint8_t flag_s = 0x80, flag_z = 0x40, flag_i = 0x20, flag_h = 0x10;
 inline constexpr uint8_t flag_x = 0x08, flag_v = 0x04, flag_n = 0x02, flag_c = 0x01;
-inline constexpr uint8_t flags_cx = flag_c | flag_x;  // carry and extended carry, mostly the same
+inline constexpr uint8_t flags_cx = flag_c | flag_x;  // carry and extended carry, mostly set alike
 }  // namespace tlcs90
 
 }  // namespace ivra

@@ -25,7 +25,8 @@ uint32_t Tlcs90Core::step() {
     regs.pc += instruction.length;
     states = instruction.states;
     instruction.operation->execute(*this, instruction);
-    // After DI nothing is pending any more, and another EI waits for the instruction after it.
+    // EI takes effect after the next instruction, unless that is DI, which cancels it, or another EI, which
+    // delays it again.
     if (after_ei && regs.ei_pending && instruction.operation->execute != ei) {
         regs.f() |= flag_i;
         regs.ei_pending = false;

@@ -1,7 +1,7 @@
 // Toshiba TLCS-90, the processor inside the TMP90 microcontrollers.
 //
-// The chip around it builds a core on its Tlcs90Bus and calls step(), which runs one instruction and returns
-// how many states it took. The core keeps no time of its own. It asks the bus for interrupts.
+// The chip around it creates a core with its Tlcs90Bus and calls step(), which runs one instruction and
+// returns how many states it took. The core keeps no time of its own. It asks the bus for interrupts.
 #pragma once
 
 #include <concepts>
@@ -31,7 +31,7 @@ public:
     Tlcs90Registers regs{};
 
     // --- For instructions
-    uint32_t states = 0;  // of this step; fewer when an instruction finds nothing to do
+    uint32_t states = 0;  // of this step; an instruction that has nothing to do lowers them
 
     // Bytes and words, the low byte first.
     template <std::unsigned_integral T>
@@ -47,7 +47,7 @@ public:
     template <std::unsigned_integral T>
     void store(const Tlcs90Operand& operand, T value);
 
-    void set_flags(unsigned flags);  // all but I
+    void set_flags(unsigned flags);  // sets all flags except I
     void enter_interrupt(uint16_t handler);
 
 private:

@@ -19,7 +19,7 @@ public:
     virtual void port_out(unsigned port, uint8_t latch, uint8_t direction) = 0;
 
     virtual uint8_t analog_in(unsigned channel) = 0;  // 0 to 3
-    virtual void serial_out(uint8_t byte) = 0;        // has been sent
+    virtual void serial_out(uint8_t byte) = 0;        // called when the byte has been sent
 };
 
 }  // namespace ivra

@@ -1,5 +1,4 @@
-// Timers, watchdog and transmitter. They are counted in one go up to the time at which one of them does
-// something.
+// Timers, watchdog and transmitter. They are only brought up to date when one of them may do something.
 #include <algorithm>
 
 #include "base/bytes.h"

@@ -30,15 +30,15 @@ enum Register : uint16_t {
     Enable = 0xFFF4,        // two registers
 };
 
-inline constexpr uint8_t prescaler_runs = 0x20;  // TimerRun
-inline constexpr uint8_t receiver_on = 0x20;     // SerialControl
-inline constexpr uint8_t overrun = 0x10;         // SerialStatus
+inline constexpr uint8_t prescaler_runs = 0x20;  // in TimerRun
+inline constexpr uint8_t receiver_on = 0x20;     // in SerialControl
+inline constexpr uint8_t overrun = 0x10;         // in SerialStatus
 
 // An interrupt source. `interrupts` lists them in the order in which they are taken.
 struct Interrupt {
-    uint8_t request;  // bit
+    uint8_t request;  // the number of its bit
     uint16_t handler;
-    uint8_t enable_first, enable_second;  // bits that must all be set in the two registers
+    uint8_t enable_first, enable_second;  // bits that must all be set in the two Enable registers
 };
 inline constexpr Interrupt watchdog_interrupt = {4, 0x0020, 0x00, 0x00};
 inline constexpr Interrupt timer_1_interrupt = {5, 0x0028, 0x00, 0x04};

@@ -2,8 +2,8 @@
 // serial port and an A/D converter.
 //
 // A board creates the chip with its program, runs it up to a time, counted in states, and passes it the bytes
-// that reach its serial port. Timers, watchdog and transmitter are only counted when one of them may do
-// something.
+// that reach its serial port. Timers, watchdog and transmitter are only brought up to date when one of them
+// may do something.
 #pragma once
 
 #include <array>
@@ -22,7 +22,7 @@ public:
     static constexpr size_t rom_bytes = 0x4000;
     static constexpr uint32_t clock = 7'372'800;  // states a second
 
-    Tmp90ph44(Tmp90ph44Board& board, std::span<const uint8_t> rom);  // copied
+    Tmp90ph44(Tmp90ph44Board& board, std::span<const uint8_t> rom);  // copies the program
 
     // --- tmp90ph44.cpp
     void reset();  // RAM keeps its bytes; the time starts again from 0
@@ -30,7 +30,8 @@ public:
     uint64_t states() const { return states_; }
     void set_states(uint64_t time);  // call this after loading a state, which has no time of its own
     void receive(uint8_t byte);
-    void inputs_changed() { idle_loop_finder_.disturb(); }  // of ports or converter
+    // Call this whenever an input of a port or of the converter changes.
+    void inputs_changed() { idle_loop_finder_.disturb(); }
     bool skips_idle_rounds = true;
     uint64_t skipped_states() const { return skipped_states_; }
 
@@ -75,13 +76,13 @@ private:
     std::array<uint8_t, 64> registers_{};
 
     uint64_t states_ = 0;
-    uint64_t caught_up_ = 0;  // the time up to which timers, watchdog and transmitter have been counted
+    uint64_t caught_up_ = 0;  // the time up to which timers, watchdog and transmitter are up to date
     uint64_t next_event_ = 0;
 
     uint64_t prescaler_ = 0;
     std::array<uint8_t, 4> timers_{};
     uint32_t watchdog_ = 0;
-    uint32_t requests_ = 0;  // interrupts, a bit each
+    uint32_t requests_ = 0;  // a bit for each interrupt
 
     uint8_t received_ = 0;
     bool receive_full_ = false;

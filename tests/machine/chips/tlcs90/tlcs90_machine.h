@@ -1,4 +1,4 @@
-// A small machine for tests of the TLCS-90: memory everywhere, and a list of what is written.
+// A small machine for tests of the TLCS-90: memory at all addresses, and a list of what is written.
 #pragma once
 
 #include <algorithm>
@@ -45,7 +45,7 @@ public:
     }
 
     std::array<uint8_t, 0x10000> memory{};
-    uint16_t interrupt = 0;  // asked for until it is accepted
+    uint16_t interrupt = 0;  // the handler of the requested interrupt; 0: none
     unsigned reads = 0;
     std::string writes;  // "7ffe 34\n"
     Tlcs90Core core{*this};

@@ -23,7 +23,7 @@ static uint16_t next_random(void) {
     random_state = random_state * 1664525 + 1013904223;
     return (uint16_t)(random_state >> 16);
 }
-// Often a number at which something carries.
+// A random number, often one next to a carry or a change of sign.
 static uint16_t any_word(void) {
     static const uint16_t edges[] = {0, 1, 0xFF, 0x100, 0x7FFF, 0x8000, 0xFFFF};
     const uint16_t choice = next_random();

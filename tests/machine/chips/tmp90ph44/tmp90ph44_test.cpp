@@ -17,8 +17,8 @@ namespace {
 using Bytes = std::vector<uint8_t>;
 
 // A program that sets registers from a list at 4000, which ends with a 0. Then it waits: by polling port 0 if
-// the byte after that 0 is set, else in HALT. Interrupt handlers write their address, or the received byte,
-// to 5000.
+// the byte after the list is not 0, else in HALT. Interrupt handlers write their address, or the received
+// byte, to 5000.
 const Bytes& rom() {
     static const Bytes code = [] {
         const TemporaryFolder folder;
@@ -169,7 +169,7 @@ TEST_F(Tmp90ph44Test, SendsAndReceives) {
     board.chip.run_until(1500);
     EXPECT_EQ(board.sent, Bytes{0x55});
     board.chip.receive(0x33);
-    board.chip.receive(0x44);  // too early
+    board.chip.receive(0x44);  // lost, since the program has not read the first byte
     board.chip.run_until(1600);
     EXPECT_EQ(board.notes, (Bytes{0x68, 0x33}));
 }
