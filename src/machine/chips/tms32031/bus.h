@@ -13,7 +13,7 @@ public:
     virtual uint32_t read(uint32_t address) = 0;
     virtual void write(uint32_t address, uint32_t value) = 0;
 
-    // The IACK instruction, with which a program says that its list is complete. The address is then read.
+    // Called by the IACK instruction, which ends a list of polygons. The address is read afterwards.
     virtual void end_list(uint32_t address) = 0;
 };
 

@@ -1,5 +1,5 @@
 // The forms of instructions that compute. The type of an operation in integers.h or floats.h says what its
-// operands and its result are. An operation without a result only sets flags.
+// operands and its result are. An operation that returns nothing only sets flags.
 #pragma once
 
 #include <cstdint>
@@ -43,7 +43,7 @@ void compute(Tms32031& dsp, uint32_t destination, Operands... operands) {
     }
 }
 
-// --- One or two operands, of which the first is the destination
+// --- A source and a destination, which is also the first operand of an operation with two
 
 template <auto operation>
 void compute_with(Tms32031& dsp, uint32_t word, OperandOf<operation> source) {
@@ -64,7 +64,7 @@ void on_destination(Tms32031& dsp, uint32_t word) {
     compute_with<operation>(dsp, word, dsp.regs.r[bits(word, 16, 5)]);
 }
 
-// --- Three operands: the first two each from a register or from memory
+// --- Two operands, each from a register or from memory, and a destination
 
 template <auto operation, bool a_in_memory, bool b_in_memory>
 [[gnu::flatten]] void compute_three(Tms32031& dsp, uint32_t word) {
@@ -92,7 +92,7 @@ constexpr Tms32031Function three_operands(uint32_t word) {
     return forms[bits(word, 21, 2)];
 }
 
-// --- Two instructions at once
+// --- Two parallel instructions in one word
 
 // Stores the value that the register had before the computation.
 template <auto operation>

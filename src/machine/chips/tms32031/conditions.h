@@ -14,7 +14,7 @@ constexpr bool condition_exists(uint32_t condition) {
     return condition <= 20 && condition != 11;
 }
 
-// A bit for each condition that holds.
+// Returns a mask with a bit for each condition that holds.
 constexpr uint32_t conditions_of(uint32_t flags) {
     const bool c = flags & flag_c, v = flags & flag_v, z = flags & flag_z, n = flags & flag_n;
     const bool uf = flags & flag_uf, lv = flags & flag_lv, luf = flags & flag_luf;

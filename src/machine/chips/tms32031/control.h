@@ -33,7 +33,7 @@ inline void call_address(Tms32031& dsp, uint32_t word) {
     call(dsp, word);
 }
 
-// Counts from the instruction after the branch, or from the last slot of a delayed branch.
+// The distance from the instruction after the branch. A delayed branch encodes it from its last slot.
 constexpr uint32_t branch_distance(uint32_t word) {
     return static_cast<uint32_t>(sign_extend(word, 16)) + (bit(word, 21) ? 2 : 0);
 }
@@ -50,7 +50,7 @@ inline void branch(Tms32031& dsp, uint32_t word, bool taken) {
 inline void bcond(Tms32031& dsp, uint32_t word) {
     branch(dsp, word, branch_condition(dsp, word));
 }
-// Counts in 24 bits, down to -1.
+// The counter has 24 bits, and the loop ends when it reaches -1.
 inline void dbcond(Tms32031& dsp, uint32_t word) {
     uint32_t& counter = dsp.regs.r[reg_ar0 + bits(word, 22, 3)];
     counter = (counter & 0xFF000000) | ((counter - 1) & 0x00FFFFFF);

@@ -26,7 +26,7 @@ inline TmsFloat normalized(uint32_t& status, int64_t significand, int32_t expone
         const uint32_t largest = significand < 0 ? 0x80000000 : 0x7FFFFFFF;
         return with_flags(status, {largest, 127}, flag_v | flag_lv);
     }
-    // The 32 bits from the first one that differs from the sign.
+    // The 32 bits from the first bit that differs from the sign.
     const auto digits = static_cast<uint32_t>(significand << (signs - 1) >> 31);
     return with_flags(status, {digits ^ 0x80000000, exponent});
 }
@@ -61,7 +61,7 @@ inline TmsFloat addf(uint32_t& status, TmsFloat a, TmsFloat b) {
     const Aligned terms = align(a, b);
     return normalized(status, terms.a + terms.b, terms.exponent);
 }
-// Numbers below 2^-96 are subtracted from a zero as from any other number, so the zero's mantissa counts.
+// If a number below 2^-96 is subtracted from zero, the zero's mantissa counts, as any other number's does.
 inline TmsFloat subf(uint32_t& status, TmsFloat a, TmsFloat b) {
     if (b.is_zero() || vanishes_beside(b, a)) return with_flags(status, a);
     if (vanishes_beside(a, b)) return negf(status, b);

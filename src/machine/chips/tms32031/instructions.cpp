@@ -25,10 +25,10 @@ constexpr Tms32031Function from_memory_only(uint32_t word) {
 }
 
 // In a name, s, u and f are the source as signed, unsigned and floating-point number, d is the destination, a
-// and b are the sources of three operands, t and e a branch's target, l its counter, v a trap, w the word. In
-// a mnemonic, c and k are conditions and g stands for delayed. In two parallel instructions, x and y are the
-// indirect addresses, h, i and j registers at bits 16, 22 and 19, m and n the factors, o and p the terms, q
-// and r their results.
+// and b are the sources if there are two, t and e a branch's target, l its counter, v a trap, w the whole
+// word. In a mnemonic, c and k are conditions and g stands for delayed. In two parallel instructions, x and y
+// are the indirect addresses, h, i and j registers at bits 16, 22 and 19, m and n the factors, o and p the
+// terms, q and r their results.
 constexpr Tms32031Instruction table[] = {
     {0xFF800000, 0x00000000, "ABSF f,d", two_operands<absf>},
     {0xFF800000, 0x00800000, "ABSI s,d", two_operands<absi>},

@@ -17,10 +17,10 @@ struct Tms32031Instruction {
     Tms32031Function (*function_of)(uint32_t word);  // depends on the form of the operands
 };
 
-// The first row that matches a word. The last row matches what no other does.
+// The first row that matches a word. The last row matches every word.
 const Tms32031Instruction& tms32031_instruction(uint32_t word);
 
-// The same functions by the upper 11 bits of a word. Lower bits make no difference to the function.
+// The functions of all instructions, by the upper 11 bits of a word. They don't depend on the lower bits.
 extern const std::array<Tms32031Function, 2048> tms32031_functions;
 
 }  // namespace ivra

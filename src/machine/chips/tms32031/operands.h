@@ -11,7 +11,7 @@
 
 namespace ivra::tms32031 {
 
-// --- Indirect addresses: 3 bits for an auxiliary register, 5 above them for what happens to it
+// --- Indirect addresses. The lower 3 bits name an auxiliary register, the 5 above them say how it is used.
 
 constexpr uint32_t reversed(uint32_t value) {
     value = (value & 0x55555555) << 1 | (value >> 1 & 0x55555555);
@@ -20,7 +20,7 @@ constexpr uint32_t reversed(uint32_t value) {
     return swap_bytes(value);
 }
 
-// A buffer of BK words begins at a multiple of the next power of two above BK.
+// A circular buffer of BK words begins at a multiple of the next power of two above BK.
 inline uint32_t circular(uint32_t address, uint32_t size, bool backward, uint32_t step) {
     const auto mask = static_cast<uint32_t>((uint64_t{1} << std::bit_width(size)) - 1);
     uint32_t place = address & mask;
@@ -76,7 +76,7 @@ inline Addresses two_indirect(Tms32031Registers& regs, uint32_t first_field, uin
     return {first.address, second.address};
 }
 
-// --- Operands are integers, or as TmsFloat floating-point numbers
+// --- Operands are integers, or floating-point numbers as TmsFloat
 
 template <class T>
 T from_register(const Tms32031Registers& regs, uint32_t number) {
@@ -96,7 +96,7 @@ template <class T>
 T from_memory(Tms32031& dsp, uint32_t address) {
     return from_word<T>(dsp.read(address));
 }
-// A register as memory keeps it.
+// The word with which memory keeps a register's value.
 template <class T>
 uint32_t stored_word(const Tms32031Registers& regs, uint32_t number) {
     if constexpr (std::is_same_v<T, TmsFloat>)
@@ -105,7 +105,7 @@ uint32_t stored_word(const Tms32031Registers& regs, uint32_t number) {
         return regs.r[number & 31];
 }
 
-// The operand that the lower half of an instruction describes.
+// The kinds of operand that the lower half of an instruction can describe.
 enum class Source : uint8_t { Register, Direct, Indirect, Signed, Unsigned };
 
 template <Source source>
@@ -127,7 +127,7 @@ T source_operand(Tms32031& dsp, uint32_t word) {
         return source == Source::Signed ? static_cast<uint32_t>(sign_extend(word, 16)) : word & 0xFFFF;
 }
 
-// --- Functions for the four kinds of sources, or only for those in memory. These and the other forms are
+// --- Functions for all four kinds of sources, or only for the two in memory. These and the other forms are
 // flattened: inlining all that they call makes them a quarter faster.
 
 inline void nothing(Tms32031&, uint32_t) {}
@@ -144,11 +144,11 @@ constexpr Tms32031Function with_source(uint32_t word) {
     return forms[bits(word, 21, 2)];
 }
 
-// Does nothing without an address.
 template <void (*action)(Tms32031&, uint32_t word, uint32_t address), Source source>
 [[gnu::flatten]] void act_on_address(Tms32031& dsp, uint32_t word) {
     action(dsp, word, source_address<source>(dsp, word));
 }
+// An instruction whose source is not in memory does nothing.
 template <void (*action)(Tms32031&, uint32_t word, uint32_t address)>
 constexpr Tms32031Function with_address(uint32_t word) {
     constexpr Tms32031Function forms[] = {nothing, act_on_address<action, Source::Direct>,

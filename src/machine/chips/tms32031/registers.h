@@ -15,10 +15,10 @@ inline constexpr unsigned reg_st = 21, reg_ie = 22, reg_if = 23, reg_iof = 24;
 inline constexpr unsigned reg_rs = 25, reg_re = 26, reg_rc = 27;
 
 inline constexpr uint32_t flag_c = 1 << 0, flag_v = 1 << 1, flag_z = 1 << 2, flag_n = 1 << 3;
-inline constexpr uint32_t flag_uf = 1 << 4;                     // a float became too small
+inline constexpr uint32_t flag_uf = 1 << 4;                     // a float underflowed
 inline constexpr uint32_t flag_lv = 1 << 5, flag_luf = 1 << 6;  // V and UF, kept until ST is written
-inline constexpr uint32_t status_saturate = 1 << 7;             // integers that overflow
-inline constexpr uint32_t status_repeat = 1 << 8;               // the code from RS to RE
+inline constexpr uint32_t status_saturate = 1 << 7;             // integers saturate on overflow
+inline constexpr uint32_t status_repeat = 1 << 8;               // repeats the code from RS to RE
 inline constexpr uint32_t status_interrupts = 1 << 13;
 }  // namespace tms32031
 

@@ -1,8 +1,8 @@
 // Texas Instruments TMS320C31 without its timers, serial port and DMA.
 //
-// A board builds a core on its Tms32031Bus with the image of the boot ROM, maps its data ROM into it, drives
-// its lines and runs it up to a point in time. Memory has words of 32 bits at addresses of 24 bits; higher
-// bits of an address are ignored. An instruction takes one cycle, or four if it jumps.
+// A board creates a core with its Tms32031Bus and the image of the boot ROM, maps its data ROM into it,
+// drives its lines and runs it up to a point in time. Memory has words of 32 bits at addresses of 24 bits;
+// higher bits of an address are ignored. An instruction takes one cycle, or four if it jumps.
 #pragma once
 
 #include <array>
@@ -20,8 +20,8 @@ public:
     Tms32031(const Tms32031&) = delete;
 
     // --- What the board drives
-    void map_rom(uint32_t address, std::span<const uint32_t> words);  // to be read without the bus
-    void set_halted(bool halted);               // released, it starts at its reset vector
+    void map_rom(uint32_t address, std::span<const uint32_t> words);  // read without calling the bus
+    void set_halted(bool halted);               // when released, it starts at its reset vector
     void set_line(unsigned line, bool active);  // INT0 to INT3
 
     // --- tms32031.cpp
@@ -48,7 +48,7 @@ public:
     void branch_delayed(bool taken, uint32_t target);
     void repeat_next(uint32_t count);
     void wait_for_interrupt();
-    void take_interrupt();  // if one is due; called whenever one may have become due
+    void take_interrupt();  // if one is due; call this whenever one may have become due
 
 private:
     static constexpr uint32_t address_bits = 0xFFFFFF;
@@ -77,7 +77,7 @@ private:
     bool in_slots_ = false;
 
     uint64_t cycles_ = 0;  // at the start of this run
-    int64_t budget_ = 0;   // left in this run
+    int64_t budget_ = 0;   // cycles left in this run
 };
 
 inline uint32_t Tms32031::read(uint32_t address) {

@@ -220,7 +220,7 @@ TEST(Tms32031Board, HoldsAndRestartsIt) {
     EXPECT_EQ(machine.r(0), 5u);
     EXPECT_EQ(machine.core.read(0x808064), 0x10F8u);
     EXPECT_EQ(machine.run(1), 1u);
-    machine.core.set_halted(false);  // it runs already
+    machine.core.set_halted(false);  // it is already running
     EXPECT_EQ(machine.core.regs.pc, start + 1);
 }
 

@@ -15,7 +15,7 @@ namespace {
 using namespace tms32031;
 using Wide = __int128;
 
-constexpr uint32_t others = flag_c | status_repeat | 0x80000000;  // nothing here touches them
+constexpr uint32_t others = flag_c | status_repeat | 0x80000000;  // bits that no operation here changes
 
 struct Outcome {
     TmsFloat value;
@@ -27,7 +27,7 @@ std::ostream& operator<<(std::ostream& stream, const Outcome& outcome) {
                   << ", status " << std::hex << outcome.status;
 }
 
-// significand * 2^(exponent - 31), bit by bit.
+// The number significand * 2^(exponent - 31) and its flags, computed bit by bit.
 Outcome exactly(Wide significand, int exponent) {
     constexpr Wide one = Wide{1} << 31;
     if (significand == 0) return {{0, -128}, others | flag_z | flag_uf | flag_luf};

@@ -167,7 +167,7 @@ TEST(Tms32031Instructions, OnlyR0ToR7ComeWithFlags) {
     EXPECT_EQ(machine.r(reg_st), 0x10u);
 }
 
-// A quotient in 16 steps.
+// SUBC computes a quotient of 16 bits in 16 steps.
 TEST(Tms32031Instructions, SubcDivides) {
     std::mt19937 random(4);
     for (int round = 0; round < 1000; ++round) {
@@ -206,7 +206,7 @@ TEST(Tms32031Instructions, ConditionsAfterAComparison) {
 }
 
 TEST(Tms32031Instructions, ConditionsOfSingleFlags) {
-    // By condition, from 11 on: the flag it asks for, and whether it must be set.
+    // For each condition from 11 on: the flags that it tests, and whether one of them must be set.
     constexpr std::pair<uint32_t, bool> asked[] = {
         {0, true},        {flag_v, false}, {flag_v, true},    {flag_uf, false}, {flag_uf, true},
         {flag_lv, false}, {flag_lv, true}, {flag_luf, false}, {flag_luf, true}, {flag_z | flag_uf, true}};
@@ -263,7 +263,7 @@ TEST(Tms32031Instructions, Addresses) {
     }
 }
 
-// R0 to R3, AR0 and AR1 as distances into RAM, and the two words there.
+// R0 to R3, AR0 and AR1 as offsets into RAM, and the first two words of RAM.
 using Picture = std::array<double, 8>;
 
 Picture picture_after(uint32_t word, bool floats) {
