@@ -5,7 +5,7 @@
 //
 //   - calls skip() before every instruction, which returns the time that can be skipped, in whole rounds,
 //   - calls before_write() with the old value before the program changes a byte of memory,
-//   - calls disturb() for everything that a round may not have: accesses with effects elsewhere, events that
+//   - calls disturb() for anything that breaks the repetition: accesses with effects elsewhere, events that
 //     the program can notice, interrupts, and changes of memory or inputs from outside.
 //
 // Skipping leaves no trace: time, registers and memory are the same at every instruction that runs.
@@ -31,7 +31,7 @@ public:
     }
 
     // Call this before each instruction, at the time `now`. end() returns the time until which nothing
-    // happens, read(address) a byte of memory. `regs` changes only if it counts instructions.
+    // happens, and read(address) a byte of memory. Of `regs`, only the Z80's instruction counter R changes.
     template <class End, class Read>
     uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
         if (period_ == 0 && !closes_round(regs, now, read)) return 0;
@@ -53,8 +53,8 @@ private:
         return static_cast<uint8_t>((r & 0x80) | ((r + instructions) & 0x7F));
     }
 
-    // True if a round ends here. If none is found in time, the search begins again at the current
-    // instruction, and takes longer.
+    // True if a round ends here. If none ended within the window, the search begins again at this
+    // instruction, with a longer window.
     template <class Read>
     bool closes_round(const Registers& regs, uint64_t now, Read read) {
         if (steps_left_ == 0) {

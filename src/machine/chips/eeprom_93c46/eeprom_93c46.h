@@ -14,8 +14,8 @@ namespace ivra {
 
 // Differences between chips of this type.
 struct EepromQuirks {
-    bool low_byte_first = false;         // of a word, in `bytes`
-    bool write_all_only_clears = false;  // bits that are 0 stay 0
+    bool low_byte_first = false;         // each word's low byte comes first in `bytes`
+    bool write_all_only_clears = false;  // a write to all cells sets no bits
 };
 
 template <size_t size>
@@ -63,7 +63,7 @@ private:
     void run_extended_command(unsigned command);
     void give_bit();
     void take_data_bit(bool bit);
-    void write(bool all, uint16_t value);  // refused while writing is not enabled
+    void write(bool all, uint16_t value);  // does nothing while writing is disabled
     uint16_t load_cell(unsigned cell) const;
     void store_cell(unsigned cell, uint16_t value);
 
@@ -77,7 +77,7 @@ private:
     bool clock_ = false;
     bool words_ = false;
     bool write_enabled_ = false;
-    uint8_t bits_ = 0;  // transferred so far of a command or a cell
+    uint8_t bits_ = 0;  // bits of the command or cell transferred so far
     bool writes_all_ = false;
     bool data_out_ = true;
 };

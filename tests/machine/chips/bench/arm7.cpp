@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// Moves the volume of 64 voices and writes it to the sound chip, as the program of a sound board does all
+// Changes the volume of 64 voices and writes it to the sound chip, as the program of a sound board does all
 // day, in runs as long as a sample.
 inline BenchResult bench_arm7(const char* name, bool translates) {
     constexpr uint32_t program[] = {

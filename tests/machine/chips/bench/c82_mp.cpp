@@ -4,7 +4,7 @@
 
 namespace ivra {
 
-// Turns the points of a scene, while the other processors wait.
+// Rotates the points of a scene while the other processors wait.
 BenchResult bench_c82_mp() {
     C82BareBoard board;
     c82_programs::divide_points(board.chip);

@@ -7,8 +7,8 @@
 
 namespace ivra {
 
-// Walks a list of points, keeps a table of limits and reports each, as the main program of a game does all
-// day.
+// Walks a list of points, keeps a table of limits and reports each point, as the main program of a game does
+// all day.
 BenchResult bench_m68020() {
     constexpr uint16_t program[] = {
         0x0000, 0x8000, 0x0000, 0x0008,  //         stack and start

@@ -8,8 +8,8 @@
 
 namespace ivra {
 
-// Turns the points of a scene, divides them by their distance and sends them to the video, as the program of
-// a Gaelco 3D board does all day.
+// Rotates the points of a scene, divides them by their distance and sends them to the video hardware, as the
+// program of a Gaelco 3D board does all day.
 BenchResult bench_tms32031() {
     constexpr uint32_t program[] = {
         0x08700040,  //         ldi   0x40,dp
