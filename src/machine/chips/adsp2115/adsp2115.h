@@ -2,8 +2,8 @@
 //
 // A board builds a core on its Adsp2115Bus, puts the program into the core's memory, resets the core and runs
 // it for some cycles; an instruction takes one. The board raises interrupts between two runs. To have an idle
-// loop skipped, it sets `idle_address` to the loop's first instruction, and `idle` of the bus says when the
-// program waits there.
+// loop skipped, the board sets `idle_address` to the loop's first instruction, and Adsp2115Bus::idle() says
+// whether the program only waits there.
 #pragma once
 
 #include <array>
@@ -33,13 +33,13 @@ public:
     Adsp2115(const Adsp2115&) = delete;
 
     // --- What the board drives
-    void pulse_interrupt(Adsp2115Interrupt source);  // the line falls when the next run has started
+    void pulse_interrupt(Adsp2115Interrupt source);  // the line stays active until the next run has started
     uint16_t idle_address = no_address;
 
     // --- adsp2115.cpp
     void reset();  // memory and data registers keep their values
     void run(uint64_t count);
-    void end_run() { run_end_ = cycles_; }       // early, from within an access to the bus
+    void end_run() { run_end_ = cycles_; }       // ends the run early; for calls from the bus
     uint64_t cycles() const { return cycles_; }  // since construction
 
     template <class Visitor>
@@ -67,7 +67,7 @@ public:
     }
     void write_program(uint16_t address, uint32_t value);
 
-    void check_interrupts();  // takes one that is due; called whenever one may have become due
+    void check_interrupts();  // takes an interrupt that is due; called whenever one may have become due
     void pop_status();
 
 private:

@@ -145,13 +145,15 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Rounds the bits above the low 16 to the nearest value, or to the even one if `decider` is halfway.
+// Rounds the bits above the lowest 16 to the nearest value, or to the even one if the lowest 16 bits of
+// `decider` are 0x8000.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
 }
 
-enum class Result : uint8_t { Product, Sum, Difference };  // the product, MR plus it, or MR minus it
+// The product alone, MR plus the product, or MR minus the product.
+enum class Result : uint8_t { Product, Sum, Difference };
 enum class Factors : uint8_t { SignedSigned, SignedUnsigned, UnsignedSigned, UnsignedUnsigned };
 
 template <Factors factors>

@@ -15,14 +15,14 @@ public:
     virtual uint32_t read_program(uint16_t address) = 0;
     virtual void write_program(uint16_t address, uint32_t value) = 0;
 
-    // One of the 32 control registers has been written.
+    // Called after the program has written one of the 32 control registers.
     virtual void control_written(unsigned number, uint16_t value) = 0;
 
     // Serial ports 0 and 1: the program writes TX, or reads RX.
     virtual void autobuffer(unsigned port, uint16_t value) = 0;
     virtual uint16_t receive(unsigned port) = 0;
 
-    // Whether the loop at the core's idle address only waits, and nothing in the loop itself can end that.
+    // True if the loop at the core's idle address only waits, and can't end by itself.
     virtual bool idle() { return false; }
 };
 

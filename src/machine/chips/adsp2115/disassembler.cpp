@@ -26,7 +26,7 @@ std::string register_name(unsigned group, unsigned number) {
     return "imll"[number / 4] + std::to_string(4 * (group - 1) + number % 4);
 }
 
-// The registers that a generator works with.
+// The I and M registers that an address generator uses.
 std::string generator_text(unsigned first, uint32_t word) {
     return "i" + std::to_string(first + bits(word, 2, 2)) + ", m" + std::to_string(first + bits(word, 0, 2));
 }
@@ -36,7 +36,7 @@ constexpr std::array conditions{"eq", "ne",     "gt",  "le",  "lt", "ge",     "a
 std::string condition_text(unsigned condition) {
     return condition == condition_always ? "" : std::string("if ") + conditions[condition] + " ";
 }
-// DO names the condition under which a loop goes on.
+// A DO instruction contains the condition under which its loop goes on. The text names the opposite one.
 std::string end_text(unsigned condition) {
     return condition == condition_always ? "forever" : conditions[condition ^ 1];
 }
@@ -146,7 +146,7 @@ std::string write(std::string_view name, uint32_t word) {
 
 std::string adsp2115_disassemble(uint32_t word) {
     std::string text = write(adsp2115_instruction(word).name, word);
-    // A move without a computation stands alone.
+    // A move without a computation is written alone, without "nop".
     if (text.starts_with("nop, ")) text.erase(0, 5);
     if (text.ends_with(", nop")) text.erase(text.size() - 5);
     return text;

@@ -51,7 +51,7 @@ constexpr Adsp2115Computation computations[] = {
     {"a = ABS x", absolute},
 };
 
-// What the shifter does, by bits 11 to 14. In a name, s is the operand with its count, if the instruction
+// What the shifter does, by bits 11 to 14. In a name, s is the operand, with the count if the instruction
 // contains one.
 constexpr Adsp2115Shift shifts[] = {
     {"SR = LSHIFT s (HI)", shift_into_sr<lshift_high>},
@@ -86,11 +86,15 @@ void shift_immediate(Adsp2115& dsp, uint32_t word) {
     shift_by(dsp, word, word);
 }
 
-// Letters in names: o is a computation or a shift, c a condition with its IF, l the end of a loop. Registers:
-// p and q are data registers at bits 4 and 0, r and z those that an instruction with two loads fills; d, e
-// and g are of any group, h is an I register. Addresses: i comes from the first generator, j from the second,
-// k from the second for the latter of two loads, t and f from the instruction. n and w are numbers; b, u and
-// v are lists of changes to pins, modes and stacks.
+// What the small letters in a name stand for:
+//
+//     o        computation or shift              i     address from the first generator
+//     c        condition, with its IF            j     address from the second generator
+//     l        condition that ends a loop        k     the same, if there are two loads
+//     p, q     data registers at bits 4 and 0    t, f  address in the instruction
+//     r, z     data registers of two loads       n, w  number
+//     d, e, g  registers of any group            b     changes to pins
+//     h        I register                        u, v  changes to modes, and to stacks
 constexpr Adsp2115Instruction table[] = {
     {0xFF8000, 0x020000, "cb", change_pins},
     {0xFF8000, 0x028000, "IDLE", idle},

@@ -1,5 +1,5 @@
-// One table of ADSP-2115 instructions, and one for each kind of operation that they are combined with.
-// Execution and the disassembler read their rows.
+// The table of ADSP-2115 instructions, and the tables of the computations and shifts that they can contain.
+// Execution and the disassembler use the same rows.
 #pragma once
 
 #include <array>
@@ -33,7 +33,7 @@ const Adsp2115Instruction& adsp2115_instruction(uint32_t word);
 const Adsp2115Computation& adsp2115_computation(uint32_t word);
 const Adsp2115Shift& adsp2115_shift(uint32_t word);
 
-// The functions of the instructions by the upper 11 of 24 bits, which tell them apart.
+// The instructions' functions, by the upper 11 of their 24 bits.
 extern const std::array<Adsp2115Function, 2048> adsp2115_functions;
 
 }  // namespace ivra

@@ -60,7 +60,7 @@ inline constexpr uint8_t flag_ss = 1 << 7;  // the sign of EXP's operand
 
 // MSTAT
 inline constexpr uint8_t mode_second_bank = 1 << 0;
-inline constexpr uint8_t mode_reverse_bits = 1 << 1;  // of addresses of the first generator
+inline constexpr uint8_t mode_reverse_bits = 1 << 1;  // in addresses from the first generator
 inline constexpr uint8_t mode_keep_av = 1 << 2;
 inline constexpr uint8_t mode_saturate_ar = 1 << 3;
 inline constexpr uint8_t mode_integers = 1 << 4;  // factors are integers, not fractions
@@ -156,12 +156,12 @@ struct Adsp2115Registers {
     };
     Adsp2115Stack<uint32_t, 16> pc_stack;
     Adsp2115Stack<uint32_t, 4> count_stack;
-    Adsp2115Stack<uint32_t, 4> loop_stack;  // low 18 bits of DO: last address, 4 bits of condition
+    Adsp2115Stack<uint32_t, 4> loop_stack;  // low 18 bits of DO: last address, then 4 bits of condition
     Adsp2115Stack<Status, 4> status_stack;
 
     uint16_t pc;
     uint16_t loop_end;       // last address of the innermost loop
-    uint8_t loop_condition;  // under which that loop goes on
+    uint8_t loop_condition;  // the condition under which that loop goes on
     uint16_t cntr;
     Status status;
     uint8_t icntl;
@@ -182,11 +182,11 @@ struct Adsp2115Registers {
         status.mstat = value;
     }
 
-    // A buffer starts at a multiple of its length, rounded up to a power of two.
+    // A ring buffer starts at a multiple of its length, which is rounded up to a power of two.
     void set_base(unsigned number) {
         base[number] = i[number] & -static_cast<int32_t>(std::bit_ceil(static_cast<uint32_t>(l[number])));
     }
-    // The address in an I register, which then moves on by an M register.
+    // Returns the address in an I register, and then adds an M register to it.
     uint16_t next_address(unsigned i_number, unsigned m_number) {
         const int32_t address = i[i_number], start = base[i_number], length = l[i_number];
         int32_t next = address + m[m_number];
