@@ -1,4 +1,4 @@
-// An ADSP-2115 on a small board, which notes what reaches its bus.
+// An ADSP-2115 on a small board that logs the accesses to its bus.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +18,7 @@ public:
     void put(uint16_t address, std::initializer_list<uint32_t> words) {
         std::ranges::copy(words, &core.program[address]);
     }
-    // Runs one instruction, wherever the program stands.
+    // Runs one instruction, whatever pc was.
     void execute(uint32_t word) {
         core.regs.pc = 0x300;
         core.program[0x300] = word;

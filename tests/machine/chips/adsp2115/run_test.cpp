@@ -13,8 +13,8 @@ using namespace adsp2115;
 // The idle loop of a sound program: two numbers in memory say whether a buffer has to be filled, a third one
 // whether there is a command.
 struct SoundLoop {
-    uint32_t address, fill, command;  // the loop and what it calls
-    uint32_t numbers;                 // address of the first one
+    uint32_t address, fill, command;  // of the loop, and of the two routines that it calls
+    uint32_t numbers;                 // address of the first number
     uint32_t program[8];
 };
 constexpr SoundLoop sound_loops[] = {

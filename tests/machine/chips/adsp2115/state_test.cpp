@@ -89,7 +89,7 @@ TEST(Adsp2115State, IsRefusedWhenItWouldLeadAstray) {
                           {"PC", 5528, 0x4000}}) {
         auto bad = good;
         store_le<uint16_t>(&bad[c.place], c.value);
-        bad[4096] = 1;  // comes before all of these, and must not change either
+        bad[4096] = 1;  // a valid change to data, which must be refused along with the invalid value
         EXPECT_FALSE(restore_state(machine.core, bad)) << c.what;
         EXPECT_EQ(state_of(machine.core), good) << c.what;
     }
