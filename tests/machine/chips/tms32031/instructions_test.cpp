@@ -104,7 +104,7 @@ TEST(Tms32031Instructions, ShiftsLikeAWiderNumber) {
             machine.r(1) = count_word;
             machine.r(reg_st) = all_flags;
             run_one(machine, arithmetic ? 0x03800001 : 0x09800001);  // ash r1,r0; lsh r1,r0
-            // 64 bits of room below the number.
+            // The number is in the upper half, so the lower half catches the bits that are shifted out.
             const __int128 number = arithmetic ? __int128{static_cast<int32_t>(a)} : __int128{a};
             const __int128 wide = count < 0 ? number << 64 >> -count : number << count << 64;
             const auto value = static_cast<uint32_t>(wide >> 64);
