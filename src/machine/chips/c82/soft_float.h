@@ -1,6 +1,6 @@
 // The arithmetic of a TMS320C82's master processor with singles, doubles and 32-bit integers, bit by bit. It
 // follows IEEE 754, except that
-// - an invalid operation gives a NaN of ones, and so does a signalling NaN;
+// - an invalid operation or a signalling NaN gives a NaN whose bits are all 1;
 // - denormal operands and results may become zeros;
 // - overflows and underflows that a program handles itself keep their digits, with a wrapped exponent;
 // - accumulate() always rounds a single toward zero.

@@ -91,7 +91,7 @@ constexpr uint32_t scatter(uint32_t flags, unsigned lanes) {
     return moved & first_bits(lanes);
 }
 
-// A mask of the lowest `count` bits of each lane, modulo the lane's width.
+// A mask of the lowest bits of each lane: `count` of them, modulo the lane's width.
 constexpr uint32_t mask(uint32_t count, unsigned lanes, bool none_is_all) {
     const uint32_t low = count & (lane_width(lanes) - 1);
     const uint32_t ones = low == 0 && none_is_all ? lane_bits(lanes) : (1u << low) - 1;

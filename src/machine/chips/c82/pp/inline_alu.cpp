@@ -31,7 +31,7 @@ static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
     return static_cast<uint8_t>(half | (is_1 ? half >> distance : half << distance));
 }
 
-// The truth tables of the two numbers that the ALU adds. If it doesn't add, x is the result's.
+// The truth tables of the two numbers that the ALU adds. If it doesn't add, x is that of the result.
 struct Terms {
     uint8_t x, y;
 
@@ -212,7 +212,7 @@ void C82PpInlineForms::write_data_unit(const C82PpInstruction& i) {
     bind(done);
 }
 
-// Calls the table's function, for operations that are rare or long.
+// Calls the interpreter's function, for operations that are rare or long.
 template <void (*operation)(C82::Pp&, const C82PpInstruction&, bool)>
 void C82PpInlineForms::write_call(const C82PpInstruction& i) {
     const auto run = +[](C82::Pp& pp, const C82PpInstruction& instruction, uint32_t kept) {
@@ -231,7 +231,7 @@ void C82PpInlineForms::write_call(const C82PpInstruction& i) {
     for (const Gp64 kept : kept_over_it | std::views::reverse) pop(kept);
 }
 
-// Puts the lanes' flags into R8D if they are input A. Flags that rotate are left to the table's function.
+// Puts the lanes' flags into R8D if they are input A. Flags that rotate are left to the interpreter.
 void C82PpInlineForms::take_flags(const C82PpInstruction& i, Label& otherwise) {
     if (i.data_unit != DataUnit::Calculates || !uses_flags(i.parts.operation)) return;
     test(dword[rbx + static_cast<int64_t>(offsetof(C82PpRegisters, sr))], 1 << 6);

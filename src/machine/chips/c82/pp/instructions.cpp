@@ -202,7 +202,7 @@ struct Sum {
     enum : uint8_t {
         Plain,
         BySign,   // if source 1 is negative, inverts the first term where input a is 0
-        ByInput,  // the same, also for the carry; but if input a is flags, only XORs the carry with them
+        ByInput,  // like BySign, and also inverts the carry; if input a is flags, only XORs it with them
     } kind = Plain;
 };
 constexpr Sum sums[16] = {

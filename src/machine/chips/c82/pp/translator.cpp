@@ -160,7 +160,7 @@ const uint8_t* C82PpTranslator::code_behind(C82PpStop& stop) {
     auto& known = jump.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
-    // When a jump lets interrupts in, one may be due.
+    // A jump that lets interrupts in must always come here, since one may be due.
     if (code && (jump.interrupts_let_in || !(pc & interrupts_let_in))) known = {pc, code};
     return code;
 }

@@ -149,7 +149,7 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
             loops.ends[loop] = last(le_code, loop);
         }
     } else if (n == 3 || place < lrse_code) {
-        // belongs to no loop, or is only a counter
+        // the register belongs to no loop, or is only a counter
     } else if (place < ls_code) {
         loops.lctl = (loops.lctl & ~(15u << 4 * n)) | (8 | (n + 1)) << 4 * n;
         loops.starts[n] = address_behind(at.place.pc);
