@@ -11,22 +11,22 @@ class Buttons {
 public:
     void button_event(uint32_t button, bool down);
     bool is_held(uint32_t button) const;
-    bool is_down(uint32_t button) const;  // at this moment, ignored or not
-    void end_frame();                     // after the frame's controls were read
+    bool is_down(uint32_t button) const;  // pressed at this moment, even if ignored
+    void end_frame();                     // call this after the frame's controls were read
 
-    // Buttons pressed while this is on are ignored until released, as when another window is active. Buttons
-    // already held stay held.
+    // Buttons pressed while `ignored` is set are ignored until released, for example while another window is
+    // active. Buttons already held stay held.
     void ignore_presses(bool ignored) { ignores_presses_ = ignored; }
 
     // Buttons held now are ignored until released, for example after a menu that they steered.
     void ignore_held();
 
 private:
-    using Numbers = std::vector<uint32_t>;  // each once
+    using Numbers = std::vector<uint32_t>;  // without duplicates
 
     Numbers held_;
     Numbers pressed_;   // in this frame
-    Numbers released_;  // after they were pressed in this frame
+    Numbers released_;  // pressed and released in this frame
     Numbers ignored_;
     bool ignores_presses_ = false;
 };

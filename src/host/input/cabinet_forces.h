@@ -20,7 +20,7 @@ public:
 
     struct Felt {
         std::optional<int> wheel;         // up to full_force both ways; empty: no motor turns it
-        std::array<Rumble, 2> shaking{};  // of both players' pads
+        std::array<Rumble, 2> shaking{};  // for each player's pad
     };
 
     explicit CabinetForces(const Game& game);
@@ -40,7 +40,7 @@ private:
 
     uint16_t sound_ = 0;  // how hard sound shakes the seat now
     uint16_t jolt_ = 0;
-    std::array<int, 2> forces_{};  // of the last frame and the one before
+    std::array<int, 2> forces_{};  // in the last two frames, the newest first
     uint16_t steering_ = 0;
     std::array<double, 6> steering_moves_{};
     size_t next_move_ = 0;

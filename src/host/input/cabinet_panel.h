@@ -24,21 +24,21 @@ public:
     // Call this once a frame.
     CabinetInputs read(std::array<PlayerDevices, 2> players);
 
-    // One for each control of the table, even if the control is no lever.
+    // A lever for each control of the table, even if the control is not a lever.
     std::vector<Lever> levers() const;
 
 private:
     // An analog control follows the source that moved last: its keys, or one of its analog bindings.
     struct Source {
-        uint16_t value = 0;  // when it last drove the control, or appeared
+        uint16_t value = 0;  // its value when it last drove the control, or appeared
         bool was_there = false;
         bool was_seen = false;
     };
     struct Control {
         BoundControl bound;
-        bool was_pressed = false;     // a coin counts when it goes in
-        uint16_t key_value = 0;       // moves as long as a key is held
-        std::vector<Source> sources;  // first the keys
+        bool was_pressed = false;     // a coin counts once, when its key is pressed
+        uint16_t key_value = 0;       // where the control's keys have moved it
+        std::vector<Source> sources;  // the keys, then each analog binding
         size_t driver = 0;            // the source that it follows
         Lever lever;
     };

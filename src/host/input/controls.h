@@ -11,7 +11,7 @@
 //         controls.feed_back(board, shaking_sound.of(board));
 //     }
 //
-// It lives as long as the game runs. Devices can be plugged in and unplugged at any time.
+// A Controls object lives as long as the game runs. Devices can be plugged in and unplugged at any time.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -53,14 +53,14 @@ public:
 
     // The hotkey that the event triggers, unless the same key or button plays the game.
     std::optional<Hotkey> handle_event(const SDL_Event& event);
-    // The same in a menu, where nothing plays the game.
+    // Use this one in a menu, where keys and buttons do not play the game.
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
 
     // The player's hotkeys, except those whose keys play this game.
     const Hotkeys& hotkeys() const { return hotkeys_; }
     bool is_played_with(uint32_t key) const;
 
-    // Where the players see the picture that they point at.
+    // Where the window shows the picture that players point at.
     void set_picture(const PictureGeometry& shown) { shown_ = shown; }
 
     // The next frame's inputs. A key pressed since the last frame counts, even if already released.
@@ -82,7 +82,7 @@ public:
     // Whether the mouse plays the game and its cursor stays hidden: by the player's choice, or because
     // bindings need the mouse.
     bool is_cursor_hidden() const;
-    bool mouse_plays() const { return mouse_plays_; }  // by the bindings
+    bool mouse_plays() const { return mouse_plays_; }  // player 1's bindings use it
 
     std::vector<Lever> levers() const { return panel_->levers(); }
 
@@ -106,10 +106,10 @@ private:
     PlayerSettings player_settings_;
 
     Hotkeys hotkeys_;
-    bool mouse_plays_ = false;                    // by player 1's bindings
-    std::set<Binding> game_bindings_;             // that play the game
-    std::map<SDL_Scancode, uint32_t> down_keys_;  // as they were pressed: the layout may change
-    bool ignores_held_ = false;                   // from the next frame on
+    bool mouse_plays_ = false;                    // player 1's bindings use the mouse
+    std::set<Binding> game_bindings_;             // all that play the game
+    std::map<SDL_Scancode, uint32_t> down_keys_;  // key codes when pressed: the keyboard's layout may change
+    bool ignores_held_ = false;                   // ignore_held() is due in the next frame
 
     Devices devices_;
     Pointers pointers_;

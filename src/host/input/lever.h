@@ -12,14 +12,14 @@ namespace ivra {
 
 class Lever {
 public:
-    void read(const BoundControl& control, const PlayerDevices& devices);  // once a frame
+    void read(const BoundControl& control, const PlayerDevices& devices);  // call this once a frame
     size_t position() const { return position_; }
 
 private:
     size_t position_ = 0;
     std::array<bool, 2> was_shifted_{};
     std::vector<bool> was_chosen_;     // for each position
-    bool stands_in_position_ = false;  // because the player's own lever does
+    bool stands_in_position_ = false;  // the player's own lever holds it there
 };
 
 }  // namespace ivra

@@ -25,7 +25,7 @@ class OutputsServer {
 public:
     static constexpr uint16_t port = 8000;
     static constexpr size_t longest_wait = 16384;  // bytes; a client that leaves more unread is disconnected
-    static constexpr size_t most_clients = 32;     // one more disconnects the oldest
+    static constexpr size_t most_clients = 32;     // one more client disconnects the oldest
 
     OutputsServer(Descriptor listener, const Game& game);
     ~OutputsServer();  // sends the last line and closes the connections
@@ -47,15 +47,15 @@ private:
 
     void accept_clients();
     void send(const std::string& lines);
-    static bool serve(Client& client);  // false: to be disconnected
+    static bool serve(Client& client);  // false: disconnect the client
     std::string drive_line() const;
 
     const Descriptor listener_;
     const std::string game_;
     const std::vector<GameOutput> outputs_;
-    const uint32_t drive_board_;  // its first output; 0: none
+    const uint32_t drive_board_;  // number of its first output; 0: no drive board
 
-    std::vector<bool> on_;  // each output as last sent
+    std::vector<bool> on_;  // the state of each output that was last sent
     std::optional<uint8_t> drive_;
     std::vector<Client> clients_;
 };

@@ -19,11 +19,11 @@
 namespace ivra {
 
 struct PadState {
-    std::array<int16_t, 6> axes{};  // in SDL's order; the sticks outside their dead zone
-    uint16_t trigger_level = 1;     // from which a trigger counts as pressed
+    std::array<int16_t, 6> axes{};  // in SDL's order, after the sticks' dead zones were taken off
+    uint16_t trigger_level = 1;     // a trigger counts as pressed from this value on
     Buttons buttons;
     std::bitset<32> taken;    // buttons that were pressed for a hotkey
-    std::bitset<32> missing;  // that the pad lacks: the guide button is held instead
+    std::bitset<32> missing;  // buttons that the pad lacks: players hold the guide button instead
 };
 
 // The position of an axis for the game while another window is active: it can only return to its rest.
@@ -40,11 +40,11 @@ using WheelParts = std::array<std::optional<Binding>, 6>;
 struct JoystickState {
     std::string guid;
     std::vector<std::optional<JoystickAxis>> axes;  // empty: it has not moved yet
-    Buttons buttons;                                // and the hats' directions, see hat_button()
+    Buttons buttons;                                // also the hats' directions, see hat_button()
     WheelParts wheel_parts;
 };
 
-// A hat's four directions are buttons after all others.
+// The number of a hat's direction among the buttons. All hats follow the real buttons.
 uint32_t hat_button(uint32_t hat, Binding::Part direction);
 
 struct PlayerDevices {

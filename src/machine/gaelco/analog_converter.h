@@ -25,7 +25,7 @@ public:
         clocks_ = 0;
         shift_ = taken_;
     }
-    uint8_t data() const {  // of channel 0 in bit 0
+    uint8_t data() const {  // a bit of each channel, channel 0 in bit 0
         return static_cast<uint8_t>(shift_[0] >> 7 | shift_[1] >> 7 << 1 | shift_[2] >> 7 << 2 |
                                     shift_[3] >> 7 << 3);
     }

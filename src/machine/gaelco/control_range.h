@@ -11,7 +11,7 @@
 
 namespace ivra {
 
-// Empty when the highest value lies below the lowest.
+// Empty if the highest value is below the lowest.
 struct ControlRange {
     int32_t lowest = 0, highest = 0;
 

@@ -27,11 +27,11 @@ public:
     };
     explicit FixedButtons(const Ports& ports) : ports_(ports) {}
 
-    void press(const CabinetInputs& cabinet, PortInputs& inputs);  // once a frame
+    void press(const CabinetInputs& cabinet, PortInputs& inputs);  // call this once a frame
 
 private:
     const Ports ports_;
-    uint32_t coin_frames_ = 0;  // for which the coin's switch stays closed
+    uint32_t coin_frames_ = 0;  // until the coin's switch opens again
 };
 
 }  // namespace ivra

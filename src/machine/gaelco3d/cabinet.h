@@ -24,7 +24,7 @@ public:
     void run_until(uint64_t time);  // in cycles of the kick chips
 
     // --- The main processor's registers, after run_until() with the current time
-    uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed one is a 1
+    uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
     uint8_t analog_bits() const;                // four: one of each channel, or of each player's kick
     void set_output(unsigned number, bool on);  // 0 to 7; numbers 5 and 6 also clock the analog bits
 
@@ -42,7 +42,7 @@ public:
 
 private:
     struct Stick {
-        std::optional<uint8_t> side, forward;  // channels
+        std::optional<uint8_t> side, forward;  // channels of the stick's axes
         StickKick kick{};
     };
 
@@ -51,7 +51,7 @@ private:
     const Game& game_;
     const Kind& kind_;
     std::optional<KickChips> kicks_;
-    std::array<Stick, 2> sticks_;  // of both players
+    std::array<Stick, 2> sticks_;  // one for each player
 
     FixedButtons buttons_;
     PortInputs inputs_;

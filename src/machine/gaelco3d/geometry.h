@@ -4,7 +4,7 @@
 //   400000-7FFFFF  its data ROM
 //   C00000-C00007  out: polygons, to the video
 //
-// The main processor holds it in reset until its program is in the shared RAM, and drives its INT0.
+// The main processor holds the TMS32031 in reset until the program is in the shared RAM, and drives its INT0.
 #pragma once
 
 #include <cstdint>

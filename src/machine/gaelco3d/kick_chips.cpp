@@ -7,7 +7,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-constexpr uint8_t clock_pin = 4, data_pin = 1;  // of port B
+constexpr uint8_t clock_pin = 4, data_pin = 1;  // pins of port B
 
 std::array<uint16_t, KickChips::program_words> words_of(std::span<const uint8_t> bytes) {
     std::array<uint16_t, KickChips::program_words> words;

@@ -20,9 +20,9 @@ public:
     KickChips(std::span<const uint8_t> program, bool skips_waiting);
 
     void set_sensors(unsigned player, const StickKick::Sensors& sensors);
-    void run_until(uint64_t time);  // in their cycles, since they were switched on
+    void run_until(uint64_t time);  // in cycles of the chips since power-on
     void set_clock(bool level);
-    uint8_t data() const;  // of player 1 in bit 1, of player 2 in bit 0
+    uint8_t data() const;  // player 1's line in bit 1, player 2's in bit 0
 
     std::array<uint16_t, program_words> program;
     std::array<Pic16c71, 2> chips;

@@ -10,12 +10,12 @@ namespace ivra::gaelco3d {
 
 struct Kind {
     std::string_view name;  // `mach` in the games list
-    bool has_68000;         // in place of the 68020
-    uint32_t main_clock;    // Hz, of that processor
+    bool has_68000;         // instead of the 68020
+    uint32_t main_clock;    // Hz, of the 68000 or the 68020
     uint32_t geometry_clock;
-    PortBit service, test;  // where these buttons are read
+    PortBit service, test;  // the ports of these buttons
     unsigned analog_channels;
-    bool has_kick_chips;  // two PIC16C71s in place of the analog converter
+    bool has_kick_chips;  // two PIC16C71s instead of the analog converter
     bool has_woofer;
 };
 

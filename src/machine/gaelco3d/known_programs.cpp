@@ -16,7 +16,7 @@ constexpr uint16_t add_word = 0xD079, multiply_word = 0xC1F9;
 constexpr uint16_t test_word = 0x4A79, clear_byte = 0x4239, call = 0x4EB9;
 constexpr uint16_t store_byte = 0x13FC, store_word = 0x33FC,
                    store_long = 0x23FC;        // a number comes before the address
-constexpr uint16_t test_bit_of_byte = 0x0839;  // here, too
+constexpr uint16_t test_bit_of_byte = 0x0839;  // a number comes before the address, too
 constexpr uint16_t compare_word = 0x0C40, set_status = 0x46FC, divide_by_16 = 0xE880, go_back = 0x4E75;
 constexpr uint8_t branch_if_equal = 0x67;
 
@@ -45,7 +45,7 @@ uint32_t long_at(Program program, size_t at) {
     return load_be<uint32_t>(&program[at]);
 }
 
-// The only address at which the test holds. Empty if there are several.
+// The only address at which the test holds. Empty if there are none or several.
 template <class Test>
 std::optional<size_t> find_only(Program program, Test test) {
     std::optional<size_t> found;
@@ -196,7 +196,7 @@ std::optional<ForceVariables> find_force_variables(Program program) {
 
 std::optional<RangeRecord> find_range_record(Program program) {
     struct Row {
-        uint32_t start, set_up;  // functions
+        uint32_t start, set_up;  // addresses of functions
         RangeRecord record;
     };
     static constexpr std::array<Row, 3> rows = {{

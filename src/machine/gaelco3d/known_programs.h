@@ -1,5 +1,5 @@
 // What the board knows of single programs: their idle loops, and where they keep variables that the board
-// uses. Unknown programs run, too, but take more of the host's time, and have no such help.
+// uses. Unknown programs run slower, and without the features that need these variables.
 #pragma once
 
 #include <array>
@@ -11,13 +11,13 @@
 
 namespace ivra::gaelco3d {
 
-using Program = std::span<const uint8_t>;  // of the main processor, a word's high byte first
+using Program = std::span<const uint8_t>;  // the main processor's, with a word's high byte first
 
 // The loop in which the main program waits for interrupts.
 struct MainLoop {
     enum class Test : uint8_t { Counters, Count, Bit, Word };
 
-    uint32_t address;   // of its first instruction
+    uint32_t address;   // of the loop's first instruction
     Test test;          // how to see that the program goes on waiting
     uint32_t flag = 0;  // the variable that the test looks at
     uint32_t job = 0;   // a second such variable
@@ -44,7 +44,7 @@ std::optional<MainLoop> find_68000_loop(Program program);
 // The loop in which the sound program waits for commands.
 struct SoundLoop {
     uint16_t address;
-    uint8_t counters;  // address of the variables that show it, in the chip's own memory
+    uint8_t counters;  // address of the variables that the loop checks, in the chip's own memory
 
     bool waits(std::span<const uint16_t> data) const;
     bool operator==(const SoundLoop&) const = default;
@@ -68,8 +68,8 @@ std::optional<ForceVariables> find_force_variables(Program program);
 struct RangeRecord {
     static constexpr uint32_t valid = 0x00FEA000;
 
-    uint32_t entries;  // four, of four bytes: anything, lowest, highest, middle
-    uint32_t marker;   // a long, `valid` once they are set up
+    uint32_t entries;  // of four entries with four bytes each: any value, lowest, highest, middle
+    uint32_t marker;   // of a long, which is `valid` once the entries are set up
 
     bool operator==(const RangeRecord&) const = default;
 };

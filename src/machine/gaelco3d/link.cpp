@@ -40,7 +40,7 @@ uint8_t LinkPort::read_data() {
 void LinkPort::write_data(uint8_t value) {
     sent_ = value;
     no_byte_waits_ = false;
-    interrupt_ = true;  // also when a byte has left
+    interrupt_ = true;  // a sent byte causes an interrupt, too
     under_way_.has_written = true;
     send(byte_word | (own_line_ ? line_word : 0) | value);
 }
@@ -78,7 +78,7 @@ void LinkPort::begin_frame() {
     take_words();
     while (under_way_.neighbour_runs && under_way_.frames_ahead > 1) {
         if (GaelcoLink::Clock::now() >= end || !cable_->wait_for_word(end)) {
-            under_way_.neighbour_runs = false;  // until it is heard again
+            under_way_.neighbour_runs = false;  // until its next frame arrives
             under_way_.frames_ahead = 0;
         }
         take_words();
@@ -103,8 +103,8 @@ void LinkPort::take_word(LinkWord word) {
     const unsigned sender = word.value >> sender_place;
     if (number_ != 0 && sender == number_) return;  // the word has gone round the ring
     if (word.value & frame_word) {
-        // During a pause of this cabinet the neighbour sends many frames. -1 at least, so that this cabinet
-        // soon waits for it again.
+        // The neighbour may send many frames while this cabinet is paused. The limit of -1 lets this cabinet
+        // soon wait for it again.
         under_way_.frames_ahead = under_way_.neighbour_runs ? std::max(under_way_.frames_ahead - 1, -1) : 0;
         under_way_.neighbour_runs = true;
         return;

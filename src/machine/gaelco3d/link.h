@@ -1,10 +1,10 @@
 // The serial port to other cabinets: one byte per interrupt, and a line that each cabinet can hold low.
 //
-// The cabinets exchange words. All but the first one of a ring pass on the words of others:
+// The cabinets exchange words. All except the first cabinet of a ring pass on the words of others:
 //
 //   bits 12-15  the sender's number
 //   bit 10      a frame has ended; its number is in bits 0 to 7. It only keeps the cabinets together
-//   bit 9       the sender's line. While it is low, its words wait for the one that raises it
+//   bit 9       the sender's line. While it is low, the sender's words wait for the word that raises it
 //   bit 8       a byte, in bits 0 to 7
 //
 // The board checks interrupt() after each call.
@@ -44,7 +44,7 @@ public:
     void visit_state(Visitor& v) {  // 8 bytes
         v(no_byte_waits_, interrupt_, loops_back_, own_line_, all_lines_, received_, sent_, status_seen_);
     }
-    void state_loaded();  // what was under way is lost
+    void state_loaded();  // words that were under way are lost
 
 private:
     static constexpr unsigned most_cabinets = 16;
@@ -60,20 +60,20 @@ private:
 
     bool interrupt_ = false;
     bool no_byte_waits_ = true;
-    bool status_seen_ = true;  // since the last byte was read; the next byte comes only then
+    bool status_seen_ = true;  // since the last byte was read; otherwise the next byte waits
     bool loops_back_ = false;
     bool own_line_ = true, all_lines_ = true;
     uint8_t received_ = 0, sent_ = 0;
 
-    // What is not in a state.
+    // Not part of a state.
     struct UnderWay {
         bool has_written = false;  // the program has sent a byte; earlier words are dropped
         std::array<bool, most_cabinets> low_lines{};
-        std::array<LinkWords, most_cabinets> unfinished;  // by sender, while its line is low
+        std::array<LinkWords, most_cabinets> unfinished;  // by sender, while the sender's line is low
         LinkWords received;
 
         bool neighbour_runs = false;
-        int frames_ahead = 0;  // of the neighbour
+        int frames_ahead = 0;  // how far this cabinet is ahead of the neighbour
     };
     UnderWay under_way_;
 };

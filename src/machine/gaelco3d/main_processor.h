@@ -3,14 +3,14 @@
 //   000000-1FFFFF  program
 //   400000-40FFFF  palette: a word for each of 32,768 colours, 5 bits each of red, green and blue
 //   510000-5101FF  registers, below
-//   FE0000-FFFFFF  the RAM that it shares with the TMS32031: 64 KiB, and the same again
+//   FE0000-FFFFFF  the RAM that it shares with the TMS32031: 64 KiB, mirrored once
 //
 // Registers that are read, in longs:
 //
 //   51000C, 51001C, 51003C  high word: switches, of which closed ones read 0
 //   51002C                  high word: a bit of each analog control, four switches, ones
 //   510040                  low byte: the sound board's status
-//   510100                  high word: ones, the EEPROM's inverted data in bit 2, the link's status below
+//   510100                  high word: ones; bit 2: inverted EEPROM data; bits 0 and 1: the link's status
 //                           low byte: the byte from the link
 //
 // Registers that are written, a byte each:
@@ -49,7 +49,7 @@ namespace ivra::gaelco3d {
 
 class MainProcessor : private M68020Bus, private M68000Bus {
 public:
-    // The parts behind its registers.
+    // The parts that the processor reaches through its registers.
     struct Neighbours {
         Ram& shared_ram;
         Video& video;
@@ -67,7 +67,7 @@ public:
     void run_until(uint64_t time);  // the last instruction may end later
     uint64_t time() const { return kind_.has_68000 ? m68000_.cycles : m68020_.cycles; }
     void begin_vertical_blank();
-    void update_interrupt();  // after each change of the link's interrupt
+    void update_interrupt();  // call this after each change of the link's interrupt
 
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
@@ -79,7 +79,7 @@ public:
         return state.part(m68020_, time_is_sound);
     }
     template <class Visitor>
-    void visit_registers(Visitor& v);  // 25 bytes, also of its neighbours
+    void visit_registers(Visitor& v);  // 25 bytes, with some of the neighbours' registers
     Ram& palette() { return palette_; }
     void state_loaded();
 

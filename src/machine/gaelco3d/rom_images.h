@@ -14,7 +14,7 @@ struct RomImages {
     static constexpr size_t program_bytes = 2 << 20, geometry_words = 4 << 20;
     static constexpr size_t texture_chip_bytes = 4 << 20, texture_mask_bytes = 512 << 10;
 
-    explicit RomImages(const Game& game);  // which must outlive them
+    explicit RomImages(const Game& game);  // the game must outlive the images
 
     // Widescreen patches change these two.
     ZeroedVector<uint8_t> program;         // in the main processor's order: a word's high byte first

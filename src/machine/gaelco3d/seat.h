@@ -1,4 +1,4 @@
-// Games that link cabinets keep the number of their own one, the seat, among the settings in the EEPROM.
+// A game that links cabinets keeps the number of its own cabinet, the seat, among the settings in its EEPROM.
 #pragma once
 
 #include <cstdint>

@@ -11,7 +11,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-constexpr uint64_t stop = ~uint64_t{0};  // as the time to run until
+constexpr uint64_t stop = ~uint64_t{0};  // a value of allowed_ that ends the thread
 
 constexpr uint16_t rom_bank_words = 0x2000, main_processor = 0x2000;
 
@@ -19,7 +19,7 @@ uint8_t byte_at(std::span<const uint8_t> rom, size_t at) {
     return at < rom.size() ? rom[at] : 0;
 }
 
-// The chip loads its program itself: three bytes a word, each with an empty one behind it.
+// The chip loads its program itself: three bytes a word, each followed by an unused one.
 void load_program(std::span<const uint8_t> rom, std::array<uint32_t, 0x400>& program) {
     const size_t words = std::min<size_t>(8 * byte_at(rom, 6) + 8, program.size());
     for (size_t i = 0; i < words; ++i)
@@ -56,7 +56,7 @@ void SoundBoard::run_until(uint64_t time) {
 }
 
 void SoundBoard::catch_up() {
-    constexpr int looks = 200;  // before this thread sleeps, too
+    constexpr int looks = 200;  // before this thread sleeps until the board is done
     allowed_ = asked_;
     allowed_.notify_one();
     for (int look = 0; look < looks && done_ != asked_; ++look) _mm_pause();
@@ -83,7 +83,7 @@ void SoundBoard::run_core(uint64_t time) {
 }
 
 void SoundBoard::state_loaded() {
-    asked_ = core_.cycles();  // which may lie in the past
+    asked_ = core_.cycles();  // may be earlier than before
     catch_up();
 }
 

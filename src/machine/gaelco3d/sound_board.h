@@ -1,11 +1,11 @@
 // The sound board: an ADSP-2115, and the serial port that carries its samples to the amplifiers. What the
-// processor sees beside its own memory, in words of 16 bits:
+// processor sees besides its own memory, in words of 16 bits:
 //
 //   0000-1FFF  a bank of the sound ROM; writing to 0000 or 0001 chooses it
 //   2000       in: the main processor's command. out: the status for it
 //
-// The board runs on a thread of its own. The main processor's side only says how far, and waits when it needs
-// a result:
+// The board runs on a thread of its own. The main processor's side only says how far the board may run, and
+// waits when it needs a result:
 //
 //     sound.begin_frame(false);
 //     sound.run_until(time);          // returns at once
@@ -30,15 +30,15 @@
 namespace ivra::gaelco3d {
 
 struct SoundSetup {
-    std::span<const uint8_t> rom;  // with the program
-    bool has_woofer = false;       // it takes one of the four channels
+    std::span<const uint8_t> rom;  // contains the program
+    bool has_woofer = false;       // the woofer takes one of the four channels
     double woofer_cutoff = 0;      // Hz
     bool skips_waiting = true;
 };
 
 class SoundBoard : private Adsp2115Bus {
 public:
-    // Serial port 1 sends a buffer again and again: every `step`th word, from where an I register points.
+    // Serial port 1 sends a buffer again and again: every `step`th word, starting where an I register points.
     struct SerialPort {
         bool on;
         uint64_t period, due;  // cycles
@@ -47,7 +47,7 @@ public:
         uint16_t step;
         uint16_t length;
 
-        unsigned groups() const { return length / (4U * step); }  // a sample for each of four channels
+        unsigned groups() const { return length / (4U * step); }  // of four samples, one for each channel
         bool is_in_time(uint64_t now) const;  // false: it would send without end, or not for ages
     };
 
@@ -115,10 +115,10 @@ private:
     uint8_t command_ = 0, status_ = 0;
     SerialPort port_{};
     bool silent_ = false;
-    std::vector<int16_t> main_, second_, woofer_;  // the last one is mono
+    std::vector<int16_t> main_, second_, woofer_;  // woofer_ is mono
     LowPass woofer_filter_;
 
-    uint64_t asked_ = 0;                            // the time to run until
+    uint64_t asked_ = 0;                            // how far the board is to run
     std::atomic<uint64_t> allowed_ = 0, done_ = 0;  // how far the thread may run, and has run
     std::thread thread_;
 };

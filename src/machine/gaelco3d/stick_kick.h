@@ -21,10 +21,10 @@ private:
     Sensors kick();
 
     Sensors sensors_ = {rest, rest, rest};
-    float pull_ = 0;                  // the farthest recent one
-    float push_ = 0, push_side_ = 0;  // at the farthest point
+    float pull_ = 0;                  // the farthest recent pull
+    float push_ = 0, push_side_ = 0;  // the farthest point of this push
     uint32_t push_frames_ = 0, hold_frames_ = 0, still_frames_ = 0;
-    bool kicked_ = false;  // and the stick has not come back yet
+    bool kicked_ = false;  // the stick has not come back since the last kick
 };
 
 }  // namespace ivra::gaelco3d

@@ -8,7 +8,7 @@
 namespace ivra::gaelco3d {
 
 namespace {
-constexpr int strongest = 74;  // that programs ask for
+constexpr int strongest = 74;  // the strongest force that programs ask for
 }  // namespace
 
 void WheelMotor::write(bool low_byte, uint8_t value, const Ram& ram) {

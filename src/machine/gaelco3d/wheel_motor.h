@@ -37,7 +37,7 @@ private:
 
     uint32_t air_frames_ = 0;
     bool left_off_road_ = false;                           // the car took off beside the road
-    std::optional<std::pair<uint16_t, uint16_t>> rumble_;  // of the slow and the fast motor
+    std::optional<std::pair<uint16_t, uint16_t>> rumble_;  // for a pad's slow and fast motor
 };
 
 }  // namespace ivra::gaelco3d

@@ -34,7 +34,7 @@ public:
     Bus(const Parts& parts, bool verbose) : parts_(parts), verbose_(verbose) {}
 
     const std::array<uint8_t, 8>& sound_latch() const { return sound_latch_; }
-    Eeprom93c66 eeprom{C82::clock_hz / 250};  // cycles of a write
+    Eeprom93c66 eeprom{C82::clock_hz / 250};  // cycles that a write takes
 
     // How often the program asked whether the 3D chip has work left, and how often the chip had.
     uint64_t status_reads() const { return status_reads_; }
@@ -99,7 +99,7 @@ private:
     std::array<std::pair<const char*, uint32_t>, 8> told_{};  // the last accesses that found nothing
     size_t told_count_ = 0;
     uint64_t status_reads_ = 0, busy_reads_ = 0;
-    uint64_t doublewords_ = 0;  // given to the 3D chip
+    uint64_t doublewords_ = 0;  // sent to the 3D chip so far
     std::array<uint64_t, 12> packet_{};
     uint32_t packet_address_ = 0;
 };

@@ -17,18 +17,18 @@ public:
     explicit Cabinet(const Game& game) : game_(game) {}
 
     void begin_frame(const CabinetInputs& inputs);
-    void end_frame(double jolt);  // of the game's vehicle: up to 63.5, in either direction
+    void end_frame(double jolt);  // `jolt`: of the game's vehicle, up to 63.5 in either direction
 
     // --- The chip's ports
-    uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed one is a 1
-    uint8_t analog_bits() const;  // of both channels; 1 while the converter is not selected
+    uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
+    uint8_t analog_bits() const;  // a bit of each channel; both are 1 while the converter is off
     void write_lines(uint16_t lines);
     void write_wheel(uint16_t force) { wheel_ = static_cast<int8_t>(force); }
 
     // --- What the player sees and feels
     std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }
     std::optional<int> wheel_force() const;
-    int wheel_drive() const { return wheel_; }  // as the program gives it
+    int wheel_drive() const { return wheel_; }  // as the program wrote it
     std::optional<std::pair<uint16_t, uint16_t>> rumble() const;
 
     template <class Visitor>

@@ -8,7 +8,7 @@
 
 namespace ivra::rollext {
 
-// Writes the chosen cabinet's setting, and resets that of one that was chosen before.
+// Writes the setting for the chosen cabinet, and resets the setting of a cabinet that was chosen before.
 void write_cabinet(std::span<uint8_t> eeprom, const Game& game);
 
 }  // namespace ivra::rollext

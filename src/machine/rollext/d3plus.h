@@ -29,7 +29,7 @@ namespace ivra::rollext {
 class D3plus {
 public:
     static constexpr uint64_t never = ~uint64_t{0};
-    static constexpr uint64_t packet_cycles = 1024;  // between two packets
+    static constexpr uint64_t packet_cycles = 1024;  // cycles from one packet to the next
 
     // With a prefix, the board draws every picture, and writes it to a file whose name begins with the
     // prefix.
@@ -74,10 +74,10 @@ private:
     static constexpr uint32_t most_packets = fifo_size / 12;
     static constexpr size_t most_markers = 16;
 
-    // The end of a picture that is still to be taken.
+    // The end of a picture that waits for the packets before it.
     struct Marker {
-        uint8_t packets;  // before it
-        uint32_t frame;   // in which it came
+        uint8_t packets;  // packets that the end still waits for
+        uint32_t frame;   // the frame in which the end came
 
         template <class Visitor>
         void visit_state(Visitor& v) {
@@ -98,7 +98,7 @@ private:
     uint32_t first_ = 0, whole_ = 0;
     Packet unfinished_{};
     uint32_t unfinished_words_ = 0;
-    bool is_losing_ = false;  // the unfinished one, which did not fit
+    bool is_losing_ = false;  // the unfinished packet did not fit, and is lost
     uint64_t next_take_ = 0;
     std::vector<Marker> markers_;
 
@@ -108,10 +108,10 @@ private:
     PaletteSnapshot palette_now_;  // empty: the palette has changed
     TableSnapshot table_now_;
 
-    Scene next_;  // its pieces are still coming
+    Scene next_;  // the next picture: its pieces are still coming
     std::shared_ptr<const Scene> shown_;
-    uint32_t frame_ = 0, first_frame_ = 0;  // now, and when the next picture began
-    uint64_t pictures_ = 0;                 // that have ended
+    uint32_t frame_ = 0, first_frame_ = 0;  // the current frame, and the one in which the next picture began
+    uint64_t pictures_ = 0;                 // pictures that have ended
 
     const std::string picture_prefix_;
     HostDrawingChoice drawing_choice_{"Rolling Extreme's", texture_rows};

@@ -1,4 +1,4 @@
-// The board's own drawing of a picture, pixel by pixel as the 3D chip does it, on threads of its own.
+// Draws the board's own pictures, pixel by pixel as the 3D chip does, on threads of its own.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +31,7 @@ private:
     void start(const std::shared_ptr<const Scene>& scene);
     void wait();
 
-    PaintedScene painted_;  // or being painted
+    PaintedScene painted_;  // the last one painted, or the one being painted
     std::shared_ptr<PixelScene> picture_;
     std::vector<Painter> painters_;
 };

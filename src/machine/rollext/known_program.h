@@ -9,7 +9,7 @@
 
 namespace ivra::rollext {
 
-// Sets how many columns of the picture the program fills, unless the program has not set them up yet.
+// Sets how many columns of the picture the program fills, once the program itself has set a number.
 void set_picture_width(std::span<uint8_t> ram, uint32_t columns);
 
 // How hard the vehicle is shaken: up to 63.5 in either direction, and sometimes beyond.

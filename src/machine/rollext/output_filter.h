@@ -18,7 +18,7 @@ inline constexpr FilterStages woofer_stages = {4700, 1e-9, 56000, 8.2e-9, 56000,
 
 class OutputFilter {
 public:
-    OutputFilter(const FilterStages& stages, double rate);  // samples a second
+    OutputFilter(const FilterStages& stages, double rate);  // `rate`: samples per second
 
     int16_t filter(int16_t sample);
 

@@ -19,11 +19,11 @@ inline constexpr uint32_t black = 0xFF000000;
 struct PaintedScene {
     struct Palette {
         PaletteSnapshot of;
-        std::vector<uint32_t> colours;  // as pixels
+        std::vector<uint32_t> colours;  // in the format of pixels
     };
     std::shared_ptr<const Scene> scene;
     std::vector<Palette> palettes;
-    std::vector<PieceOutline> outlines;  // of its pieces
+    std::vector<PieceOutline> outlines;  // of the scene's pieces
 };
 
 class PictureStrip {
@@ -49,9 +49,9 @@ private:
     static constexpr size_t size = size_t{rows} * picture_columns;
     int32_t top_ = 0;
     std::span<uint32_t> pixels_;
-    std::array<double, size + 2> depths_;           // two are read at once
-    std::array<double, size + 2> unsorted_depths_;  // of those pieces that are not sorted
-    std::array<uint32_t, size> before_late_;        // what late pieces are mixed with
+    std::array<double, size + 2> depths_;           // two more, because two are read at once
+    std::array<double, size + 2> unsorted_depths_;  // only of pieces that are not sorted
+    std::array<uint32_t, size> before_late_;        // the pixels that late pieces are mixed with
 };
 
 }  // namespace ivra::rollext

@@ -14,7 +14,7 @@ struct Columns {
     int32_t first = 0, end = 0;
 
     bool empty() const { return first >= end; }
-    size_t count() const { return static_cast<size_t>(end - first); }  // call this only if not empty
+    size_t count() const { return static_cast<size_t>(end - first); }  // only for a range that is not empty
     bool operator==(const Columns&) const = default;
 };
 
@@ -23,12 +23,12 @@ public:
     PieceOutline(const Piece& piece, const Clip& clip);
 
     int32_t top() const { return top_; }        // y of the highest row
-    int32_t bottom() const { return bottom_; }  // and of the lowest; above top() if there is no row
+    int32_t bottom() const { return bottom_; }  // y of the lowest row; above top() if there is no row
     Columns in_row(int32_t y) const;
 
 private:
     struct Edge {
-        double x, y;  // where it begins
+        double x, y;  // where the edge begins
         double across, up;
         double low, high;
     };

@@ -40,12 +40,12 @@ namespace ivra {
 namespace rollext {
 struct Options {
     bool verbose = false;
-    bool keep_range = false;          // that a game has seen of its wheel
-    bool tell_outputs = false;        // when they change
-    std::string picture_trace = {};   // files; empty: none
+    bool keep_range = false;          // keeps the range that a game has seen of its wheel
+    bool tell_outputs = false;        // prints the outputs when they change
+    std::string picture_trace = {};   // the traces' files; empty: no trace
     std::string sound_trace = {};     //
-    std::string picture_prefix = {};  // of files with the 3D chip's own pictures
-    bool statistics = false;          // where the host's time goes
+    std::string picture_prefix = {};  // for the names of files with the 3D chip's own pictures
+    bool statistics = false;          // measures where the host's time goes
 };
 
 struct TimedParts {

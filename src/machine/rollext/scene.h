@@ -1,6 +1,6 @@
 // A picture of the 3D chip before it is drawn: its pieces, and the memories as each piece found them.
 //
-// It counts from near the picture's middle: the pixel in column c of row r lies at x = c - 256, y = 192 - r.
+// Coordinates count from near the picture's middle: column c of row r is at x = c - 256, y = 192 - r.
 #pragma once
 
 #include <array>
@@ -30,7 +30,7 @@ inline constexpr uint32_t table_rows = 2048, table_row_bytes = 256;
 
 // A value that changes evenly over the picture.
 struct Plane {
-    float x, y, middle;  // what a step to the right and one up add, and the value where both are 0
+    float x, y, middle;  // change per column to the right, change per row up, value at x = y = 0
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -42,7 +42,7 @@ struct Plane {
 struct Clip {
     int16_t left = leftmost, right = rightmost, low = -192, high = topmost;
 
-    // The clip in a picture with more columns on each side. A clip of the full width covers these, too.
+    // The clip in a picture with more columns on each side. A clip of the full width grows with it.
     Clip widened(uint32_t columns) const {
         if (left != leftmost || right != rightmost) return *this;
         return {static_cast<int16_t>(left - static_cast<int32_t>(columns)),
@@ -70,16 +70,16 @@ struct Piece {
     std::array<Corner, 4> corners{};
     uint8_t corner_count = 3;
     Plane u{}, v{}, q{};           // u and v divided by q are the texel's column and row
-    uint32_t depth = 0;            // divided by q, too
-    uint16_t column = 0, row = 0;  // of texel 0, 0 in the sheet
+    uint32_t depth = 0;            // divided by q it is the pixel's depth
+    uint16_t column = 0, row = 0;  // where texel 0, 0 is in the sheet
     uint8_t palette_row = 0;
     uint8_t opacity = 0;     // 0: it hides what is behind it; 1 to 15: the share that is mixed in
     bool is_sorted = false;  // by depth
     Clip clip;
-    uint8_t palette = 0, table = 0;  // which of the scene's
+    uint8_t palette = 0, table = 0;  // indices into the scene's palettes and tables
 
     bool is_flat() const { return q.x == 0 && q.y == 0; }
-    // Drawn after all others. The flat ones, panels, come last.
+    // Drawn after all others. Flat pieces, the panels, come last.
     bool is_late() const { return is_sorted && opacity != 0; }
 
     template <class Visitor>

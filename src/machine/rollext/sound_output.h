@@ -1,4 +1,4 @@
-// The sound latch's four channels behind their filters: two for the speakers, and two for woofers.
+// The sound latch's four channels after their filters: two for the speakers, and two for woofers.
 #pragma once
 
 #include <array>

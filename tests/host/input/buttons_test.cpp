@@ -21,7 +21,7 @@ TEST(Buttons, OnePressedAgainInTheSameFrameStaysDown) {
     for (const bool down : {true, false, true}) buttons.button_event(fire, down);
     buttons.end_frame();
     EXPECT_TRUE(buttons.is_held(fire));
-    buttons.button_event(fire, true);  // a repetition
+    buttons.button_event(fire, true);  // a repeated event
     buttons.button_event(fire, false);
     EXPECT_FALSE(buttons.is_held(fire));
 }

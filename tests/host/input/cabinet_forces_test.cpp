@@ -33,7 +33,7 @@ TEST(CabinetForces, WheelTurnsOnlyWhereAMotorDoes) {
 
 TEST(CabinetForces, ASuddenCommandJoltsUnlessThePlayerTurnsFast) {
     ForcefulBoard board;
-    board.force = 0;  // whatever the drive board makes of it
+    board.force = 0;  // only the command to the drive board counts, not its force
     const auto jolt = [&](int turned) {
         CabinetForces forces(driving_game());
         for (int i = 0; i < 7; ++i) forces.of(board, {}, 0);

@@ -111,7 +111,7 @@ TEST_F(ControlsTest, UsualPadDrivesAtOnce) {
 }
 
 TEST_F(ControlsTest, EveryKnownWheelDrivesAtOnceEvenWithAFootOnItsGas) {
-    // The axis of its gas pedal, the axis's values when released and pressed, and the paddle that shifts up.
+    // The axis of the gas pedal, its values when released and pressed, and the paddle that shifts up.
     const struct {
         uint16_t vendor, product;
         int gas, released, pressed, paddle;

@@ -23,7 +23,7 @@ public:
     };
     struct Shaking {
         uint16_t low = 0, high = 0;
-        int times = 0;  // how often SDL set it
+        int times = 0;  // how often SDL set the rumble
     };
 
     explicit VirtualDevice(const Kind& kind) {

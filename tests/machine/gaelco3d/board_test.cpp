@@ -80,20 +80,20 @@ Game game_with(const char* machine, const std::vector<uint16_t>& program) {
 Game waiting_game(const char* machine) {
     std::vector<uint16_t> main(0x1000);
     put(main, 0, 0xFE, 0xF000, 0, 0x10A4);
-    put(main, 0x68 / 2, 0, 0x500);                                    // the vertical blank's
+    put(main, 0x68 / 2, 0, 0x500);                                    // the vertical blank's interrupt vector
     put(main, 0x500 / 2, 0x5279, 0xFE, 0x04B2, 0x13F9, 0xFE, 0x04B3,  // counts, and sends the count
         0x51, 0x0041, 0x4239, 0x51, 0x0101, 0x4E73);                  //
     put(main, 0x10A4 / 2, 0x33FC, 1, 0xFE, 0x0510, 0x46FC, 0x2000,    // waits for a count
         0x4A79, 0xFE, 0x04B2, 0x67EC,                                 //
-        0x33F9, 0x51, 0x0042, 0xFE, 0x0600, 0x5279, 0xFE, 0x0602,     // what came back
+        0x33F9, 0x51, 0x0042, 0xFE, 0x0600, 0x5279, 0xFE, 0x0602,     // reads the sound board's answer
         0x5379, 0xFE, 0x04B2, 0x4EF9, 0, 0x10A4);
 
     std::vector<uint32_t> sound(0x200);
     put(sound, 0, 0x400010, 0x938050, 0x3C0044, 0x18010F);  // jump 0x10
-    put(sound, 4, 0x820000, 0x9380C0, 0x0A001F);            // a command comes
+    put(sound, 4, 0x820000, 0x9380C0, 0x0A001F);            // a command arrives
     put(sound, 0x10, 0x3C0203, 0x18043F);                   //
     put(sound, 67, 0x838040, 0x838054, 0x22E00F, 0x1C1435, 0x8380C0, 0x22780F, 0x1C04B1, 0x18043F);
-    put(sound, 75, 0x920000, 0x400000, 0x9380C0, 0x0A000F);  // and goes back
+    put(sound, 75, 0x920000, 0x400000, 0x9380C0, 0x0A000F);  // sends the command back
 
     std::vector<uint16_t> kicks(512);
     put(kicks, 0x165, 0x0A8C, 0x0008);  // counts a falling clock

@@ -44,7 +44,7 @@ struct LinkedPort {
         for (int i = 0; i < 100; ++i) other->send_word(word);  // more at a time would be lost
         send({});
     }
-    std::string bytes() {  // as a program takes them
+    std::string bytes() {  // read as a program reads them
         std::string text;
         for (;;) {
             port->read_status();
@@ -53,13 +53,13 @@ struct LinkedPort {
             text += static_cast<char>(port->read_data());
         }
     }
-    uint16_t next_word() {  // of the port
+    uint16_t next_word() {  // the next word that the port sent
         std::optional<LinkWord> word;
         wait_until([&] { return (word = other->take_word()).has_value(); });
         return word.value_or(LinkWord{}).value;
     }
 
-    static constexpr uint16_t mark = 0xF000;  // of another cabinet, whose line stays low
+    static constexpr uint16_t mark = 0xF000;  // from yet another cabinet, whose line stays low
     Game game;
     std::unique_ptr<GaelcoLink> other;
     std::optional<LinkPort> port;
@@ -174,7 +174,7 @@ TEST(Gaelco3dLink, KeepsTheNewestOfTooManyWords) {
     EXPECT_TRUE(bytes.ends_with("ab"));
 }
 
-// Also after a pause in which the other cabinet has sent many frames.
+// The port also waits after a pause in which the other cabinet has sent many frames.
 TEST(Gaelco3dLink, WaitsForACabinetThatIsBehind) {
     LinkedPort linked;
     linked.send_often(from_other(frame_word));

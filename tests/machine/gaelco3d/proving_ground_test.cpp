@@ -193,7 +193,7 @@ TEST(ProvingGround, LinkedCabinetsSeeEachOther) {
     first.run(70);  // the other one pauses
     EXPECT_FALSE(first.hears_another());
     expect_both_to_go_on();
-    second.reset();  // and is restarted with another number
+    second.reset();  // the second cabinet is restarted with another number
     second.emplace("proving", linked_as(3, other_port, port));
     expect_both_to_go_on();
 }

@@ -12,7 +12,7 @@ namespace {
 
 using Samples = std::vector<int16_t>;
 
-// Its program starts the port and sleeps.
+// A ROM whose program starts the port and sleeps.
 struct Rom {
     std::vector<uint8_t> bytes = std::vector<uint8_t>(64);
 
@@ -66,7 +66,7 @@ TEST(Gaelco3dSound, SendsItsBufferToFourChannels) {
     }
 }
 
-// However far the board may run at a time, and whether or not its idle loop is skipped.
+// The sound does not depend on how far the board may run at a time, nor on skipping its idle loop.
 TEST(Gaelco3dSound, IsTheSameInOneStretchAndInManySlices) {
     const Game game = test_game("proving");
     const auto rom = game_section_data(game, "adsp");

@@ -169,7 +169,7 @@ TEST_F(RollextBus, LatchesSoundAndGivesThe3dChipMemory) {
               "rollext: a read of the video register at 0x80010004: nothing there yet\n");
 }
 
-// However often a program asks for the link, which is missing.
+// The link is missing. The log says so once, however often a program uses it.
 TEST_F(RollextBus, TellsOnceWhatIsMissing) {
     constexpr uint32_t link = 0xB0000000;
     const auto ask = [&] {

@@ -44,7 +44,7 @@ struct Chip : D3plus {
     void set_colour(uint32_t entry, uint16_t colour) { write_palette(2 * entry, 2, colour); }
 };
 
-// One colour all over.
+// A square in a single colour.
 TestPiece square(uint32_t palette_row, float side = 300) {
     TestPiece piece;
     piece.corners = {{-side, -side}, {side, -side}, {side, side}, {-side, side}};
@@ -100,7 +100,7 @@ public:
         piece.v = {between(-2, 2), between(-2, 2), between(-30000, 30000)};
         if (one_in(20)) piece.u.x = piece.v.middle = 1e30F;
         if (one_in(2)) piece.q = {between(-0.002F, 0.002F), between(-0.002F, 0.002F), between(0.2F, 1)};
-        // Many lie at nearly the same depth.
+        // Many pieces lie at nearly the same depth.
         piece.depth = one_in(3) ? below(1 << 25) : 1000 + below(3) * 6 + below(2) * 1000;
         piece.column = below(2048);
         piece.row = below(one_in(2) ? 2048 : 16384);

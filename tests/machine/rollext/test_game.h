@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// `folder`: with the game's archive. The game has no name if a chip is missing.
+// `folder` holds the game's archive. The game has no name if a chip is missing.
 inline Game slope_game(const std::string& folder = IVRA_SOURCE_DIR "/tests/guest/rollext/roms") {
     return listed_game(IVRA_SOURCE_DIR "/tests/guest/rollext/ivra-games.json", folder, "slope");
 }

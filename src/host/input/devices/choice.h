@@ -10,12 +10,12 @@
 namespace ivra {
 
 struct PluggedDevice {
-    uint32_t id = 0;  // until it is unplugged; 0: no device
+    uint32_t id = 0;  // valid until the device is unplugged; 0: no device
     std::string guid;
     std::string path;
     std::string name;
-    std::string lasting_name = {};  // the same at every start: its serial number or its port; or empty
-    bool has_buttons = true;        // more than one. Pedals and handbrakes have one or none
+    std::string lasting_name = {};  // the same at every start: from the serial number or the port; or empty
+    bool has_buttons = true;        // more than one: pedals and handbrakes have one or none
 };
 
 // What the settings remember of a device that a player chose.
@@ -27,7 +27,7 @@ struct WantedDevice {
 
 using PlayerIds = std::array<uint32_t, 2>;
 using WantedDevices = std::array<WantedDevice, 2>;
-using LastDevices = std::array<PluggedDevice, 2>;  // the last that each player had
+using LastDevices = std::array<PluggedDevice, 2>;  // the last device that each player had
 
 // Whether a player may get the other player's device: yes if they choose it, but not because a device is
 // plugged in or unplugged. In a game for one player, always.

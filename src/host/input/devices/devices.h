@@ -76,7 +76,7 @@ private:
     GamepadSystem& system_;
     PadTunings tunings_;
     const bool is_steered_;
-    const AssignmentRule when_chosen_;   // also when another game begins
+    const AssignmentRule when_chosen_;   // after a choice, and when another game begins
     const AssignmentRule when_plugged_;  // when a device is plugged in or unplugged
     const OpenWheelMotor open_motor_;
 

@@ -26,7 +26,7 @@ public:
     GamepadSystem& operator=(const GamepadSystem&) = delete;
 
     // What earlier games found out.
-    std::string game;  // the last one
+    std::string game;  // the last game that was played
     LastDevices pads, joysticks;
     // By SDL's ids. A device that is plugged in again has a new one.
     std::map<uint32_t, AxisRests> axis_rests;

@@ -51,15 +51,15 @@ public:
     void let_go() { force_.reset(); }  // until the next turn()
 
 private:
-    struct Start {  // the position from which an axis is pushed
+    struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        std::optional<int16_t> end = {};     // at which it stands: a pedal at rest, or a stick that is held
-        std::optional<int16_t> middle = {};  // that it has just passed on its way from `end`
+        std::optional<int16_t> end = {};     // where the axis stands: a resting pedal, or a held stick
+        std::optional<int16_t> middle = {};  // the middle that the axis has just passed on its way from `end`
     };
 
     Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);
     int16_t first_rest(uint8_t axis, int16_t first_value) const;
-    bool steers(size_t axis) const { return axis == 0 && state_.wheel_parts[0]; }  // a known wheel
+    bool steers(size_t axis) const { return axis == 0 && state_.wheel_parts[0]; }  // true on a known wheel
     static Start start_at(int16_t place);
     Start first_start(size_t axis, int16_t found) const;
     void find_start(uint8_t axis, int16_t value);

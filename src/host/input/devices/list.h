@@ -14,8 +14,8 @@ namespace ivra {
 
 struct ListedDevice {
     PluggedDevice device;
-    int kind;                      // SDL's type of the gamepad or joystick
-    std::optional<size_t> player;  // who plays with it
+    int kind;                      // pad_kind(), or SDL's type of the joystick
+    std::optional<size_t> player;  // the player who has the device
     SDL_JoystickConnectionState connection;
 };
 

@@ -54,7 +54,7 @@ private:
     PadTuning tuning_;
     std::array<int16_t, 6> raw_axes_{};
     PadState state_;
-    bool hotkey_button_alone_ = false;  // no other button was pressed after it
+    bool hotkey_button_alone_ = false;  // no other button was pressed after the hotkey button
     bool is_away_ = false;
 
     Rumble rumble_;  // the last one sent

@@ -21,11 +21,12 @@ enum class PadFamily : uint8_t {
     TouchPads,
 };
 PadFamily pad_family(int kind);
-std::string_view pad_family_name(PadFamily family);  // for the player
+std::string_view pad_family_name(PadFamily family);  // as the menu shows it
 
 // `kind`: from pad_kind(); 0: no pad.
 std::string pad_button_label(int kind, uint8_t button);
-// The same for any binding of a pad: "RT", "L stick ←", "D-pad ↑". Without the button that is held with it.
+// The label for any binding of a pad: "RT", "L stick ←", "D-pad ↑". Leaves out a button that is held along
+// with it.
 std::string pad_part_label(int kind, const Binding& binding);
 
 }  // namespace ivra

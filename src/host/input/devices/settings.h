@@ -33,7 +33,7 @@ public:
 
 private:
     struct Line {
-        const char* key;  // before the player's number
+        const char* key;  // the setting's name without the player's number
         std::string ChosenDevices::*id;
         std::string ChosenDevices::*path;
     };

@@ -13,7 +13,7 @@ namespace ivra {
 class WheelMotor {
 public:
     virtual ~WheelMotor() = default;       // lets go of the wheel
-    virtual bool push(int16_t level) = 0;  // until the next call. False if the wheel did not take it
+    virtual bool push(int16_t level) = 0;  // lasts until the next call; false if the wheel did not take it
 };
 // Null if the wheel has no motor.
 using OpenWheelMotor = std::function<std::unique_ptr<WheelMotor>(SDL_Joystick*)>;

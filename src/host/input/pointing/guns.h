@@ -13,9 +13,9 @@
 namespace ivra {
 
 enum class GunUse : uint8_t {
-    Game,       // aims
-    Menu,       // aims, and moves the system's pointer
-    Elsewhere,  // only moves the system's pointer
+    Game,       // the gun aims
+    Menu,       // the gun aims, and moves the system's pointer
+    Elsewhere,  // the gun only moves the system's pointer
 };
 
 class Gun {
@@ -45,10 +45,10 @@ private:
     bool is_touched_ = false;
     bool moves_pointer_ = true;
     bool is_absolute_ = false;
-    bool has_pointed_ = false;          // before that, its position is always 0
+    bool has_pointed_ = false;          // false: the gun still reports 0 for its position
     std::array<double, 2> placed_{};    // on the display, 0 to 1
-    std::array<double, 2> moved_{};     // since the last aim()
-    std::optional<Place> mouse_place_;  // of a mouse, which only reports steps
+    std::array<double, 2> moved_{};     // steps since the last aim()
+    std::optional<Place> mouse_place_;  // in the window; only for a mouse, which reports steps
     Buttons buttons_;
 };
 

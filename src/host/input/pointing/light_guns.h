@@ -1,5 +1,4 @@
-// The light guns that Ivra knows by name, and what their triggers and buttons play unless the player says
-// otherwise.
+// The light guns that Ivra knows by name, and the default bindings of their triggers and buttons.
 #pragma once
 
 #include <array>

@@ -15,9 +15,9 @@ struct PictureGeometry {
         double x = 0, y = 0, width = 0, height = 0;
     };
     double window_width = 0, window_height = 0;
-    Area picture = {};      // with the columns that widen it
+    Area picture = {};      // including the columns that widen it
     uint32_t widen = 0;     // columns added on each side of the picture's 640
-    Area display = {};      // that the window is on
+    Area display = {};      // the display that the window is on
     bool is_active = true;  // the window has the keyboard focus
 };
 

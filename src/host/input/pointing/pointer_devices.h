@@ -13,7 +13,7 @@
 
 namespace ivra {
 
-using GunNames = std::array<std::string, 2>;  // of both players, as in the settings; empty: no gun
+using GunNames = std::array<std::string, 2>;  // each player's, as in the settings; empty: no gun
 
 struct PointerDevice {
     std::string key_name;      // for the settings
@@ -21,7 +21,7 @@ struct PointerDevice {
     bool present = true;
     PluggedMouse mouse;
 
-    std::string model_name() const;  // the same for all devices of its model
+    std::string model_name() const;  // the same for all devices of a model
     std::string port_name() const;   // empty if unknown
 };
 
@@ -33,7 +33,7 @@ inline constexpr const char* how_to_read_guns =
 struct ListedGun {
     PointerDevice device;
     std::string label;             // "Gun", and "Gun (2)" for the second of that name
-    std::optional<size_t> player;  // who aims with it
+    std::optional<size_t> player;  // the player who aims with it
 };
 
 class PointerDevices {

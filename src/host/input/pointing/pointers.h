@@ -37,7 +37,7 @@ private:
     std::optional<Place> first_;
     Place place_;
     bool has_moved_ = false;
-    bool has_left_ = false;  // the window
+    bool has_left_ = false;  // the pointer is outside the window
     Buttons buttons_;
 };
 
@@ -45,7 +45,7 @@ class Pointers {
 public:
     using FindDevices = std::function<std::unique_ptr<SystemDevices>()>;
 
-    // `routes`: what the cabinet's motors drive.
+    // `routes`: which guns the cabinet's motors shake.
     Pointers(const Game& game, GunNames names, const OutputRoutes& routes, FindDevices find = system_devices);
 
     void handle_event(const SDL_Event& event) { mouse_.handle_event(event); }
@@ -73,7 +73,7 @@ public:
 
 private:
     struct Player {
-        std::string node;  // of the gun that was opened for them
+        std::string node;  // of the gun that was last opened for the player
         std::optional<Gun> gun;
     };
 

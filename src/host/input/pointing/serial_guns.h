@@ -31,7 +31,7 @@ private:
 
 class SerialGuns {
 public:
-    using Numbers = std::array<std::optional<uint16_t>, 2>;  // of both players' XGunners
+    using Numbers = std::array<std::optional<uint16_t>, 2>;  // of each player's XGunner
 
     SerialGuns(const std::vector<GameOutput>& outputs, const OutputRoutes& routes) {
         take_routes(outputs, routes);
@@ -41,7 +41,7 @@ public:
     // Call this whenever a device was plugged in or unplugged, or a player chose another gun or other routes.
     void connect(const Numbers& numbers, const std::vector<PluggedSerialPort>& ports);
 
-    // After each frame, with Board::outputs().
+    // Call this after each frame, with Board::outputs().
     void shake(std::span<const uint8_t> outputs) const;
 
 private:
@@ -50,7 +50,7 @@ private:
         OutputRoute route;
     };
     struct Player {
-        std::optional<uint16_t> number;  // of the gun that was looked for
+        std::optional<uint16_t> number;  // of the gun that was last looked for
         std::optional<SerialGun> gun;
     };
 

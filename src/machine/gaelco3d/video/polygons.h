@@ -1,7 +1,7 @@
 // The polygons that the TMS32031 sends, a word at a time.
 //
-// It counts from the picture's middle: the pixel in column c of line l lies at x = c - 288, y = 215 - l. A
-// polygon covers each line from its leftmost edge to its rightmost one, whatever lies between them.
+// Coordinates count from the picture's middle: column c of line l is at x = c - 288, y = 215 - l. A polygon
+// covers each line from its leftmost edge to its rightmost one, whatever lies between them.
 #pragma once
 
 #include <algorithm>
@@ -17,7 +17,7 @@ inline constexpr int32_t middle_column = 288, middle_line = 215;  // where x and
 
 // A value that changes evenly over the picture.
 struct Slope {
-    float x, y, middle;  // what a step to the right and one up add, and the value in the middle
+    float x, y, middle;  // change per column to the right, change per line up, value in the middle
 
     float in_line(float at_y) const { return y * at_y + middle; }
 };
@@ -26,14 +26,14 @@ struct Polygon {
     float z;         // divided by w it is the depth; below 0 the polygon hides everything
     Slope u, v, w;   // u and v divided by w are the texel's column and row
     uint32_t texel;  // the address of column 0 in row 0
-    uint8_t bank;    // of the palette
+    uint8_t bank;    // the palette's bank
 
     uint32_t first_edge, edges;
     int16_t top, bottom;  // y of the highest and of the lowest edge's end
 
     static constexpr uint8_t see_through_bank = 0x7F;
     bool is_see_through() const { return bank == see_through_bank; }
-    // The picture's lines that it reaches.
+    // The picture's lines that the polygon reaches.
     int32_t first_line() const { return std::max(middle_line - top, 0); }
     int32_t end_line() const { return std::min(middle_line - bottom + 1, picture_lines); }
 };
@@ -51,7 +51,7 @@ struct Edge {
 
 struct PolygonList {
     std::vector<Polygon> polygons;  // in the order in which they are drawn
-    std::vector<Edge> edges;        // of all of them
+    std::vector<Edge> edges;        // of all polygons
 
     std::span<const Edge> edges_of(const Polygon& polygon) const {
         return std::span(edges).subspan(polygon.first_edge, polygon.edges);

@@ -34,7 +34,7 @@ private:
 // Makes one picture of the two fields: the older one is seen only where nothing has moved since.
 class FieldMixer {
 public:
-    void restart(const FrameBuffer& frame);  // everything has moved
+    void restart(const FrameBuffer& frame);  // every pixel counts as moved
     void compare(const FrameBuffer& frame, uint32_t newer_field, LineShare share);
     void mix(const FrameBuffer& frame, uint32_t newer_field, LineShare share, const Pixels& colours,
              Pixels& mixed) const;

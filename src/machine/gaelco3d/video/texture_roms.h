@@ -1,4 +1,4 @@
-// The texture chips as the board reads them. The thread that draws shares them.
+// The texture chips as the board reads them. The drawing thread reads them, too.
 //
 // A texel's address has 25 bits: the column in a row of 4,096, then the row, of which 1,024 make a page. A
 // texel's neighbours beside and below it are in the same page.
@@ -13,7 +13,7 @@
 
 namespace ivra::gaelco3d {
 
-// Texels are numbers of colours in one of the palette's banks.
+// A texel is the index of a colour in one of the palette's banks.
 inline constexpr uint32_t bank_colours = 256, palette_banks = 128,
                           palette_entries = bank_colours * palette_banks;
 

@@ -33,7 +33,7 @@ public:
           uint32_t threads = painting_threads_here());
 
     // --- From the processors
-    void write_word(uint32_t word);  // of a polygon
+    void write_word(uint32_t word);  // a word of a polygon
     void end_list() { reader_.drop_unfinished(); }
     void write_palette(uint32_t entry, uint16_t colour);
 
@@ -47,10 +47,10 @@ public:
     // --- States: framebuffer, depths, the unfinished polygon and the field
     void draw_for_card();  // draws into the framebuffer what only the graphics card has drawn
     [[nodiscard]] bool list_state(StateFile& state);
-    void state_loaded();  // after the palette has been written again
+    void state_loaded();  // call this after the palette was written again
 
 private:
-    void hand_over();  // complete polygons, to the threads that draw
+    void hand_over();  // gives complete polygons to the drawing threads
     std::shared_ptr<const BoardScene> own_picture(uint32_t newer_field);
     std::shared_ptr<const BoardScene> card_scene(uint32_t field);
     void keep_for_board(std::shared_ptr<const PolygonList> polygons, uint32_t field);
@@ -66,9 +66,9 @@ private:
     uint32_t field_ = 0;    // the one being drawn; 0: the even lines
 
     HostDrawingChoice drawing_choice_;
-    std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;  // latest, by field
+    std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;  // newest, by field
     bool both_fields_ = true;
-    bool mixes_fields_ = false;  // into a picture of its own
+    bool mixes_fields_ = false;  // into one picture
 
     FrameBuffer frame_;
     ScanOut scan_out_;

@@ -13,11 +13,11 @@ namespace ivra::gaelco3d {
 
 // Values in a program that depend on the picture's width.
 enum class WideValue : uint8_t {
-    Word,             // the patch's own `word`
-    HalfWidth,        // in pixels, in the lower half of the word
-    HalfWidthAhead,   // divided by the eye's distance of 400 pixels, as a float of the TMS32031
-    HeightForWidth,   // the picture's height divided by its width, also as a float
-    SidePlaneAhead,   // one part of the plane at the picture's side, beyond which nothing is seen
+    Word,            // the patch's own `word`
+    HalfWidth,       // half the width in pixels, in the lower half of the word
+    HalfWidthAhead,  // half the width divided by the eye's distance of 400 pixels, as a float of the TMS32031
+    HeightForWidth,  // the picture's height divided by its width, also as a float
+    SidePlaneAhead,  // one part of the plane at the picture's side, beyond which nothing is seen
     SidePlaneAcross,  // the other part of that plane
     WidthBothWays,    // the whole width in pixels, positive or negative, for the main processor
 };
@@ -40,21 +40,21 @@ struct WideGame {
         uint32_t number, place;  // the model's index in the table of models, and its offset from the table
     };
     struct Constant {
-        uint32_t place, original;  // in the processor's RAM
+        uint32_t place, original;  // address in the processor's RAM, and the program's value
         WideValue value;
     };
     struct Range {
         uint32_t begin, end;
     };
 
-    uint32_t models;  // where the table begins
-    Range free;       // words that nothing needs
+    uint32_t models;  // where the table of models begins
+    Range free;       // unused words of the ROM
     uint32_t free_word;
     ModelLayout layout;
     float strip_width, tile_width;
     std::vector<Landscape> landscapes;  // they also identify the game
     std::vector<Constant> constants;
-    bool has_widths = false;  // in the main processor's program
+    bool has_widths = false;  // the main processor's program has widths to change
 };
 std::span<const WideGame> known_wide_games();
 

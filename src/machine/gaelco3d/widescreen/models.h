@@ -11,9 +11,9 @@ namespace ivra::gaelco3d {
 
 // How a program stores its models.
 enum class ModelLayout : uint8_t {
-    References,  // of a polygon's corners: their addresses in the processor's RAM
-    Numbers,     // of a polygon's corners: their indices in the model
-    Packed,      // the same, two to a word
+    References,  // a polygon's corners are addresses in the processor's RAM
+    Numbers,     // a polygon's corners are indices of vertices
+    Packed,      // as Numbers, but two to a word
 };
 
 struct Model {
@@ -24,7 +24,7 @@ struct Model {
     struct Polygon {
         uint32_t header;
         std::vector<uint32_t> corners;  // indices of vertices
-        std::vector<uint32_t> colours;  // its other words, among them its texture
+        std::vector<uint32_t> colours;  // the polygon's other words, including its texture
     };
     static constexpr size_t most_vertices = 170, most_polygons = 170;
 

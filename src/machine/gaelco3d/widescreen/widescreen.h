@@ -21,7 +21,7 @@ public:
     // Call this before each frame. `columns`: added on each side of a picture of 640; 0 restores the original
     // data.
     void widen(uint32_t columns, Tms32031& geometry);
-    void state_loaded(Tms32031& geometry);  // its RAM may have been saved with another width
+    void state_loaded(Tms32031& geometry);  // the state may have been saved with another width
 
 private:
     static constexpr uint32_t ram_address = 0x809800;

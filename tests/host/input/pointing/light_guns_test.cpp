@@ -12,7 +12,7 @@ TEST(LightGuns, TheirNamesTellWhatTheyAreAndWhatTheirButtonsPlay) {
         const char* model_name;
         Kind kind;
         const char* trigger_to_third;  // "-": no binding
-        int number = 0;                // of an XGunner
+        int number = 0;                // an XGunner's number; 0: none
     };
     const Case cases[] = {
         {"USB Mouse [046D:C077]", "vidpid:046d:c077", Kind::Other, "mouse:left, mouse:right, mouse:middle"},

@@ -92,7 +92,7 @@ TEST_F(PointersTest, EqualGunsAreToldApartByTheirPorts) {
             frame();
             if (guns_.sending.contains("event1")) guns_.point("event1", 260, 300);
             if (guns_.sending.contains("event2")) guns_.point("event2", 580, 300);
-            if (is_turned && choice.names[1] == "path:C") continue;  // either will do
+            if (is_turned && choice.names[1] == "path:C") continue;  // either gun will do
             EXPECT_EQ(aimed(), choice.aimed) << choice.names[0] << ", " << choice.names[1];
             guns_.sending.clear();
         }
@@ -124,7 +124,7 @@ TEST_F(PointersTest, GunsComeAndGo) {
 
 TEST_F(PointersTest, WhatWasHeldOrLostDoesNotShoot) {
     guns_.plug("event1", "");
-    guns_.status["event1"].buttons[0] = true;  // from before the game
+    guns_.status["event1"].buttons[0] = true;  // held since before the game
     play({"vidpid:0b9a:016a", ""});
     frame();
     guns_.point("event1", 500, 500);

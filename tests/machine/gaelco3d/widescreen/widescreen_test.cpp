@@ -149,7 +149,7 @@ TEST(Gaelco3dWidescreen, ConstantsFollowTheProgramAndItsStates) {
 
     widescreen.widen(0, board.geometry);
     EXPECT_EQ(there(), constant);
-    board.geometry.write(ram + 5, at_64);  // as a state of the wider picture has it
+    board.geometry.write(ram + 5, at_64);  // as in a state that was saved with the wider picture
     widescreen.state_loaded(board.geometry);
     widescreen.widen(0, board.geometry);
     EXPECT_EQ(there(), constant);
