@@ -32,9 +32,10 @@ void MenuFocus::bring_into_view() {
 void MenuFocus::cover() {
     is_covered = true;
     if (before) return;
-    before = item;
+    before = item_before_steps;
     if (item == 0 || is_drawn()) return;
-    start = drawn.size();
+    const auto from = std::ranges::find(drawn, item_before_steps, &Item::id);
+    start = static_cast<size_t>(from - drawn.begin() + down);
     bring_into_view();
 }
 
@@ -45,6 +46,7 @@ bool MenuFocus::is_drawn() const {
 void MenuFocus::begin_frame(const MenuSteps& steps) {
     right = down = 0;
     press = false;
+    item_before_steps = item;
     const bool is_used = steps.down || steps.right || steps.press;
     moved = is_used ? frames_to_follow : std::max(moved - 1, 0);
     new_help.clear();

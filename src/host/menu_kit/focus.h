@@ -35,6 +35,7 @@ struct MenuFocus {
         uint32_t id;
         std::optional<float> button;  // how far down it stands
     };
+    uint32_t item_before_steps = 0;  // `item`, as the frame began
     std::vector<Item> drawn;         // up to now, in their order
     size_t place = 0;                // of the focused item among them, or where it was
     std::optional<size_t> start;     // the place whose item gets the focus as soon as it is drawn

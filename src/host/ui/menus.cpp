@@ -31,25 +31,52 @@ Request Menus::next() {
             if (!carry_out(request)) return request;
         } else if (end_asked()) {
             return {Request::What::Quit};
-        } else if (SDL_PollEvent(&event)) {
-            take_event(event);
-        } else if (const auto answer = world_.dialog.take_answer()) {
-            take_answer(*answer);
         } else if (choices_taken_ != world_.choices.version()) {
             take_choices();
             return {Request::What::TakeChoices};
+        } else if (poll_event(event)) {
+            take_event(event);
+        } else if (const auto answer = world_.dialog.take_answer()) {
+            take_answer(*answer);
         } else if (std::exchange(was_open_, menu_.is_open()) && !menu_.is_open()) {
             draw_again();
             return {Request::What::MenuClosed};
         } else {
             earlier_keys_.look_at_releases();
             show_or_hide_cursor();
+            is_used_ = has_pumped_ = false;
             return {Request::What::Frame};
         }
     }
 }
 
 // --- Events
+
+// Letters are not among them: they may be typed as fast as they come.
+static bool is_button(const SDL_Event& event) {
+    switch (event.type) {
+        case SDL_EVENT_KEY_DOWN:
+        case SDL_EVENT_KEY_UP: return event.key.key <= SDLK_SPACE || event.key.key >= SDLK_DELETE;
+        case SDL_EVENT_GAMEPAD_BUTTON_DOWN:
+        case SDL_EVENT_GAMEPAD_BUTTON_UP:
+        case SDL_EVENT_MOUSE_BUTTON_DOWN:
+        case SDL_EVENT_MOUSE_BUTTON_UP: return true;
+        default: return false;
+    }
+}
+
+// A press can change what the next event is meant for, so that waits until the change is drawn. Only a held
+// key and a moving mouse go on, or they would fall behind slow frames.
+bool Menus::poll_event(SDL_Event& event) {
+    if (!std::exchange(has_pumped_, true)) SDL_PumpEvents();
+    const auto look = [&](SDL_EventAction action) {
+        return SDL_PeepEvents(&event, 1, action, SDL_EVENT_FIRST, SDL_EVENT_LAST) == 1;
+    };
+    const auto goes_on = [&] {
+        return event.type == SDL_EVENT_MOUSE_MOTION || (event.type == SDL_EVENT_KEY_DOWN && event.key.repeat);
+    };
+    return (!is_used_ || (look(SDL_PEEKEVENT) && goes_on())) && look(SDL_GETEVENT);
+}
 
 void Menus::take_event(SDL_Event event) {
     const bool is_key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
@@ -68,6 +95,8 @@ void Menus::take_event(SDL_Event event) {
     const std::vector<MenuStep> steps = navigation_.steps_of(event);
     const bool is_playing = world_.game && !menu_.is_open();
     if (!steps.empty() && !is_playing) menu_.kit().rest_pointer();
+    if ((!is_playing || bar_.is_in_use()) && (!steps.empty() || is_button(event)))
+        is_used_ = may_change_rows_ = true;
     if (!menu_.is_open() && bar_.take_event(event)) return;
     // The devices know at any time what is held.
     // In the menu, what plays the game is a hotkey, too.
@@ -178,6 +207,7 @@ void Menus::take_answer(const FileDialog::Answer& answer) {
 void Menus::take_choices() {
     const Choices& choices = world_.choices;
     choices_taken_ = choices.version();
+    is_used_ = std::exchange(may_change_rows_, false);  // the new rows are drawn with the next frame
     world_.display.set_options(choices.run());
     world_.controls.reload();
     world_.hotkeys = Hotkeys::load(choices.settings());

@@ -62,6 +62,7 @@ private:
     // A list opens in the second, and its choice shows in the third.
     static constexpr int32_t frames_after_event = 3;
 
+    bool poll_event(SDL_Event& event);
     void take_event(SDL_Event event);
     void follow_window(const SDL_Event& event);
     void follow_hand(const SDL_Event& event);
@@ -82,6 +83,9 @@ private:
     uint32_t choices_taken_;  // their version
     bool was_open_ = false;   // the menu, at the last look
     bool is_away_ = false;
+    bool has_pumped_ = false;       // SDL has looked for events since the last frame
+    bool is_used_ = false;          // keys or buttons have acted on the menu since then
+    bool may_change_rows_ = false;  // true from a press until a setting changes
     uint32_t returns_ = 0;
     int32_t frames_left_ = frames_after_event;
     uint64_t rested_ = 0;  // ns, at the last time

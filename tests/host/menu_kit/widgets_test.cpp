@@ -170,6 +170,12 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(after(options, {.right = 1, .press = true}), "Close");
     is_covered = false;
     EXPECT_EQ(after(usual, press), "Clear");
+    is_covered = true;
+    buttons = options;
+    frame(draw, {.down = 1});  // pressed before the options were first drawn
+    EXPECT_EQ(after(options, press), "Close");
+    is_covered = false;
+    EXPECT_EQ(after(usual, press), "Clear");
     focus_on(0, draw);  // beside what opens
     is_covered = true;
     EXPECT_EQ(after(options, press), "");

@@ -285,5 +285,62 @@ TEST_F(MenusTest, NoLetterIsLost) {
     EXPECT_EQ(settings_.section("network").back(), (std::pair<std::string, std::string>("next", address)));
 }
 
+TEST_F(MenusTest, StepsThatArriveTogetherDoWhatTheyDoOneByOne) {
+    VirtualDevice pad(usual_pad);
+    start(drive, "drive");
+    enum Step { Down, Up, Left, Press, Back };
+    constexpr SDL_GamepadButton buttons[] = {SDL_GAMEPAD_BUTTON_DPAD_DOWN, SDL_GAMEPAD_BUTTON_DPAD_UP,
+                                             SDL_GAMEPAD_BUTTON_DPAD_LEFT, SDL_GAMEPAD_BUTTON_SOUTH,
+                                             SDL_GAMEPAD_BUTTON_EAST};
+    constexpr SDL_Keycode keys[] = {SDLK_DOWN, SDLK_UP, SDLK_LEFT, SDLK_RETURN, SDLK_ESCAPE};
+    const struct {
+        MenuTab tab;
+        std::vector<Step> steps;
+        int focused;
+    } cases[] = {{MenuTab::Outputs, {Down, Down, Press, Down}, 0},
+                 {MenuTab::Hotkeys, {Down, Down, Press, Down, Down, Press, Down}, 2},    // in a list
+                 {MenuTab::Input, {Down, Up, Left, Left, Left, Press, Down, Back}, 9}};  // in the options
+    for (const auto& [tab, steps, place] : cases) {
+        for (const bool has_pad : {false, true}) {
+            const auto play = [&](bool together) {
+                menus_.emplace(world(*display_));
+                menus_->open(tab);
+                settle();
+                for (const Step step : steps) {
+                    for (const bool down : {true, false}) {
+                        if (has_pad)
+                            pad.button(buttons[step], down);
+                        else
+                            push_key(keys[step], down);
+                        if (!together) settle();
+                    }
+                }
+                settle();
+                const auto changed = std::pair(settings_.section("outputs"), settings_.section("hotkeys"));
+                choices_.change({{"outputs", "network", {}}, {"hotkeys", "button", {}}});
+                return std::pair(focused(), changed);
+            };
+            SCOPED_TRACE(testing::Message() << "page " << static_cast<int>(tab) << ", pad " << has_pad);
+            const auto one_by_one = play(false);
+            EXPECT_EQ(one_by_one.first, place);
+            EXPECT_EQ(play(true), one_by_one);
+        }
+    }
+}
+
+TEST_F(MenusTest, HeldKeyDoesNotFallBehindSlowFrames) {
+    start(drive);
+    menus_->open();
+    settle();
+    SDL_Event event = key_event(SDLK_RIGHT, true);
+    for (int i = 0; i < 5; ++i) {
+        SDL_PushEvent(&event);
+        event.key.repeat = true;
+    }
+    while (menus_->next().what != What::Frame) {
+    }
+    EXPECT_FALSE(SDL_HasEvent(SDL_EVENT_KEY_DOWN));
+}
+
 }  // namespace
 }  // namespace ivra

@@ -79,7 +79,6 @@ protected:
                 if (menus_->menu().kit().has_popup()) hand.choose();
                 answer();
                 restore();
-                see();
             }
             hand.go_to_next_page();
             page = static_cast<MenuTab>(static_cast<int>(page) + 1);
@@ -95,10 +94,13 @@ protected:
 
     // Draws frames without waiting between them.
     void see(int frames = 3) {
-        while (menus_->next().what != Request::What::Frame) {
-        }
-        if (!menus_->is_open()) return;
-        for (; frames > 0; --frames) picture_ = menus_->menu().make_picture();
+        do {
+            while (menus_->next().what != Request::What::Frame) {
+            }
+            if (!menus_->is_open()) return;
+            for (int i = 0; i < frames; ++i) picture_ = menus_->menu().make_picture();
+        } while (
+            SDL_HasEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_GAMEPAD_BUTTON_UP));  // they wait for the picture
     }
     void settle() override {
         see();
