@@ -7,12 +7,13 @@ namespace ivra {
 
 static constexpr int32_t frames_to_follow = 2;
 
-// As many steps to the right as the line has buttons. All other items make their own use of them.
+// The index after the steps to the right, or that of the line's last button. Items that are not buttons use
+// these steps themselves.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
     for (; line && right != 0; right -= step) {
-        const size_t next = place + static_cast<size_t>(step);  // left of the first one is no place at all
+        const size_t next = place + static_cast<size_t>(step);  // too large if it is left of the first item
         if (next >= items.size() || items[next].button != line) break;
         place = next;
     }
@@ -52,20 +53,20 @@ void MenuFocus::begin_frame(const MenuSteps& steps) {
     new_help.clear();
     const std::vector<Item> items = std::exchange(drawn, {});
     if (start)
-        *start += static_cast<size_t>(steps.down);  // above the first one is the last
+        *start += static_cast<size_t>(steps.down);  // too large above the first item: takes the last one
     else if (!move(items, steps))
         return;
     right = steps.right;
     press = steps.press;
 }
 
-// False: nothing has the focus that could be asked for something.
+// Moves the focus. False if no item takes the steps to the right and the press.
 bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     down = steps.down;
     const auto now = std::ranges::find(items, item, &Item::id);
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
-    } else {  // the first step only shows where the focus is, and a press was meant for what has gone
+    } else {  // the first step only shows where the focus is, and a press was meant for the missing item
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {
@@ -75,7 +76,7 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
         place = std::min(place, items.size() - 1);
         item = items[place].id;
         if (!down) return false;
-        down -= down > 0 ? 1 : -1;  // a slow frame may have others behind it
+        down -= down > 0 ? 1 : -1;  // a slow frame may have more steps
     }
     if (down) {
         const auto count = static_cast<int32_t>(items.size());
@@ -88,7 +89,7 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
 }
 
 void MenuFocus::end_frame() {
-    if (std::exchange(start, {}) && !drawn.empty()) item = drawn.back().id;  // there are fewer items
+    if (std::exchange(start, {}) && !drawn.empty()) item = drawn.back().id;  // the page has fewer items
     if (before && !std::exchange(is_covered, false)) {
         if (!is_drawn()) {
             item = *before;

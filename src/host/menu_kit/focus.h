@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-// What they ask of a frame.
+// What keys and pads ask of the menu in a frame.
 struct MenuSteps {
     int32_t down = 0;   // negative: up
     int32_t right = 0;  // negative: left
@@ -17,40 +17,41 @@ struct MenuSteps {
     bool back = false;
 };
 
-// The item that they act on, remembered by what it is: it keeps the focus whatever comes or goes beside it.
-// While it is gone itself nothing has the focus, and the next step leads to what stands in its place. The kit
-// moves the focus with the steps that a frame begins with: up and down to any item, left and right from a
-// button to the next one on its line. So a line is drawn from left to right.
+// The item that keys and pads act on. It keeps the focus when other items are added or removed. While the
+// item itself is missing, nothing has the focus, and the next step leads to the item in its place. The kit
+// moves the focus at the beginning of a frame: up and down to any item, left and right from a button to the
+// next one on the same line. So the buttons of a line must be drawn from left to right.
 struct MenuFocus {
-    uint32_t item = 0;   // its ImGui ID; 0: none
-    int32_t column = 0;  // for a row with several cells; each new row begins with the first
-    std::string help;    // of the focused item, in the last frame
+    uint32_t item = 0;   // the item's ImGui ID; 0: none
+    int32_t column = 0;  // the chosen cell in a row with several cells; new rows begin with the first cell
+    std::string help;    // the focused item's help, from the last frame
 
-    // What the focused item is asked for in this frame.
+    // What the player asks the focused item for in this frame.
     int32_t right = 0;
     bool press = false;
 
-    // The kit's own, while a frame is made.
+    // Used only by the kit, while it makes a frame.
     struct Item {
         uint32_t id;
-        std::optional<float> button;  // how far down it stands
+        std::optional<float> button;  // only for buttons: the y of their line
     };
-    uint32_t item_before_steps = 0;  // `item`, as the frame began
-    std::vector<Item> drawn;         // up to now, in their order
-    size_t place = 0;                // of the focused item among them, or where it was
-    std::optional<size_t> start;     // the place whose item gets the focus as soon as it is drawn
-    std::optional<uint32_t> before;  // something covered the page: the item that had the focus then
-    bool is_covered = false;         // in this frame
-    int32_t moved = 0;  // frames in which the item is brought into view: its help may take room in the second
-    int32_t down = 0;   // steps, for what scrolls and has no item
+    uint32_t item_before_steps = 0;  // `item` at the beginning of the frame
+    std::vector<Item> drawn;         // the items that were drawn so far, in order
+    size_t place = 0;                // the focused item's index, or its last one
+    std::optional<size_t> start;     // index of the item that gets the focus when it is drawn
+    std::optional<uint32_t> before;  // the item that had the focus before the page was covered
+    bool is_covered = false;         // cover() was called in this frame
+    int32_t moved = 0;  // frames left to scroll to the item; in the second one, its help may take room
+    int32_t down = 0;   // steps for parts that scroll and have no items
     std::string new_help;
 
-    void start_at(size_t first);  // on a page that shows other items
-    void bring_into_view();       // again, where the page has another size
-    // Called in each frame in which something stands over a part of the page, whose items are not drawn:
-    // behind all others, and before its own. It takes the focus from an item that it covers, until it closes.
+    void start_at(size_t first);  // call this when the page shows other items
+    void bring_into_view();       // call this when the page's size has changed
+    // Call this in each frame in which something covers a part of the page, whose items are then not drawn:
+    // after all other items, and before those of the cover. The focus moves from a covered item to the cover,
+    // and back when the cover closes.
     void cover();
-    bool is_drawn() const;  // the focused item, up to now
+    bool is_drawn() const;  // true if the focused item was already drawn in this frame
     void begin_frame(const MenuSteps& steps);
     void end_frame();
 

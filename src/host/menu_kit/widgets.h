@@ -49,7 +49,7 @@ private:
 // What a row says beside its control. Only the label is needed.
 struct RowText {
     std::string_view label;
-    std::string_view help = {};           // a sentence or two, behind "(?)"; the page's footer shows it, too
+    std::string_view help = {};           // a sentence or two, shown at "(?)" and in the page's footer
     std::string_view help_line = {};      // a few words under the label: "at the next launch"
     std::string_view override_note = {};  // a warning, in place of the help line
     std::string_view note = {};           // why it cannot be changed: "set on the command line: -x"

@@ -63,7 +63,7 @@ public:
 
     // --- A game
     void show_loading(const std::string& title);  // the loading picture, before there is a board
-    void attach(AttachedBoard board);             // prepares its programs behind the same picture
+    void attach(AttachedBoard board);             // prepares the board's programs under the loading picture
     void detach();                                // leaves a black window
 
     // --- Its frames

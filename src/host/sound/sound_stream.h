@@ -1,4 +1,4 @@
-// A running game's samples on their way to an audio device.
+// Sends a running game's samples to an audio device.
 #pragma once
 
 #include <SDL3/SDL_audio.h>

@@ -141,7 +141,7 @@ TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     EXPECT_EQ(at(0, 0), 0xFFFF0000);
 }
 
-// A slot that no shader reads may keep the picture that is drawn into, a deleted one, or a range behind a
+// A slot that no shader reads may keep the picture that is drawn into, a deleted one, or a range after a
 // buffer's new end.
 TEST_P(DrawingTest, PlacesThatNobodyReadsMayHoldAnything) {
     const HostBuffer shorter = drawing().make_buffer(BufferUse::Blocks, 0);

@@ -48,7 +48,7 @@ TEST_F(WidgetsTest, TextsKeepTheirWidthAndTheirLetters) {
     });
 }
 
-// The row has the focus; what keys and pads ask of it.
+// What a row with the focus does with the steps of keys and pads.
 TEST_F(WidgetsTest, RowsFollowKeysAndPads) {
     const struct {
         RowText text;
@@ -94,7 +94,7 @@ TEST_F(WidgetsTest, SlidersGoInTwentiethsAndStayInTheirRange) {
     }
 }
 
-// Two lines of buttons, an item that only keeps a place, and a row that has its own use of left and right.
+// Two lines of buttons, an item that does nothing, and a row that uses left and right itself.
 TEST_F(WidgetsTest, LeftAndRightLeadAlongALineOfButtons) {
     int32_t pressed = -1, choice = 1;
     const auto draw = [&](WidgetContext& widgets) {
@@ -123,11 +123,12 @@ TEST_F(WidgetsTest, LeftAndRightLeadAlongALineOfButtons) {
         EXPECT_EQ(choice, c.choice);
     }
     focus_on(0, draw);
-    frame(draw, {.right = 2, .press = true});  // both while a slow frame was made
+    frame(draw, {.right = 2, .press = true});  // both were pressed during a slow frame
     EXPECT_EQ(pressed, 2);
 }
 
-// Whatever comes and goes beside it. Nothing else is pressed for one that has gone.
+// An item keeps the focus when others are added or removed. If the item itself is removed, a press means no
+// other one.
 TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     struct Button {
         std::string_view label, id = {};
@@ -176,7 +177,7 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(after(options, press), "Close");
     is_covered = false;
     EXPECT_EQ(after(usual, press), "Clear");
-    focus_on(0, draw);  // beside what opens
+    focus_on(0, draw);  // an item that the options do not cover
     is_covered = true;
     EXPECT_EQ(after(options, press), "");
     is_covered = false;
@@ -184,7 +185,7 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(focus_.place, 0);
 }
 
-// Who holds a key on the tabs and then goes down does not wait for the page.
+// A player who holds a key on the tabs and then goes down need not wait until the page is drawn.
 TEST_F(WidgetsTest, StepsCountBeforeThePageIsDrawn) {
     const auto draw = [&](WidgetContext& widgets) {
         for (const std::string_view name : {"tabs", "one", "two"}) widgets.focus_item(name);
@@ -250,8 +251,7 @@ TEST_F(WidgetsTest, HelpOfTheFocusedRowIsKnown) {
     EXPECT_EQ(focus_.help, "");
 }
 
-// All by a pad: to the list, into it, and out again with another choice, the same one, or none.
-// Also a title above the first row and a text below the last one, and a part that is nothing but text.
+// Also to a title above the first row and a text below the last one, and in a part that is only text.
 TEST_F(WidgetsTest, KeysAndPadsScrollToAllThereIs) {
     int rows = 9;
     float scrolled = 0, most = 0;
@@ -292,6 +292,7 @@ TEST_F(WidgetsTest, KeysAndPadsScrollToAllThereIs) {
     EXPECT_EQ(scrolled, 0);
 }
 
+// A pad opens the list, and leaves it with another choice, the same one, or none.
 TEST_F(WidgetsTest, ListsOpenAndClose) {
     const std::vector<ListItem> items = {
         {.label = "First"}, {.label = "Second"}, {.label = "Not here", .disabled = true}, {.label = "Last"}};
@@ -303,7 +304,7 @@ TEST_F(WidgetsTest, ListsOpenAndClose) {
     };
     const struct {
         int32_t down;
-        bool press;  // otherwise back
+        bool press;  // false: leaves the list with `back`
         int32_t next;
     } cases[] = {{1, true, 1}, {0, true, 1}, {1, true, 3}, {-1, false, 3}};
     focus_on(0, draw);
@@ -317,7 +318,7 @@ TEST_F(WidgetsTest, ListsOpenAndClose) {
     }
 }
 
-// A pad that is plugged in meanwhile stands before the wheel. The wheel is still the one that is chosen.
+// A pad that is plugged in while the list is open comes before the wheel. A press still chooses the wheel.
 TEST_F(WidgetsTest, AnOpenListKnowsItsItem) {
     std::vector<ListItem> items = {{.label = "Keyboard"}, {.label = "Wheel"}};
     int32_t index = 0;
@@ -336,7 +337,7 @@ TEST_F(WidgetsTest, AnOpenListKnowsItsItem) {
     step({.press = true});
     items.pop_back();
     step({.press = true});
-    EXPECT_EQ(index, 2);  // nothing else is chosen for one that has gone
+    EXPECT_EQ(index, 2);  // a press means no other item if the wheel is removed
     step({.down = -1});
     step({.press = true});
     EXPECT_FALSE(kit_->has_popup());
@@ -406,7 +407,7 @@ TEST_F(WidgetsTest, SmallWindowsShowAPage) {
     }
 }
 
-// What ImGui would end the program for.
+// ImGui itself would end the program for this.
 TEST_F(WidgetsTest, MisuseIsToldAndTheMenuGoesOn) {
     complaint_ = "PopID() too many times";
     for (int i = 0; i < 3; ++i)

@@ -1,4 +1,4 @@
-// Sound on its way through SDL to a device that the test's clock drives.
+// Sends sound through SDL to a device that the test's clock drives.
 #include "host/sound/sound_stream.h"
 
 #include <gtest/gtest.h>
