@@ -47,7 +47,7 @@ void GameRun::carry_out(const Request& request) {
             game_.next_game = {request.text, request.folder};
             end_ = RunEnd::OtherGame;
             break;
-        case What::Step:  // the keys and pads play the game instead
+        case What::Step:  // a running game reads the keys and pads itself
         case What::OpenGame:
         case What::FullScreen: break;
     }
@@ -99,7 +99,7 @@ void GameRun::reset() {
 }
 
 void GameRun::show_or_hide_cursor() {
-    if (!controllers_are_wanted()) return;  // the cursor is then not Ivra's
+    if (!controllers_are_wanted()) return;  // with the keyboard alone, Ivra leaves the cursor as it is
     Controls& controls = game_.controls;
     const bool hidden = !controls.is_cursor_hidden();
     const DeviceSettings settings(game_.choices.settings(), game_.game.name);

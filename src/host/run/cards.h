@@ -27,7 +27,7 @@ class CardNotices {
 public:
     // The next message; empty if nothing has changed since the last call.
     std::string next(const CardReader* reader, const Hotkeys& hotkeys);
-    // The player knows where the card is now, so that next() says nothing about it.
+    // Call this if the player already knows where the card is: next() then says nothing about that.
     void take_for_told(const CardReader* reader);
 
 private:

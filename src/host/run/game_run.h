@@ -42,7 +42,7 @@ enum class RunEnd : uint8_t {
     NotStarted,  // GameRun never returns this
     Closed,      // back to the library
     Restart,     // the same game is to be switched off and on
-    OtherGame,   // RunningGame::next_game
+    OtherGame,   // go on with RunningGame::next_game
 };
 
 // All that a run needs. What it refers to must outlive the run.
@@ -57,7 +57,7 @@ struct RunningGame {
     ShakingSound shaking_sound;
     FileDialog& dialog;
     ChosenGame& next_game;                     // set if the player chooses another game
-    const RunOptions& options;                 // the game was started with these
+    const RunOptions& options;                 // those that the game was started with
     std::unique_ptr<AudioOutput> sound = {};   // null: no sound
     std::unique_ptr<WavFile> sound_file = {};  // records the main sound; null: not wanted
     // Called after each frame to save what has changed in the board's memories. `at_once`: now, rather than
@@ -89,13 +89,13 @@ private:
     void go_on_after_menu();
     void move_card_by_hand();
     void hold_card(const std::string& name);
-    void change_setting(std::string key, std::optional<std::string> value);  // of this game
-    void say(const std::string& message);  // over the picture, and in the log
+    void change_setting(std::string key, std::optional<std::string> value);  // a setting of this game
+    void say(const std::string& message);  // shows the message over the picture, and logs it
     void reset();
     void show_or_hide_cursor();
     void set_paused(bool paused);
     void save_quick_state();
-    void tell_quick_state();  // once it is written
+    void tell_quick_state();  // tells the player once the quick state is written
     void load_quick_state();
     std::string quick_state_path() const;
     BarStatus bar_status() const;
@@ -111,7 +111,7 @@ private:
 
     Pacing pacing_;
     bool paused_ = false;
-    bool had_cursor_ = false;  // when the menu was opened
+    bool had_cursor_ = false;  // whether the cursor was shown before the menu opened
     std::optional<RunEnd> end_;
 };
 

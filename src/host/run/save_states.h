@@ -19,8 +19,8 @@ public:
     // Allocates the buffer, so that the first state holds up the game no longer than later ones.
     void prepare();
 
-    // The future says whether the state was written, once that is done. An older state at `path` stays until
-    // the new one is complete, or if that fails.
+    // The future becomes true when the state is written, or false if that fails. An older state at `path`
+    // stays until the new one is complete.
     std::future<bool> save(const std::string& path);
     void finish() { writer_.wait_idle(); }  // waits until the state is written
 
@@ -30,7 +30,7 @@ public:
 private:
     Board& board_;
     Display& display_;
-    std::vector<uint8_t> memory_;  // only for the worker while it is busy
+    std::vector<uint8_t> memory_;  // the buffer; only for the worker while that is busy
     Worker writer_;
 };
 

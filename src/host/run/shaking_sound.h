@@ -14,7 +14,7 @@ namespace ivra {
 // notes of the main sound drive it instead.
 class ShakingSound {
 public:
-    ShakingSound(const Game& game, uint32_t rate);  // pairs a second
+    ShakingSound(const Game& game, uint32_t rate);  // `rate`: sample pairs a second
 
     // The sound for the frame just run, interleaved stereo. Valid until the next call.
     const std::vector<int16_t>& of(const Board& board);

@@ -45,7 +45,7 @@ static constexpr ImGuiID text_room = 1;  // the key in ImGui's storage for each 
 // `left` and `width`: of the window from which the menu opens.
 static float measure_text_room(float left, float width) {
     const float window = ImGui::GetIO().DisplaySize.x;
-    if (width >= window) return window / 2;  // that is the bar
+    if (width >= window) return window / 2;  // the menu opens from the bar
     const ImGuiStyle& style = ImGui::GetStyle();
     const float tick = 1.2f * ImGui::GetFontSize() + style.ItemSpacing.x;
     return std::max(left, window - left - width) - 2 * style.WindowPadding.x - style.ScrollbarSize - tick;

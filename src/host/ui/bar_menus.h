@@ -11,18 +11,18 @@ namespace ivra {
 
 // What the bar needs to know about the running game. The library leaves the defaults.
 struct BarStatus {
-    std::string title = "Ivra";  // at the bar's right end
+    std::string title = "Ivra";  // shown at the bar's right end
     bool paused = false;
-    bool has_state = false;  // that can be loaded
+    bool has_state = false;  // a state can be loaded
 };
 
-// What a menu is drawn with.
+// What the functions that draw the menus need.
 struct BarContext {
     WidgetContext& widgets;
     MenuWorld& world;
     const Hotkeys& hotkeys;
     const BarStatus& status;
-    std::string& notice;  // shown below once the menu is closed
+    std::string& notice;  // a message for when the menu is closed
 
     void ask(Request::What what, std::string text = {}) const {
         world.requests.push_back({what, std::move(text)});
@@ -37,7 +37,7 @@ struct BarItem {
 // True if the player has just chosen the item. Labels may be empty or repeated: `number` tells the items
 // apart.
 bool bar_item(std::string_view label, const BarItem& look = {}, int number = 0);
-// The same with the hotkey's key beside the label.
+// An item with the hotkey's key beside its label.
 bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarItem look = {});
 // Begins a menu of the bar, or a submenu. True if it is open: then draw its items and call end_bar_menu().
 bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled = true);
@@ -46,7 +46,7 @@ void end_bar_menu();
 // How wide a text in the open menu may be: half the window, or for a submenu the room beside its parent,
 // which it would otherwise cover.
 float bar_text_room();
-// The name, shortened to that width. `taken`: by other text in the same line.
+// The name, shortened to bar_text_room(). `taken`: width of other text in the same line.
 std::string fitted_name(std::string_view name, float taken = 0);
 
 void draw_file_menu(const BarContext& bar);

@@ -32,7 +32,7 @@ void setting_items(SettingRows& rows, std::string_view key, const Labels& labels
     }
     if (!is_listed && !now.empty()) bar_item(fitted_name(now), {.ticked = true, .enabled = false}, -1);
 }
-// The same as a submenu.
+// The same items in a submenu.
 void setting_menu(const BarContext& bar, SettingRows& rows, std::string_view key, std::string_view title,
                   const Labels& labels, const Labels& values = {}, bool enabled = true) {
     if (!begin_bar_menu(bar, title, enabled && rows.lock(key).empty())) return;
@@ -126,7 +126,7 @@ void draw_bindings(const BarContext& bar, size_t player) {
     };
     ImGui::Separator();
     if (bar_item("Restore defaults")) editor().set_defaults(player);
-    ImGui::PushItemFlag(ImGuiItemFlags_AutoClosePopups, false);  // so that "Undo" is seen
+    ImGui::PushItemFlag(ImGuiItemFlags_AutoClosePopups, false);  // so that the player sees "Undo"
     if (bar_item("Clear all")) editor().clear_all(player, now);
     ImGui::PopItemFlag();
     if (BindingEditor(bar.world.edited, bar.world.choices, bar.world.cleared).can_undo(now) &&

@@ -23,8 +23,8 @@ constexpr uint64_t time_to_skip = second;
 constexpr uint64_t time_to_press_twice = second / 2;
 constexpr int half_pushed = 0x3fff;
 constexpr int axis_step = 0x1000;              // an eighth of a wheel's way to one side
-constexpr int further_pushed = 2 * axis_step;  // beyond where an axis was held, as it may tremble by a step
-constexpr float far_moved = 0.2f;              // of the window
+constexpr int further_pushed = 2 * axis_step;  // an axis that is held may tremble by a step
+constexpr float far_moved = 0.2f;              // a fifth of the window
 
 bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
     for (size_t i = 0; i < hotkey_count; ++i) {
@@ -200,8 +200,8 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     return true;
 }
 
-// With Alt+Tab the window loses the keyboard, and SDL makes up the release of Alt. It then lacks the raw code
-// of the key, or comes while the modifier still counts as held.
+// With Alt+Tab the window loses the keyboard, and SDL makes up the release of Alt. That release lacks the
+// key's raw code, or comes while the modifier still counts as held.
 void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
     if (!held_modifier_ || held_modifier_->key != key.key) return;
     const bool is_released_here = held_modifier_->raw == key.raw && !(key.mod & modifier_of(key.key));
@@ -221,7 +221,7 @@ bool BindingCapture::take_motion(const SDL_MouseMotionEvent& event) {
     SDL_GetWindowSize(SDL_GetWindowFromID(event.windowID), &width, &height);
     float right = std::abs(event.x - pointer_->first) / static_cast<float>(std::max(width, 1));
     float down = std::abs(event.y - pointer_->second) / static_cast<float>(std::max(height, 1));
-    if (swept_) (*swept_ == 0 ? right : down) = 0;  // it is still the same sweep
+    if (swept_) (*swept_ == 0 ? right : down) = 0;  // the mouse may still move along the previous axis
     if (std::max(right, down) < far_moved) return false;
     const uint32_t axis = right >= down ? 0 : 1;
     bind({.kind = Kind::Mouse, .part = Part::Axis, .number = axis}, event.timestamp);
@@ -286,7 +286,7 @@ bool BindingCapture::wants_whole_axis() {
     return control().kind == ControlKind::Analog && asked_->list == MainList;
 }
 
-// After turning a wheel to one side, the player turns it back to the other: that is no new answer. But two
+// When the player turns a wheel to one side and back to the other, the way back is no new answer. But two
 // pedals may share an axis.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
@@ -318,7 +318,7 @@ void BindingCapture::take_hotkey_button(const SDL_GamepadButtonEvent& event) {
 void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
     const uint8_t hotkey_button = Hotkeys::load(choices_.settings()).pad_button;
     if (event.button == held_button(event.which, hotkey_button)) return take_hotkey_button(event);
-    if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // bound only together with another button
+    if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // the guide button needs another button
     if (event.down) hotkey_button_alone_ = 0;
     const bool is_held_press =
         held_press_ && held_press_->pad == event.which && held_press_->button == event.button;
@@ -344,7 +344,7 @@ void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
 // --- Joysticks
 
 void BindingCapture::take_joystick(const SDL_Event& event) {
-    const SDL_JoystickID id = event.jdevice.which;  // all of these events have it at the same place
+    const SDL_JoystickID id = event.jdevice.which;  // all these events have the id at this place
     const auto& joysticks = controls_.devices().joysticks();
     const auto found = std::ranges::find(joysticks, id, [](const auto& one) { return one->device().id; });
     if (found == joysticks.end()) return;
@@ -391,7 +391,8 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
 
 // --- Bindings
 
-// A key or a button pushes a whole analog control only in one direction, so the other one is asked for next.
+// A key or a button pushes a whole analog control only in one direction, so the other direction is asked for
+// next.
 void BindingCapture::take_switch(Binding binding, uint64_t now) {
     const bool is_again = is_pressed_again(binding, now);
     last_switch_ = {binding, now};

@@ -58,7 +58,7 @@ public:
     void skip(uint64_t now);
 
 private:
-    struct HeldPress {  // the button also presses things in the menu
+    struct HeldPress {  // a held button that also presses things in the menu
         SDL_JoystickID pad;
         uint8_t button;
         uint64_t since;
@@ -70,7 +70,7 @@ private:
         DeviceKind device;
         bool operator==(const Owner&) const = default;
     };
-    struct Push {  // of an axis, to one of its sides
+    struct Push {  // an axis that is pushed to one side
         SDL_JoystickID device;
         size_t axis;
         bool is_negative;
@@ -78,10 +78,10 @@ private:
         auto operator<=>(const Push&) const = default;
     };
     struct Axis {
-        int place;  // where it was at its last step
-        int held;   // how far it is already pushed, to either side
+        int place;  // the axis's value at its last step
+        int held;   // how far the axis is already pushed, to either side
     };
-    enum class Step : uint8_t { None, Move, Push };  // of an axis
+    enum class Step : uint8_t { None, Move, Push };  // how an axis has moved
 
     const GameControl& control() { return editor_.table()[asked_->control].control; }
     Owner owner();
@@ -116,18 +116,18 @@ private:
 
     std::optional<BindingPlace> asked_;
     std::deque<BindingPlace> next_;
-    Owner owner_;  // while something is asked for
+    Owner owner_;  // valid while something is asked for
     Places all_;
     size_t number_ = 0;
     uint64_t began_ = 0;  // when the current control was asked for
     uint64_t moved_ = 0;  // when the player last moved or pressed something, or `began_`
 
     std::map<std::pair<SDL_JoystickID, size_t>, Axis> axes_;
-    std::set<Push> taken_pushes_;  // have bound a control already, so they don't bind the next one
+    std::set<Push> taken_pushes_;                     // pushes that have already bound a control
     std::optional<std::pair<float, float>> pointer_;  // where the mouse first moved for the current control
     std::optional<uint32_t> swept_;  // the mouse's axis that was bound to the previous control
     std::optional<HeldPress> held_press_;
-    std::optional<SDL_KeyboardEvent> held_modifier_;           // pressed, with no other key since
+    std::optional<SDL_KeyboardEvent> held_modifier_;           // a modifier, with no other key pressed since
     std::optional<std::pair<Binding, uint64_t>> last_switch_;  // the last key or button, and when last held
     bool is_slanted_ = false;                                  // a joystick's D-pad is held diagonally
     SDL_JoystickID hotkey_button_alone_ = 0;                   // a pad with only its hotkey button held

@@ -25,7 +25,7 @@ namespace ivra {
 
 // One list of bindings. The menu selects it, asks for it and shows it as a whole.
 struct BindingPlace {
-    size_t control = 0;  // in the table
+    size_t control = 0;  // index in the table
     size_t list = MainList;
     bool operator==(const BindingPlace&) const = default;
 };
@@ -34,7 +34,7 @@ struct BindingPlace {
 struct ClearedBindings {
     std::string game;
     size_t player = 0;
-    SettingPairs lines;         // of the game's whole section
+    SettingPairs lines;         // the whole section of the game
     uint64_t offered_from = 0;  // ns
 };
 
@@ -51,7 +51,7 @@ public:
     // Replaces the list's bindings of the same kind; for a joystick, only those of that joystick.
     void bind(const BindingPlace& place, const Binding& binding);
     using Kinds = std::vector<Binding::Kind>;
-    void set_default(const BindingPlace& place, const Kinds& kinds);  // the bindings of these kinds
+    void set_default(const BindingPlace& place, const Kinds& kinds);  // only bindings of these kinds
     void clear(const BindingPlace& place, const Kinds& kinds);
     void set_defaults(size_t player);
 
@@ -72,7 +72,7 @@ private:
 
     BindingTable table_;
     std::string table_game_;
-    uint32_t version_ = 0;  // of the choices that it was read from
+    uint32_t version_ = 0;  // version of the choices that the table was read from
 };
 
 }  // namespace ivra

@@ -14,7 +14,7 @@ namespace ivra {
 // What the names depend on.
 struct BindingNaming {
     int pad_kind = 0;
-    SDL_JoystickID pad = 0;  // the player's
+    SDL_JoystickID pad = 0;  // the player's pad
     std::span<const ListedDevice> joysticks = {};
     std::span<const std::string> numbered = {};  // GUIDs of joysticks, as the page's header numbers them
 };

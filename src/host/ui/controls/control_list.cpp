@@ -23,7 +23,7 @@ public:
         bindings_ = {{box.max.x - width, top}, {box.max.x, top + height}};
     }
 
-    // True while the pointer is on it.
+    // Handles clicks. True while the pointer is on the line.
     bool act() {
         bool hovered = false;
         const auto area = [&](const char* id, const Box& place) {

@@ -16,9 +16,9 @@ namespace ivra {
 struct ControlRow {
     BindingPlace place;
     std::string label;          // "STEER LEFT"
-    BindingList bindings = {};  // of the player's device
+    BindingList bindings = {};  // those of the player's device
     bool is_lit = false;
-    bool is_mappable = true;   // this device can play it
+    bool is_mappable = true;   // the player's device can play the control
     bool is_optional = false;  // another row already covers all of the control, so this one is not asked for
 };
 using ControlRows = std::vector<ControlRow>;
@@ -30,8 +30,8 @@ struct ControlGroup {
     std::string name;
     std::vector<size_t> rows = {};
     bool is_lit = false;
-    bool is_marked = false;  // it is asked for, or has the focus
-    float level = 0;         // how far it is moved, up to 1
+    bool is_marked = false;  // the control is asked for, or has the focus
+    float level = 0;         // how far the control is moved, up to 1
     uint64_t moved = 0;      // see ControlTest::moved()
 };
 std::vector<ControlGroup> control_groups(const BindingTable& table, const ControlRows& rows,

@@ -8,7 +8,7 @@ namespace ivra {
 namespace {
 
 constexpr float half_pushed = 0.5f;
-constexpr float real_move = 0.1f;  // less is a stick's trembling
+constexpr float real_move = 0.1f;  // a stick may tremble by less
 
 // From -1, at the left or at the top, to 1; a pedal has 0 to 1.
 float shown_axis(const GameControl& control, uint16_t value) {

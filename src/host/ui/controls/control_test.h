@@ -33,9 +33,9 @@ public:
 
 private:
     struct Tested {
-        std::vector<bool> held;  // list by list
-        bool is_lever = false;   // each of its lists lights up by itself
-        float axis = 0;          // when it last moved
+        std::vector<bool> held;  // one for each list
+        bool is_lever = false;   // each of the lever's lists lights up by itself
+        float axis = 0;          // value when the axis last moved
         Lever lever;
         uint64_t moved = 0;
     };

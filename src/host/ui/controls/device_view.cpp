@@ -18,14 +18,14 @@ using Part = Binding::Part;
 
 // The text beside a part of the picture: the controls that the part plays.
 struct Callout {
-    DevicePart::Kind kind;  // a stick has one for its directions, and one for its click
+    DevicePart::Kind kind;  // a stick has a callout for its directions, and one for its click
     size_t part;
     std::vector<size_t> rows;
-    std::vector<std::string> labels;  // row by row
+    std::vector<std::string> labels;  // one for each row
     bool is_marked = false;
     bool is_active = false;  // the part is being used
     std::vector<std::string> lines = {};
-    float y = 0;  // of their middle
+    float y = 0;  // the middle of the lines
 };
 
 struct Callouts {
@@ -134,7 +134,7 @@ Callouts gun_callouts(const InputContext& input, const DevicePicture& picture, c
                 found.add(input, i, part->kind, static_cast<size_t>(part - picture.parts.begin()), row.label,
                           state.held[own]);
             } else if (is_usual && binding.kind != Kind::Mouse) {
-                continue;  // a default for another device
+                continue;  // this default is for another device
             } else {
                 found.unseen.lines.push_back({i, row.label + " · " + binding_label(binding, input.naming())});
             }

@@ -23,8 +23,8 @@ struct EditedPlayer {
     const Pad* pad = nullptr;
     int pad_kind = 0;  // 0: no pad
     const Joystick* joystick = nullptr;
-    std::optional<PointerDevice> gun;  // a light gun, or a mouse of their own
-    bool has_mouse = false;            // or a gun; the system's mouse belongs to player 1
+    std::optional<PointerDevice> gun;  // the player's own light gun or mouse
+    bool has_mouse = false;            // or has a gun; the system's mouse is player 1's
     std::optional<Aim> aim;
 
     // The kinds of bindings that the player's device can have.
@@ -40,12 +40,13 @@ public:
     // guns of the edited game.
     void look();
     void leave() { controls_.pointers().lend({}); }
-    bool have_changed();  // since look(); a light gun may cause no window event
-    void set_window(float width, float height) { width_ = width, height_ = height; }  // that they point at
+    bool have_changed();  // since look(); a light gun may send no window event
+    // The size of the window that the players point at.
+    void set_window(float width, float height) { width_ = width, height_ = height; }
 
     const EditedPlayer& operator[](size_t player) const { return players_[player]; }
     const PlayerSettings& settings() const { return settings_; }
-    PlayerDevices devices(size_t player) const;  // to read bindings from
+    PlayerDevices devices(size_t player) const;  // to check the player's bindings with
 
     // All that are plugged in, each with the player of the edited game who has it.
     const std::vector<ListedDevice>& pads() const { return pads_; }
@@ -53,7 +54,7 @@ public:
     const std::vector<ListedGun>& guns() const { return guns_; }  // including unplugged ones
 
     bool has_control(ControlRole role, std::optional<size_t> player = {}) const;
-    bool has_two() const { return has_two_; }  // players
+    bool has_two() const { return has_two_; }  // whether the game has two players
 
 private:
     struct Seen {  // what the results of look() depend on

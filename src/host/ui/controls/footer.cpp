@@ -80,7 +80,7 @@ public:
         widgets_.draw_keycap({x_, std::round(middle_ - size.y / 2)}, text);
         x_ += size.x + widgets_.scaled(4);
     }
-    // `filled`: how much of the button, up to 1.
+    // `filled`: the part of the button that is filled, up to 1.
     bool button(std::string_view label, double filled = 0) {
         const ImVec2 size = widgets_.button_size(label), place = {x_, std::round(middle_ - size.y / 2)};
         const bool clicked = widgets_.draw_button(label, place);
@@ -145,7 +145,7 @@ void draw_asked(WidgetContext& widgets, const InputContext& input, const InputFo
         line.text(colours.accent,
                   std::to_string(capture.number() + 1) + " / " + std::to_string(capture.count()));
     line.text(colours.accent, row.label, std::max(reserved, line.room() / 2));
-    constexpr double period = 1.6e9;  // ns, of the pulse
+    constexpr double period = 1.6e9;  // ns; how fast the prompt pulses
     const double wave =
         std::cos(2 * std::numbers::pi * std::fmod(static_cast<double>(input.now), period) / period);
     const uint32_t refused = capture.refused_key();
@@ -178,7 +178,7 @@ void draw_group(WidgetContext& widgets, const InputContext& input, Line line, co
     line.hint(step_hint(input.world, MenuStep::Default), "reset");
 }
 
-// What has the focus, what the pointer is on, or what was moved last.
+// The group that has the focus, is under the pointer, or was moved last.
 const ControlGroup* group_to_show(const InputContext& input, const InputFooter& footer) {
     const auto marked = std::ranges::find(input.groups, true, &ControlGroup::is_marked);
     if (marked != input.groups.end()) return &*marked;

@@ -77,15 +77,15 @@ private:
 
     View view_ = View::Controls;
     std::string game_;                     // the game that the test is about
-    std::optional<InputContext> drawn_;    // in the last frame
-    std::optional<BindingPlace> focused_;  // in this frame
+    std::optional<InputContext> drawn_;    // what the last frame was drawn with
+    std::optional<BindingPlace> focused_;  // the binding with the focus in this frame
     InputFooter footer_;
     float footer_height_ = 0;         // never shrinks, so that no button moves away from the pointer
-    ImVec2 footer_window_;            // the window's size when it was measured
+    ImVec2 footer_window_;            // the window's size when footer_height_ was measured
     std::optional<ImVec2> asked_at_;  // the last click in the footer, until the mouse moves away
     bool offered_undo_ = false;
-    bool hides_cabinet_ = false;  // the window has no room for it beside the controls
-    float controls_end_ = 0;      // below it are buttons and the footer
+    bool hides_cabinet_ = false;  // the window has no room for the cabinet beside the controls
+    float controls_end_ = 0;      // y; the buttons and the footer are below
 };
 
 void InputPage::look() {
@@ -202,7 +202,7 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    // Outside a test, a pad's buttons lead through the menu. In the options, so do all keys.
+    // Outside a test, a pad's buttons navigate the menu. In the options, keys do, too.
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     footer_.lights_up = view_ == View::Options    ? ""
                         : !has_pad                ? "Press or move a control to see it light up."
@@ -247,7 +247,7 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
     }
     frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const auto& gun = input.plays().gun;
-    frame.takes_clicks = !gun || !gun->mouse.is_absolute;  // a light gun's shot at it can be a binding
+    frame.takes_clicks = !gun || !gun->mouse.is_absolute;  // a light gun can bind by shooting the panel
     const std::string section = "players." + game.name, usual = game.default_cabinet;
     const auto chosen = draw_panel_picture(widgets, area, game, state, frame);
     if (chosen) world_.choices.change({{section, "cabinet", *chosen == usual ? std::nullopt : chosen}});
@@ -385,8 +385,8 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
 // True while a control is asked for, has the focus, was moved or is under the pointer.
 bool InputPage::fills_footer() const {
     if (!drawn_) return false;
-    // Another click there is meant for "Skip" or "Stop", which may just have disappeared, and must not close
-    // the menu.
+    // Another click in the footer is meant for "Skip" or "Stop", which may just have disappeared, and must
+    // not close the menu.
     if (capture_.asked() || asked_at_) return true;
     // A mouse that plays the game also lights up its control when it clicks a button that closes the menu.
     if (is_clicking()) return false;
@@ -407,9 +407,9 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // A click that hits nothing in the menu can be a binding, which is only known once all is drawn. Among
-    // the buttons, it was meant for one that has just moved or disappeared; beside an open list, it closes
-    // the list.
+    // A click that hits nothing in the menu can be a binding, which is only known once all is drawn. But a
+    // click among the buttons was meant for one that has just moved or disappeared, and a click beside an
+    // open list closes the list.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},

@@ -35,7 +35,7 @@ std::vector<Cap> upper_caps(const Hotkeys& hotkeys) {
     return caps;
 }
 
-// All other keys of the hotkeys, in their order.
+// All other keys that hotkeys use, in the hotkeys' order.
 std::vector<Cap> lower_caps(const Hotkeys& hotkeys) {
     std::vector<Cap> caps;
     const auto add = [&](uint32_t key, std::string name) {

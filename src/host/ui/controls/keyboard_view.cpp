@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-// In the picture's own units, of which a key has 28.
+// Sizes in the picture's own units. A key is 28 wide.
 constexpr float unit = 28, keyboard_width = 546, width_with_mouse = 640, picture_height = 178;
 constexpr ImVec2 picture_corner = {0, 110};
 
@@ -19,7 +19,7 @@ constexpr ImVec2 picture_corner = {0, 110};
 struct Key {
     SDL_Scancode place;
     float width = 1;
-    std::string_view label = {};  // for all layouts
+    std::string_view label = {};  // the same in all layouts; empty: from the player's layout
     bool has_label = true;
 };
 using KeyRow = std::vector<Key>;

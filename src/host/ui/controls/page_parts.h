@@ -22,10 +22,10 @@ struct InputContext {
     const BindingTable& table;
 
     uint64_t now;   // ns
-    size_t player;  // whose controls are shown; a part may choose another player
+    size_t player;  // the player whose controls are shown; a part may choose another player
     ControlRows rows = {};
     std::vector<ControlGroup> groups = {};
-    std::optional<BindingPlace> marked = {};  // is asked for, or has the focus
+    std::optional<BindingPlace> marked = {};  // the binding that is asked for or has the focus
 
     const EditedPlayer& plays() const { return players[player]; }
     BindingNaming naming() const {
@@ -45,7 +45,7 @@ struct InputContext {
 float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width);
 float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width);
 
-// --- The player's controls, on a picture or as a list. All of them can be clicked.
+// --- The player's controls, on a picture or as a list. A click on a control asks for its binding.
 // Returns the group that the pointer is on.
 std::optional<size_t> draw_control_list(WidgetContext& widgets, const InputContext& input, const Box& area);
 void draw_keyboard(WidgetContext& widgets, const InputContext& input, const Box& area);
@@ -58,7 +58,7 @@ struct UnseenControls {
         std::string text;  // "HORN · Mouse left"
     };
     std::vector<Line> lines;
-    std::vector<size_t> unmapped;  // rows that nothing on the device plays
+    std::vector<size_t> unmapped;  // rows without a binding on the device
 };
 // The list's height at the bottom of the area: half of it at most, since a long list scrolls.
 float unseen_height(const WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
@@ -70,7 +70,7 @@ void draw_unseen(WidgetContext& widgets, const InputContext& input, const Unseen
 struct InputFooter {
     std::optional<size_t> hovered;  // the group that the pointer is on
     bool is_test = false;
-    std::string_view lights_up = {};  // "Press a control to see it light up."; empty: none does here
+    std::string_view lights_up = {};  // "Press a control to see it light up."; empty: no control does
     std::string_view to_change = {};  // "Click a name": what changes a control
     std::string cancel_button = {};   // "Guide": cancels the question; empty: no pad is in use
 };
@@ -81,7 +81,7 @@ void draw_input_footer(WidgetContext& widgets, const InputContext& input, const 
 // --- Options of the player's device, which replace the controls while they are open
 class DeviceOptions {
 public:
-    // False if the player has closed them.
+    // False if the player has closed the options.
     bool draw(WidgetContext& widgets, InputContext& input, const Box& area);
 
 private:
@@ -92,10 +92,10 @@ private:
     void draw_tuning(WidgetContext& widgets, const InputContext& input);
     std::string explanation(const InputContext& input) const;
 
-    std::optional<SettingRows> rows_;    // of the game
-    std::optional<SettingRows> tuning_;  // of the pad
+    std::optional<SettingRows> rows_;    // the game's options
+    std::optional<SettingRows> tuning_;  // the pad's options
     std::string rows_of_, tuning_of_;
-    std::vector<std::string> own_;  // options of the game that are shown
+    std::vector<std::string> own_;  // names of the shown options that belong to the game
 };
 
 }  // namespace ivra

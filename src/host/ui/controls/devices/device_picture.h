@@ -29,9 +29,9 @@ struct DevicePart {
     Kind kind;
     uint8_t index;     // SDL's number of a pad's button or axis; 0 for a pad's left stick and 1 for the right
                        // one; on a gun, the index in light_gun_bindings()
-    float travel = 0;  // how far it moves when it is pressed or pushed all the way
-    bool shrinks = false;  // when it is pressed
-    Box box{};             // around it, in the picture's units
+    float travel = 0;  // how far the part moves when it is pressed or pushed all the way
+    bool shrinks = false;  // while the part is pressed
+    Box box{};             // around the part, in the picture's units
 };
 
 inline constexpr int8_t no_part = -1;
@@ -40,8 +40,8 @@ inline constexpr int8_t no_part = -1;
 struct DeviceOutline {
     enum Role : uint8_t {
         Body,     // the housing
-        Hollow,   // in the housing
-        Surface,  // of a part that lights up, or of something else on the housing
+        Hollow,   // a hollow in the housing
+        Surface,  // a part that lights up, or something else on the housing
         Detail,   // a line
     };
 
@@ -75,12 +75,12 @@ const DevicePicture& gun_picture(LightGunKind kind);
 // What is pressed and moved on the device.
 struct DeviceState {
     std::array<int16_t, 6> axes{};  // in SDL's order
-    std::bitset<32> held;           // by SDL's pad buttons, or by a gun's bindings
+    std::bitset<32> held;           // indexed by SDL's pad buttons, or by a gun's bindings
 };
 
 struct PlacedDevice {
     const DevicePicture& picture;
-    ImVec2 origin;  // of the picture's point 0, 0, in pixels
+    ImVec2 origin;  // where the picture's point 0, 0 is, in pixels
     float zoom;
 
     Box part_box(size_t part) const;  // in pixels

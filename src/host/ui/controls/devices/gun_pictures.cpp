@@ -169,7 +169,7 @@ DevicePicture guncon_3() {
     return gun.picture();
 }
 
-// A camera in front, and a pump below the barrel.
+// A gun with a camera in front, and a pump below the barrel.
 DevicePicture sinden_gun() {
     GunSketch gun({{19.05f, 82.59f}, {491.23f, 701.25f}});
     gun.guard({374, 200}, {540, 240}, 116);
@@ -232,7 +232,7 @@ DevicePicture ae_gun() {
     return gun.picture();
 }
 
-// Long, with a sight on top and a handle in front.
+// A long gun with a sight on top and a handle in front.
 DevicePicture xgunner_gun() {
     GunSketch gun({{20.41f, 88.1f}, {490.64f, 845.68f}});
     gun.guard({482, 210}, {640, 250}, 116);

@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-// SDL's numbers.
+// SDL's numbers of buttons and axes.
 enum Button : uint8_t { South, East, West, North, Back, Guide, Start, LeftShoulder = 9, RightShoulder, Up };
 enum Axis : uint8_t { LeftTrigger = 4, RightTrigger };
 

@@ -13,7 +13,7 @@ namespace {
 struct WheelShape {
     ImVec2 middle;
     float outer_radius, inner_radius;
-    float mark_from, mark_to;  // the stripe that shows where it stands
+    float mark_from, mark_to;  // the stripe that shows how far the wheel is turned
     std::array<ImVec2, 4> right_spoke, lower_spoke;
     float hub_radius;
 };

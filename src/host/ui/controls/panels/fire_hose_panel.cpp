@@ -89,7 +89,7 @@ void draw_braveff_panel(Panel& panel) {
         std::string_view caption;
         float x, start_x;
         Canvas::Align start_align;
-        ImVec2 note;  // where it says that the player aims past the screen
+        ImVec2 note;  // where "1P OUT OF SCREEN" is written
     } players[] = {{"1p", "1P", 56, 86, Canvas::Left, {588, 585}},
                    {"2p", "2P", 644, 614, Canvas::Right, {588, 621}}};
     for (const auto& [player, caption, x, start_x, start_align, note] : players) {

@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-// Turns what follows with the bar, until the caller's keep_place() ends. `height`: of the bar's middle.
+// What is drawn next turns with the bar, until the caller's keep_place() ends. `height`: of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }

@@ -81,7 +81,7 @@ void Panel::service_buttons(const ImVec2& first) {
         float x;
     } buttons[] = {{"coin", "COIN", 0}, {"service", "SERVICE", 112}, {"test", "TEST", 250}};
     const float y = first.y;
-    float next = first.x;  // in a small picture their names take more room
+    float next = first.x;  // names take more room in a small picture
     for (const auto& [id, text, offset] : buttons) {
         const float x = std::max(first.x + offset, next);
         set_look_of(id);
@@ -185,7 +185,7 @@ void Panel::ridges(float x, float y, float height, int count, float step) {
 }
 
 void Panel::trigger_legend(const ImVec2& middle, std::string_view trigger, std::string_view button) {
-    constexpr float mark = 7.6f;  // half its cell
+    constexpr float mark = 7.6f;  // half the width that a mark takes
     constexpr std::string_view between = "  ·  ";
     const float widths[] = {label_width(trigger), label_width(between), label_width(button)};
     const float y = middle.y;

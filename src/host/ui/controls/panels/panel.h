@@ -44,12 +44,12 @@ public:
     void hand_lever(std::string_view id, const ImVec2& start, float length);
     void kick_ball(const std::string& prefix, const ImVec2& middle, float top);
     void service_buttons(const ImVec2& first);
-    float service_buttons_middle() const;  // distance from the first one
+    float service_buttons_middle() const;  // distance from the first button
 
     // --- These light up with the control that set_look_of() named.
-    void pedal(const Box& box, float amount, std::string_view label);      // 0 to 1
-    void cap(const Path& outline, const ImVec2& middle, bool is_pressed);  // of a button
-    void ridges(float x, float y, float height, int count, float step);    // of a grip
+    void pedal(const Box& box, float amount, std::string_view label);      // `amount`: 0 to 1
+    void cap(const Path& outline, const ImVec2& middle, bool is_pressed);  // a button's cap
+    void ridges(float x, float y, float height, int count, float step);    // a grip's ridges
     // "TRIGGER" and "TURBO", each with its mark from the picture.
     void trigger_legend(const ImVec2& middle, std::string_view trigger, std::string_view button);
 

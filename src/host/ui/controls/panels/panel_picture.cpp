@@ -12,7 +12,7 @@ namespace ivra {
 namespace {
 
 struct PanelDrawing {
-    std::vector<std::string_view> games;  // and their variants
+    std::vector<std::string_view> games;  // names of games and their variants
     void (*draw)(Panel&);
 };
 

@@ -19,10 +19,10 @@ namespace ivra {
 
 // What the player does with a control at this moment.
 struct ControlValue {
-    bool is_on = false;    // it is pressed, or moved away from its rest
+    bool is_on = false;    // the control is pressed, or moved away from its rest
     float axis = 0;        // -1 left or up, 1 right or down; pedals have 0 to 1
-    size_t position = 0;   // where a lever stands
-    bool is_down = false;  // a lever is pushed there now
+    size_t position = 0;   // a lever's position
+    bool is_down = false;  // a lever is being pushed down
     bool is_up = false;
 };
 
@@ -33,9 +33,9 @@ struct PanelState {
 };
 
 struct PanelFrame {
-    bool is_titled = true;      // in a frame, with the game's title or its cabinets above
+    bool is_titled = true;      // drawn in a frame, with the game's title or its cabinets above
     bool awaits_reset = false;  // the game runs in another cabinet than the one that is chosen
-    float beside_cabinets = 0;  // room to leave free to the right of their choice
+    float beside_cabinets = 0;  // room to leave free to the right of the choice of cabinets
     bool takes_clicks = true;   // clicks on the drawing are never taken as a binding
 };
 

@@ -47,7 +47,7 @@ void draw_finger_lever(Panel& panel, const Tint& tint, std::string_view id, cons
 struct Caption {
     std::string_view id, text;
     ImVec2 place;
-    ImVec2 control;  // where its line ends
+    ImVec2 control;  // where the caption's line ends
 };
 
 // Texts beside the picture. For a control that turns with the player, the caller gives its present place.

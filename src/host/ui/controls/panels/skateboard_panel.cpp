@@ -101,7 +101,7 @@ void draw_airtrix_panel(Panel& panel) {
     }
     panel.reset_look();
     panel.label({290, 460}, "YAW · ROLL");
-    if (panel.is_measuring()) panel.label({286, 30}, "");  // the nose rises up to there
+    if (panel.is_measuring()) panel.label({286, 30}, "");  // room for the nose when it rises
 
     panel.shape(rounded_box({110, 470}, {360, 112}, 20), Canvas::Body);
     panel.round_button("start", {200, 514}, 22, "START", Panel::Below);
