@@ -23,15 +23,15 @@ public:
 
     struct Entry {
         std::string name, title;
-        bool links;  // to other cabinets
+        bool links;  // the game can link cabinets
     };
     // Sorted by title. A variant shares its parent's settings, and its title replaces the parent's while it
     // runs.
     const std::vector<Entry>& all();
-    size_t place() { return find(name_); }     // of the edited game; all().size() if there are none
-    size_t own_place() { return find(own_); }  // of the game that the menu was opened for
+    size_t place() { return find(name_); }     // index of the edited game; all().size() without games
+    size_t own_place() { return find(own_); }  // index of the game that the menu was opened for
     void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
-    void open_for(std::string_view name);  // called by the library; may be a variant
+    void open_for(std::string_view name);  // called by the library; `name` may be a variant
     // For a page that is only about these games. If the chosen game is not one of them, the page edits
     // another game, but the next page returns to the player's choice.
     void show_one_of(std::span<const size_t> places);
@@ -47,7 +47,7 @@ private:
     const Choices& choices_;
     const Game* const running_;
     std::vector<Entry> all_;
-    std::string own_, chosen_, name_;  // names in all_; name_ is the edited game
+    std::string own_, chosen_, name_;  // names in all_; name_ is the edited game's
 
     Game game_;
     std::string described_;  // name of the game in game_

@@ -21,14 +21,14 @@ public:
     // in the section "paths" that the folder is for.
     void ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start);
     void ask_for_game(SDL_Window* window, const std::string& start);
-    bool is_open() const;  // also until its answer is taken
+    bool is_open() const;  // also true until the answer is taken
 
     struct Answer {
         std::string path;     // empty: the player has chosen nothing
         std::string error;    // why there was no dialog
-        std::string setting;  // the folder is for this one; empty: it is a game's archive
+        std::string setting;  // the setting that the folder is for; empty: a game's archive was asked for
     };
-    std::optional<Answer> take_answer();  // each answer only once
+    std::optional<Answer> take_answer();  // returns each answer only once
     // True if the system had no dialog when a folder was last asked for.
     bool has_no_folders() const { return has_no_folders_; }
 

@@ -58,7 +58,7 @@ void Menu::go_to(MenuTab tab) {
         const bool is_on_tabs = focus_.item != 0 && focus_.place == 0;
         focus_ = {};
         if (is_on_tabs) focus_.start = 0;
-        steps_ = {};  // they were meant for the other page
+        steps_ = {};  // the steps were meant for the previous page
         page_steps_ = {};
     }
     const auto index = static_cast<size_t>(tab);

@@ -33,13 +33,13 @@ public:
     void take_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey);
     bool needs_frame() const { return page_->needs_frame(); }  // even without an event
     void show();
-    std::shared_ptr<const MenuPicture> make_picture();  // that show() shows
+    std::shared_ptr<const MenuPicture> make_picture();  // the picture that show() shows
 
     // The player's hotkeys, with at least one key and one pad button that close the menu.
     Hotkeys hotkeys() const;
 
     const MenuFocus& focus() const { return focus_; }
-    MenuKit& kit();  // also for drawing the bar, messages and the library
+    MenuKit& kit();  // the kit also draws the bar, messages and the library
 
 private:
     bool take_hotkey(Hotkey hotkey);
@@ -49,16 +49,16 @@ private:
 
     MenuWorld& world_;
     std::unique_ptr<MenuKit> kit_;                            // null until something is drawn with it
-    std::optional<MenuPointer> pointer_;                      // while it is open
-    std::array<std::unique_ptr<MenuPage>, menu_tabs> pages_;  // null: not opened yet
+    std::optional<MenuPointer> pointer_;                      // exists while the menu is open
+    std::array<std::unique_ptr<MenuPage>, menu_tabs> pages_;  // null: page not opened yet
     MenuTab tab_ = MenuTab::Input;
-    MenuPage* page_ = nullptr;  // of that tab; null until the menu is first open
+    MenuPage* page_ = nullptr;  // the page of `tab_`; null until the menu is first open
 
     // For the next frame.
     MenuFocus focus_;
     MenuSteps steps_;
     PageSteps page_steps_;
-    std::optional<Hotkey> clicked_;  // by a click on its name in the footer
+    std::optional<Hotkey> clicked_;  // a hotkey whose name in the footer was clicked
 };
 
 }  // namespace ivra

@@ -195,7 +195,7 @@ void MenuBar::draw_in(WidgetContext& widgets, const BarStatus& status) {
 std::shared_ptr<const MenuPicture> MenuBar::draw(const BarStatus& status) {
     show_or_hide();
     if (SDL_GetTicks() >= message_end_) message_.clear();
-    const bool looks_frozen = status.paused && world_.display.is_full_screen();  // no title says so
+    const bool looks_frozen = status.paused && world_.display.is_full_screen();  // no title says "paused"
     if (!shows() && !looks_frozen) return {};
     MenuKit& kit = menu_.kit();
     WidgetContext widgets = kit.begin_frame(

@@ -28,19 +28,19 @@ public:
 
     // --- In the library, where the bar always shows. The caller begins and ends the frame.
     void draw_in(WidgetContext& widgets, const BarStatus& status);
-    bool take_step(MenuStep step);  // from a pad; true: it was for the bar's open menu
-    MenuSteps take_steps() { return std::exchange(steps_, {}); }  // for the kit's next frame
+    bool take_step(MenuStep step);  // for a pad; true: it was for the bar's open menu
+    MenuSteps take_steps() { return std::exchange(steps_, {}); }  // steps for the kit's next frame
 
     // --- Over a game
-    // Null while neither bar nor message shows. A paused game in full screen has no window title to say so,
-    // so a message stays.
+    // Null while neither bar nor message shows. In full screen, where no window title says that the game is
+    // paused, a message does.
     std::shared_ptr<const MenuPicture> draw(const BarStatus& status);
     bool is_in_use() const { return pointer_ && (is_open_ || is_over_ || pressed_buttons_ != 0); }
     // True while the bar or a message shows.
     bool shows() const { return has_mouse() || !message_.empty(); }
     bool has_mouse() const { return pointer_.has_value(); }  // the bar itself shows
 
-    void show(std::optional<int32_t> open_menu = {});  // as a moved mouse does
+    void show(std::optional<int32_t> open_menu = {});  // shows the bar like a moved mouse
     void hide();
 
 private:
@@ -48,13 +48,13 @@ private:
     void show_or_hide();
     void draw_bar(WidgetContext& widgets, const BarStatus& status);
     void draw_message(const WidgetContext& widgets, const std::string& message, float opacity);
-    float message_opacity() const;  // it fades at its end
+    float message_opacity() const;  // a message fades at its end
 
     MenuWorld& world_;
     Menu& menu_;
-    std::optional<MenuPointer> pointer_;  // while the bar shows
+    std::optional<MenuPointer> pointer_;  // exists while the bar shows
     uint64_t shown_until_ = 0;            // ms
-    std::optional<int32_t> open_menu_;    // opens with the next frame
+    std::optional<int32_t> open_menu_;    // the menu to open with the next frame
     MenuSteps steps_;
     uint32_t pressed_buttons_ = 0;  // of the mouse, on the bar; bit n for button n
     bool hears_key_ = false;        // the bar takes the key pressed last, and its repeats

@@ -34,12 +34,12 @@ namespace ivra {
 
 // What keys and pads ask of a page, besides moving the focus and pressing.
 struct PageSteps {
-    bool clear = false;     // the item with the focus
+    bool clear = false;     // clears the item with the focus
     bool standard = false;  // sets that item back to its default
     int32_t game = 0;       // how many games to go forward, on a page about a single game
 };
 
-std::string why_no_settings_file();  // so that changes last only until the program ends
+std::string why_no_settings_file();  // why changes last only until the program ends
 
 // Ends a page's hint, such as "These settings apply to every game", with a full stop or with the reason why
 // they are not saved.
@@ -57,7 +57,7 @@ public:
     virtual std::string hint() const = 0;
     // Draws the page's own footer instead, after everything else. False if there is none.
     virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
-    virtual float footer_height(const WidgetContext&) const { return 0; }  // at least
+    virtual float footer_height(const WidgetContext&) const { return 0; }  // the footer's least height
     // True while the page needs the footer to itself, without a row's help and the keys that close the menu.
     virtual bool fills_footer() const { return false; }
 

@@ -30,18 +30,18 @@ struct MenuWorld {
     Keyboard& keyboard;
     Controls& controls;            // in the library they play no game
     FileDialog& dialog;            // the only one, so that two are never open
-    const Game* game = nullptr;    // the running one; null in the library, like the next two
-    Board* board = nullptr;        // only to read: GameRun changes it
+    const Game* game = nullptr;    // the running game; null in the library, like the next two
+    Board* board = nullptr;        // only to read: GameRun changes the board
     AudioOutput* sound = nullptr;  // also null without a sound system
     const RunOptions* started_with = nullptr;
     const OutputsServer* outputs = nullptr;  // null: other programs don't get the outputs
 
-    Requests requests = {};                               // of the menu and its bar, for Menus::next()
+    Requests requests = {};                               // from the menu and its bar, for Menus::next()
     Hotkeys hotkeys = Hotkeys::load(choices.settings());  // including those whose keys play the game
-    EditedGame edited = {games, choices, game};           // whose own settings the pages show
-    size_t edited_player = 0;                             // whose controls they show
-    SDL_JoystickID pad_in_hand = 0;               // the last device used; 0: it was a key or the mouse
-    std::optional<ClearedBindings> cleared = {};  // which the player can still undo
+    EditedGame edited = {games, choices, game};           // the game whose own settings the pages show
+    size_t edited_player = 0;                             // the player whose controls the pages show
+    SDL_JoystickID pad_in_hand = 0;               // the pad that was used last; 0: a key or the mouse was
+    std::optional<ClearedBindings> cleared = {};  // for undoing "Clear all"
 
     // Opens the system's dialog for a folder, which begins in the present one. `setting`: in the section
     // "paths".

@@ -31,9 +31,9 @@ private:
 
     std::array<BindingList, MenuSettings::steps> steps_;
     std::set<Binding> held_;
-    uint8_t hotkey_button_ = Hotkeys::guide_button;     // as the player chose it
-    std::set<uint8_t> hotkey_pad_buttons_;              // used by hotkeys
-    std::set<SDL_JoystickID> pads_with_hotkey_button_;  // whose hotkey button is held
+    uint8_t hotkey_button_ = Hotkeys::guide_button;     // the player's choice
+    std::set<uint8_t> hotkey_pad_buttons_;              // buttons that hotkeys use
+    std::set<SDL_JoystickID> pads_with_hotkey_button_;  // pads whose hotkey button is held
 };
 
 }  // namespace ivra

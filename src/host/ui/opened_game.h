@@ -11,7 +11,7 @@ namespace ivra {
 
 // A game to start.
 struct ChosenGame {
-    std::string name;         // empty: none
+    std::string name;         // empty: no game
     std::string folder = {};  // where its archive lies, if the player has opened it there
 
     bool operator==(const ChosenGame&) const = default;

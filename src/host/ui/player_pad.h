@@ -16,10 +16,10 @@ int player_pad_kind(const MenuWorld& world);
 // The name of that pad's hotkey button. `chosen`: the player's choice for all pads.
 std::string hotkey_button_label(const MenuWorld& world, uint8_t chosen);
 
-// The pad button for a step in the menu, even without a pad, so that players learn of it. Empty if there is
-// none.
+// The name of a step's pad button, even if there is no pad, so that players learn of it. Empty if no button
+// does the step.
 std::string step_label(const MenuWorld& world, MenuStep step);
-// The step's key and pad button: "Enter or A".
+// Names of the step's key and pad button: "Enter or A".
 std::string step_keys(const MenuWorld& world, MenuStep step);
 // The step's button if a pad is in hand, or else its key. Empty if there is none.
 std::string step_hint(const MenuWorld& world, MenuStep step);

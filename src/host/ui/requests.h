@@ -17,8 +17,8 @@ struct Request {
         Step,  // `step`: from a key or pad that acts on the library
 
         // --- From an item of the bar, or its hotkey
-        OpenGame,  // asks for its archive, and becomes PlayGame
-        PlayGame,  // `text`, from the folder `folder`
+        OpenGame,  // asks for a game's archive, and becomes PlayGame
+        PlayGame,  // the game `text`, from the folder `folder`
         CloseGame,
         Reset,  // switches the cabinet off and on
         SaveState,
@@ -26,10 +26,10 @@ struct Request {
         MoveCard,
         HoldCard,  // `text`: the name of the card that the player takes in hand; empty: none
         Pause,
-        HideCursor,  // or shows it
+        HideCursor,  // or shows the cursor
         FullScreen,
         Settings,  // opens the settings window
-        About,     // the same at its last page
+        About,     // opens the settings window at its last page
         Quit
     };
     What what;

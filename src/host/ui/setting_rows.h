@@ -45,7 +45,7 @@ public:
     const std::string& value(std::string_view key);
     // Changes the setting. The default is not written: its line is removed.
     void put(std::string_view key, std::string_view value);
-    void try_out(std::string_view key, std::string_view value);  // until the choices are saved
+    void try_out(std::string_view key, std::string_view value);  // not written until the choices are saved
     const KnownSetting& setting(std::string_view key) const;
     // "set on the command line: -x", or empty.
     const std::string& lock(std::string_view key);

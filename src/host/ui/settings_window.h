@@ -22,9 +22,9 @@ std::vector<WayOut> ways_out(const Hotkeys& hotkeys, const MenuPage& page, bool 
                              std::optional<int> pad_kind = {});
 
 struct WindowTexts {
-    std::string help;  // of the item that has the focus; empty: the page's hint
+    std::string help;  // help for the item with the focus; empty: the page's hint
     std::vector<WayOut> ways_out;
-    std::string page_before, page_after;  // names of the pad buttons for it
+    std::string page_before, page_after;  // names of the pad buttons that turn the page
 };
 
 // Returns the way out that was clicked.

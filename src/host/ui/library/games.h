@@ -18,7 +18,7 @@ struct LibraryGame {
     std::string parent;
     std::optional<std::vector<std::string>> missing;  // chips, a line each; unset: not looked for yet
     std::shared_ptr<const MenuImage> picture;         // null: the title is shown instead
-    bool has_failed = false;                          // to start
+    bool has_failed = false;                          // the game failed to start
 };
 
 class LibraryGames {
@@ -26,7 +26,7 @@ public:
     // `failed`: a game that did not start, or empty.
     LibraryGames(const GameList& list, LibraryFolders folders, const std::string& failed = "");
 
-    const std::vector<LibraryGame>& all() const { return games_; }  // by title
+    const std::vector<LibraryGame>& all() const { return games_; }  // sorted by title
     const LibraryFolders& folders() const { return folders_; }
     const std::vector<std::string>& missing_folders() const { return missing_folders_; }
 

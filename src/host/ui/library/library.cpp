@@ -30,7 +30,7 @@ void Library::carry_out(const Request& request) {
         case What::Settings: open_menu(); break;
         case What::About: open_menu(MenuTab::About); break;
         case What::Quit: chosen_ = ChosenGame{}; break;
-        case What::CloseGame:  // only a running game takes these
+        case What::CloseGame:  // these are only for a running game
         case What::Reset:
         case What::SaveState:
         case What::LoadState:
@@ -38,7 +38,7 @@ void Library::carry_out(const Request& request) {
         case What::HoldCard:
         case What::Pause:
         case What::HideCursor:
-        case What::MenuClosed:  // nothing is left to do for these
+        case What::MenuClosed:  // these need no work here
         case What::OpenGame:
         case What::FullScreen: break;
     }
@@ -113,7 +113,7 @@ void Library::take_step(MenuStep step) {
         case MenuStep::Press:
             if (!button_)
                 play();
-            else if (*button_ < buttons)  // none while a dialog is open
+            else if (*button_ < buttons)  // there are no buttons while a dialog is open
                 pick_folder(folder_buttons()[*button_]);
             break;
         case MenuStep::Back: button_.reset(); break;

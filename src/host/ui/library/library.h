@@ -53,8 +53,8 @@ private:
 
     // The button below the games that keys and pads are on. Empty: they are on the games.
     std::optional<size_t> button_;
-    size_t columns_ = 1;                           // of games, when last drawn
-    int32_t frames_to_scroll_ = frames_to_settle;  // to the selected game
+    size_t columns_ = 1;                           // number of games in a row, when last drawn
+    int32_t frames_to_scroll_ = frames_to_settle;  // frames left to scroll to the selected game
 
     uint32_t returns_ = 0;  // menus_.returns() at the last search
     std::optional<ChosenGame> chosen_;

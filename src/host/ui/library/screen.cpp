@@ -127,7 +127,7 @@ void Library::draw_games(WidgetContext& widgets, const Box& area) {
         return;
     }
     const ImVec2 origin = ImGui::GetCursorScreenPos(), room = ImGui::GetContentRegionAvail();
-    const float inset = widgets.scaled(4);  // for the ring around the selected one
+    const float inset = widgets.scaled(4);  // room for the ring around the selected game
     const Tiles tiles = tiles_for(world_.choices.library().size, widgets,
                                   {room.x - 2 * inset, room.y - 2 * inset}, shown_.size());
     columns_ = tiles.columns;

@@ -26,7 +26,7 @@ constexpr Credit credits[] = {
     {"DejaVu fonts", "Bitstream, Tavmjong Bah and contributors", "Bitstream Vera"},
 };
 
-constexpr Colour gold = 0xFF4CAAD8;  // of the logo in every theme
+constexpr Colour gold = 0xFF4CAAD8;  // the logo's colour in every theme
 
 class AboutPage : public MenuPage {
 public:

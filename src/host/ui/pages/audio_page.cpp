@@ -53,11 +53,11 @@ private:
     MenuWorld& world_;
     GameStrip strip_{StripGames::All};
     SettingRows output_;
-    std::optional<SettingRows> cabinet_;  // of the game `cabinet_game_`
+    std::optional<SettingRows> cabinet_;  // settings of the game `cabinet_game_`
     std::string cabinet_game_;
-    std::vector<std::string> devices_;  // as they are listed
+    std::vector<std::string> devices_;  // the devices that the page lists
 
-    // For the frame that is drawn.
+    // Valid for the frame that is being drawn.
     const Game* game_ = nullptr;
     CabinetSound sound_;
     std::optional<SpeakerRouting> routing_;
@@ -76,7 +76,7 @@ void AudioPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     sound_ = cabinet_sound(world_, *game_, world_.edited.runs());
     const bool cuts_woofer = sound_.has_woofer_filter && cabinet_->value("woofer_cutoff") != "off";
     routing_.emplace(*game_, sound_.mode, cuts_woofer);
-    if (part_ && *part_ >= routing_->parts().size()) part_.reset();  // it was another cabinet's
+    if (part_ && *part_ >= routing_->parts().size()) part_.reset();  // the part was another cabinet's
 
     const PageColumns columns(widgets);
     draw_picture(widgets, columns.frame());

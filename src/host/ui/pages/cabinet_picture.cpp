@@ -56,12 +56,12 @@ constexpr Block seated[] = {
     {{-33, 55, 104}, {33, 56.5f, 156}, Paint::Screen},  // screen
     {{-57, 55, 78}, {57, 92, 92}, Paint::Body},         // control panel
     {{-32, 182, 5}, {32, 230, 46}, Paint::Seat},        // cushion
-    {{-32, 226, 46}, {32, 244, 116}, Paint::Seat},      // its back
+    {{-32, 226, 46}, {32, 244, 116}, Paint::Seat},      // back of the seat
     {{-14, 228, 116}, {14, 242, 132}, Paint::Seat},     // head rest
 };
 
 Point place_of(SoundPlace at, bool is_seated) {
-    const float lower = is_seated ? 12 : 0;  // than a standing cabinet
+    const float lower = is_seated ? 12 : 0;  // a seated cabinet is so much lower, in cm
     switch (at) {
         case SoundPlace::FrontLeft: return {-43, 57, 142 - lower};
         case SoundPlace::FrontRight: return {43, 57, 142 - lower};
@@ -104,7 +104,7 @@ SeenBlock seen_block(const Block& block) {
                project({a.x, b.y, b.z})},
               {project({b.x, a.y, a.z}), project({b.x, b.y, a.z}), project({b.x, b.y, b.z}),
                project({b.x, a.y, b.z})}}},
-            paint == Paint::Floor ? -FLT_MAX : nearness(middle),  // all else stands on it
+            paint == Paint::Floor ? -FLT_MAX : nearness(middle),  // all else stands on the floor
             paint};
 }
 

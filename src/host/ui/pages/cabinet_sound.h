@@ -18,7 +18,7 @@ struct CabinetSound {
     bool plays_all = true;         // false: the cabinet leaves its second sound out
     bool waits_for_reset = false;  // the running game still uses the previous mode
     std::string_view second = {};  // "Woofer", "Seat speakers" or "Panel shaker"
-    const char* level = nullptr;   // the setting for its volume in the mix
+    const char* level = nullptr;   // the setting for the volume of `second` in the mix
 
     bool has_choices() const { return has_modes || has_volume_dial; }
 };
@@ -26,7 +26,7 @@ struct CabinetSound {
 // `game`: with the cabinet of its next start.
 CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs);
 
-// Why the player cannot choose how this computer sounds; empty: they can.
+// Why the player cannot choose how this computer sounds. Empty if the player can.
 std::string_view sound_lock(MenuWorld& world);
 
 }  // namespace ivra

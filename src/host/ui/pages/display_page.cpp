@@ -75,7 +75,7 @@ private:
     SettingRows display_, menu_;
     DisplayPane pane_;
 
-    // In the frame that is drawn.
+    // Topics in the frame that is being drawn.
     std::optional<DisplayTopic> pointed_at_, focused_;
 };
 
@@ -139,7 +139,7 @@ void DisplayPage::draw_renderer(WidgetContext& widgets) {
         names.insert(names.end(), world_.graphics_cards().begin(), world_.graphics_cards().end());
         const std::string card = display_.value("gpu");
         auto found = card.empty() ? names.begin() : std::find(names.begin() + 1, names.end(), card);
-        if (found == names.end()) found = names.insert(found, card);  // it is not plugged in now
+        if (found == names.end()) found = names.insert(found, card);  // the card is not plugged in now
         auto chosen = static_cast<int32_t>(found - names.begin());
         if (widgets.row_long_list({.label = "Graphics card",
                                    .help = "The card that draws. Automatic takes the fastest kind.",

@@ -24,7 +24,7 @@ struct Comparison {
     std::string cabinet;  // name of the picture
     std::string_view cabinet_caption;
     std::string chosen;          // name of the picture; empty if it would look the same
-    std::string choice;          // for the caption
+    std::string choice;          // what the caption calls the choice
     std::string_view hint = {};  // what to choose to see the difference
     std::string_view about;      // describes the pictures
     float chosen_shape = 4.0f / 3;
@@ -122,7 +122,7 @@ Comparison compare(DisplayTopic topic, const DisplayOptions& display) {
                         "Screen opens it to the shape of your display.",
                     .chosen_shape = 16.0f / 9};
         case DisplayTopic::Renderer:
-        case DisplayTopic::Screen: break;  // have pictures of their own
+        case DisplayTopic::Screen: break;  // these topics have pictures of their own
     }
     return {};
 }
@@ -142,8 +142,8 @@ public:
 private:
     struct Arrangement {
         bool is_stacked;
-        float height;    // of a picture
-        float captions;  // of a caption
+        float height;    // height of each picture
+        float captions;  // height of a caption
     };
 
     Arrangement arrange(const Comparison& comparison, const std::string& caption, float room) const;

@@ -34,8 +34,8 @@ enum class DisplayTopic : uint8_t {
 
 struct DisplayFacts {
     const DisplayOptions& chosen;
-    std::string_view card, api;  // in use now
-    WindowSize screen;           // the player's; 0 × 0 if the system doesn't say
+    std::string_view card, api;  // the graphics card and API in use
+    WindowSize screen;           // the player's screen; 0 × 0 if the system doesn't say
     WindowSize window;
     bool full_screen;
 };
@@ -61,8 +61,8 @@ private:
 
     MenuPictures pictures_;
     DisplayTopic topic_ = DisplayTopic::Renderer, topic_before_ = topic_;
-    uint64_t changed_ = 0;    // ns
-    bool is_fading_ = false;  // when it was last drawn
+    uint64_t changed_ = 0;    // ns, when the topic changed
+    bool is_fading_ = false;  // whether the last frame was part of a fade
 };
 
 }  // namespace ivra

@@ -26,7 +26,7 @@ public:
           padding_(2 * widgets.scaled(5)),
           spacing_(0.1f * ImGui::GetFontSize()),
           centre_(centre) {
-        const float least = 6 * ImGui::GetFontSize();  // of a neighbour's name
+        const float least = 6 * ImGui::GetFontSize();  // width of a neighbour's name
         const bool has_left = centre > 0, has_right = centre + 1 < titles.size();
         const auto reserved = [&](bool is_there, size_t game) {
             return is_there ? gap_ + std::min(least, full_width(titles[game])) : 0;
@@ -181,7 +181,7 @@ void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& 
                 const float under = std::round(line + style.size / 2 + widgets.scaled(2));
                 list.AddRectFilled({start, under}, {start + name_width, under + widgets.hairline()}, colour);
             }
-            if (is_own) {  // a triangle points at it
+            if (is_own) {  // a triangle points at the game's name
                 const float half = widgets.scaled(4) * scale, tip = start - widgets.scaled(8) + half;
                 list.AddTriangleFilled({tip - 1.8f * half, line - half}, {tip, line},
                                        {tip - 1.8f * half, line + half}, faded(colour, 0.9f));

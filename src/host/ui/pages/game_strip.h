@@ -18,7 +18,7 @@ public:
     // Draws the strip at the cursor, over the whole width. If the player picks another game, that one is
     // edited at once.
     void draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& steps);
-    bool is_moving() const { return is_moving_; }  // so it is to be drawn again
+    bool is_moving() const { return is_moving_; }  // true: draw the strip again
 
 private:
     const bool shows_linking_, takes_focus_;

@@ -101,7 +101,7 @@ void HotkeyEditor::take_pad(const SDL_Event& event) {
         asked_->place == HotkeyPlace::Pad ? give_pad({}) : give_key({});
 }
 
-// The button that is pressed while the hotkey button is held. The guide button stands for the hotkey button,
+// The button that is pressed while the hotkey button is held, or the guide button if the hotkey button is
 // pressed alone.
 std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
     if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION) return {};

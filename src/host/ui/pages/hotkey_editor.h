@@ -24,7 +24,7 @@ class HotkeyEditor {
 public:
     explicit HotkeyEditor(Choices& choices) : choices_(choices) {}
 
-    const Hotkeys& hotkeys();  // the present ones
+    const Hotkeys& hotkeys();  // the player's present hotkeys
 
     struct Asked {
         Hotkey hotkey;
@@ -34,18 +34,18 @@ public:
     void start_capture(const Asked& asked);
     const std::optional<Asked>& asked() const { return asked_; }
     void stop_asking();
-    void forget();  // what was asked for and what the last change did
+    void forget();  // forgets what was asked for, and what the last change did
     // Takes keys and pads while something is asked for. False: the event is not for the editor.
     bool take_event(const SDL_Event& event);
 
     void set_defaults();
-    void set_pad_button(uint8_t button);  // the one to hold for hotkeys
+    void set_pad_button(uint8_t button);  // the pad button to hold for hotkeys
 
     // What the last change took from another hotkey.
     struct Move {
         Hotkey from, to;
-        HotkeyKey key;               // if it was a key
-        std::optional<uint8_t> pad;  // if it was a pad button
+        HotkeyKey key;               // the key that was taken, if any
+        std::optional<uint8_t> pad;  // the pad button that was taken, if any
     };
     const std::optional<Move>& last_move() const { return move_; }
 

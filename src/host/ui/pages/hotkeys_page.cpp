@@ -63,7 +63,7 @@ private:
 
     MenuWorld& world_;
     HotkeyEditor editor_;
-    Hotkeys hotkeys_;  // as they are drawn
+    Hotkeys hotkeys_;  // the hotkeys that the page shows
 };
 
 void HotkeysPage::draw(WidgetContext& widgets, const PageSteps&) {

@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-constexpr float picture_part = 20.0f / 43;  // of the width
+constexpr float picture_part = 20.0f / 43;  // the picture's part of the width
 
 Box room_left() {
     const ImVec2 corner = ImGui::GetCursorScreenPos(), size = ImGui::GetContentRegionAvail();
@@ -31,7 +31,7 @@ void PageColumns::draw_picture(float height, const std::function<void(const ImVe
         return;
     }
     ImGui::SetCursorScreenPos({frame_.min.x + 1, frame_.min.y + 1});
-    ImGui::PushStyleVar(ImGuiStyleVar_ScrollbarSize, margin_ - 2);  // it lies in the margin
+    ImGui::PushStyleVar(ImGuiStyleVar_ScrollbarSize, margin_ - 2);  // the scroll bar lies in the margin
     widgets_.begin_scrolling("picture", {size.x - 2, size.y - 2});
     const ImVec2 top = ImGui::GetCursorScreenPos();
     draw({x, top.y + margin_});

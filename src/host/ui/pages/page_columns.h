@@ -39,12 +39,12 @@ private:
 // Boxes of equal size in such a picture, side by side and in as many lines as they need.
 class PictureTiles {
 public:
-    static size_t most_per_line(const WidgetContext& widgets, float width);  // at least one
+    static size_t most_per_line(const WidgetContext& widgets, float width);  // 1 or more
 
     PictureTiles(const WidgetContext& widgets, float width, size_t per_line);
-    float width() const { return width_; }  // of one
+    float width() const { return width_; }  // of one tile
     Box tile(size_t number, const ImVec2& place, float height) const;
-    float height(size_t count, float tile_height) const;  // of all, with a gap below
+    float height(size_t count, float tile_height) const;  // of all tiles, with a gap below
 
 private:
     const float gap_;

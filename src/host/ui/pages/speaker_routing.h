@@ -25,9 +25,9 @@ public:
     // `game`: with the cabinet that is heard. `cuts_woofer`: only the woofer's low notes are mixed in.
     SpeakerRouting(const Game& game, SoundMode mode, bool cuts_woofer);
 
-    const std::vector<SoundPart>& parts() const { return parts_; }  // of this cabinet
-    uint32_t speakers(const SoundPart& part) const;                 // that play it; 0: it is not heard
-    uint32_t speakers() const;                                      // that play anything
+    const std::vector<SoundPart>& parts() const { return parts_; }  // the parts of this cabinet
+    uint32_t speakers(const SoundPart& part) const;                 // those that play the part; 0: not heard
+    uint32_t speakers() const;                                      // all that play anything
     bool has_four_channels() const { return mode_ == SoundMode::Quad && wiring_ != Wiring::OneBoard; }
 
     std::string sentence() const;  // "You hear the screen speakers and the woofer's lows."
