@@ -1,4 +1,4 @@
-// What compilers leave to functions of their library on small processors: divisions, 64-bit numbers and
+// Calculations that compilers leave to library functions on small processors: divisions, 64-bit numbers and
 // floats. Also signed and narrow numbers in memory, recursion and calls through pointers.
 #include "guest.h"
 

@@ -15,8 +15,8 @@ struct GlCard {
 
     bool fragment_lists;  // OpenGL 4.3: storage buffers, images, and slots named in shaders
     bool fixed_storage;   // textures whose size never changes
-    bool invalidation;    // pictures whose contents may be dropped
-    bool mapped_reading;  // buffers that stay mapped
+    bool invalidation;    // pictures can be marked as no longer needed
+    bool mapped_reading;  // buffers that stay mapped while the card uses them
     bool anisotropy;      // sharper distant textures, unless the processor would have to draw them
     uint32_t largest_texture, largest_storage, uniform_block_alignment;
 };

@@ -151,7 +151,7 @@ private:
     std::vector<Readback> readbacks_;
     std::vector<uint32_t> free_readbacks_;
     Queries occlusion_queries_, stamps_;
-    GLuint occlusion_query_ = 0;  // the one that is running
+    GLuint occlusion_query_ = 0;  // the query that is running
     bool draws_conditionally_ = false;
 
     struct {
@@ -159,7 +159,7 @@ private:
         uint32_t width = 0, height = 0;
     } pass_;
     GLuint vertices_ = 0, indices_ = 0;  // bound by bind_vertices
-    Vertices last_vertices_;             // of the last draw
+    Vertices last_vertices_;             // the vertices of the last draw
     GLuint last_vertex_array_ = 0;
 };
 

@@ -53,7 +53,7 @@ private:
     Area scissor_box_;
 
     uint32_t unit_ = 0;
-    std::array<GLuint, Drawing::texture_slots + 1> textures_{};  // the last is the one that is edited
+    std::array<GLuint, Drawing::texture_slots + 1> textures_{};  // the last one is for edit_texture()
     std::array<GLuint, Drawing::texture_slots> samplers_{};
     std::array<Block, Drawing::uniform_block_slots> blocks_{};
     std::array<GLuint, Drawing::storage_slots> storages_{};

@@ -33,7 +33,7 @@ Path ellipse(const ImVec2& middle, float x_radius, float y_radius);
 Path ellipse(const ImVec2& middle, float radius);
 Path rounded_box(const ImVec2& corner, const ImVec2& size, float radius);
 Path arc(const ImVec2& middle, float radius, float from, float to);
-Path rounded(std::span<const ImVec2> polygon, float radius);  // no corner takes more than half an edge
+Path rounded(std::span<const ImVec2> polygon, float radius);  // a corner takes at most half an edge
 Path thick(std::span<const ImVec2> line, float half_width);   // a bar along a line
 // Completes a half with its mirror image. The half begins and ends on the vertical axis at `middle`.
 Path mirrored(Path half, float middle = 0);
@@ -47,7 +47,7 @@ Colour blended(Colour colour, Colour towards, float amount);
 
 class Canvas {
 public:
-    // The first two are filled and outlined, the last is filled.
+    // Body and Part are filled and outlined, Lit is only filled.
     enum Style : uint8_t { Body, Part, Outline, Guide, Faint, Ink, Lit };
     enum Align : uint8_t { Left, Centre, Right };
 
@@ -88,8 +88,8 @@ public:
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
     void dot(const ImVec2& middle, float radius);  // in the colour of labels
 
-    // --- Texts stand on their place. Their size is a whole multiple of the menu's letter size, or smaller if
-    // the picture is so small that they would overlap.
+    // --- Texts. A label's place is on its baseline. The size is a whole multiple of the menu's letter size,
+    // or smaller if the picture is so small that labels would overlap.
     struct LabelStyle {
         Align align = Centre;
         float size = 19;

@@ -8,7 +8,7 @@ namespace ivra {
 
 namespace {
 
-constexpr float title_spacing = 0.12f;  // between its letters, in font sizes
+constexpr float title_spacing = 0.12f;  // space between a title's letters, in font sizes
 
 }  // namespace
 
@@ -79,7 +79,7 @@ public:
         }
     }
 
-    bool is_beside;  // the control; otherwise the label is above it
+    bool is_beside;  // the label is beside the control, not above it
     float height = 0;
 
 private:

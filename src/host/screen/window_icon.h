@@ -1,4 +1,4 @@
-// The picture of Ivra's window in lists and on panels.
+// The icon of Ivra's window, for panels and window lists.
 #pragma once
 
 #include <cstdint>

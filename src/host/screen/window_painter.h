@@ -42,7 +42,7 @@ public:
 
     Drawing& drawing() { return *drawing_; }
 
-    // Each of these shows the window.
+    // Each of these functions paints the window and shows it.
     void paint(const WindowFrame& frame, BoardPicture& board);
     void paint_again(const WindowFrame& frame);  // paints the last picture again
     void paint_black(const WindowFrame& frame);

@@ -13,9 +13,9 @@ public:
     explicit DynamicRateControl(uint32_t rate) : rate_(rate) {}
 
     struct Step {
-        uint32_t silence;  // pairs to be queued first: the device had nothing left to play
+        uint32_t silence;  // pairs of silence to queue first, because the device had nothing left to play
         bool dropped;      // leave the frame's samples out: the device is far behind
-        double speed;      // at which the queue is played
+        double speed;      // the speed at which the queue is played; 1 is normal
     };
     // Call this before each frame of `pairs` is queued. `waiting`: pairs that are still in the queue. `now`
     // is in seconds.

@@ -41,7 +41,7 @@ void VkDrawing::write_buffer(HostBuffer handle, std::span<const uint8_t> bytes) 
     std::memcpy(version.memory.shared(), bytes.data(), bytes.size());
 }
 
-// Makes a version current that the card no longer reads, or a new one.
+// Switches the buffer to a version that the card no longer reads, or to a new version.
 VkDrawing::Buffer::Version& VkDrawing::unread_version(Buffer& buffer, uint64_t bytes) {
     const auto unread = std::ranges::find_if(buffer.versions, [this](const Buffer::Version& version) {
         return commands_.is_done(version.read_until);

@@ -34,7 +34,7 @@ struct FilterShaders : Shaders {
         std::string name;
         Kind kind;
         uint32_t floats;  // number of floats in the uniform
-        uint32_t at;      // its offset in block 0, or its slot
+        uint32_t at;      // the uniform's offset in block 0, or a texture's slot
     };
     std::vector<Uniform> uniforms;
     uint32_t block_bytes = 0;

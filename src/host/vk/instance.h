@@ -1,4 +1,4 @@
-// Vulkan as the system has it, before a graphics card is chosen.
+// The system's Vulkan, before a graphics card is chosen.
 #pragma once
 
 #include <cstdint>

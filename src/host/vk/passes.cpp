@@ -149,7 +149,7 @@ Area VkDrawing::within_pass(const Area& area) const {
 void VkDrawing::set_viewport(const Area& area) {
     pass_.draws_nothing = area.width <= 0 || area.height <= 0;
     if (pass_.draws_nothing) return;
-    // Shaders count rows from the bottom, as OpenGL does, and so do pictures.
+    // Shaders count rows from the bottom, as OpenGL does, and so do pictures. Only the window is turned over.
     const auto x = static_cast<float>(area.x), y = static_cast<float>(area.y);
     const auto width = static_cast<float>(area.width), height = static_cast<float>(area.height);
     const VkViewport viewport = pass_.window ? VkViewport{x, y + height, width, -height, 0, 1}
@@ -202,7 +202,8 @@ bool VkDrawing::set_pipeline(const Pipeline& pipeline, const Program& program) {
         vk_.vkCmdBindPipeline(buffer, VK_PIPELINE_BIND_POINT_GRAPHICS, wanted);
     if (changes(&Pipeline::cull_back))
         vk_.vkCmdSetCullMode(buffer, pipeline.cull_back ? VK_CULL_MODE_BACK_BIT : VK_CULL_MODE_NONE);
-    // Vulkan sees pictures from the other side, and the window upside down.
+    // Vulkan sees the triangles in pictures mirrored, so that clockwise ones run the other way round. The
+    // window's viewport mirrors them once more.
     if (changes(&Pipeline::front_clockwise))
         vk_.vkCmdSetFrontFace(buffer, pipeline.front_clockwise == pass_.window
                                           ? VK_FRONT_FACE_CLOCKWISE

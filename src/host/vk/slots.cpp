@@ -102,7 +102,7 @@ VkBuffer VkDrawing::memory_of(HostBuffer buffer) const {
 }
 
 void VkDrawing::renew_places() {
-    // Buffers may have got another memory since.
+    // Writes may have moved buffers to another memory since the last pass.
     for (BoundBlock& block : blocks_) block.now.buffer = memory_of(block.buffer);
     vertices_.now = memory_of(vertices_.buffer);
     indices_.now = memory_of(indices_.buffer);

@@ -34,7 +34,7 @@ StageNeeds stage_needs(std::span<const uint32_t> stage) {
     StageNeeds needs;
     std::unordered_map<uint32_t, uint64_t> locations, constants, sizes;  // by the id of a type or variable
     std::unordered_set<uint32_t> lists, others, colours;  // others: outputs that are not the picture's colour
-    std::unordered_set<uint32_t> textures;                // and lists of them
+    std::unordered_set<uint32_t> textures;                // textures and lists of textures
     const auto size = [&](uint32_t type) {
         const auto known = sizes.find(type);
         return known == sizes.end() ? 1 : known->second;
@@ -78,7 +78,7 @@ StageNeeds stage_needs(std::span<const uint32_t> stage) {
                 if (lists.contains(words[1])) lists.insert(words[2]);
                 break;
             case AccessChain: {
-                const auto member = constants.find(words[4]);  // one that is computed may be the first
+                const auto member = constants.find(words[4]);  // a computed index may be 0
                 const bool is_later = lists.contains(words[3]) && member != constants.end() && member->second;
                 if (colours.contains(words[3]) && !is_later) colours.insert(words[2]);
                 break;

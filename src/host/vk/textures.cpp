@@ -196,7 +196,7 @@ void VkDrawing::forget_textures(std::span<const HostTexture> textures) {
 
 HostSampler VkDrawing::make_sampler(const SamplerDesc& desc) {
     const bool smooth = desc.filter != Filter::Nearest, mixes = desc.filter == Filter::Trilinear;
-    constexpr float first_level = 0.25F;  // smaller levels are never seen
+    constexpr float first_level = 0.25F;  // keeps the sampler on the first level
     const VkFilter filter = smooth ? VK_FILTER_LINEAR : VK_FILTER_NEAREST;
     const float anisotropy = std::min(static_cast<float>(desc.anisotropy), context_.card.anisotropy);
     const VkSamplerCreateInfo info = {

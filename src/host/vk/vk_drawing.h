@@ -231,7 +231,7 @@ private:
     std::unordered_map<HostBuffer, Buffer> buffers_;
     std::unordered_map<HostProgram, Program> programs_;
     std::unordered_map<PipelineKey, vk::Owner<VkPipeline>, PipelineKey::Hash> pipelines_;
-    std::optional<VkFormat> wide_floats_;  // the format for Rgba32F, once it was needed
+    std::optional<VkFormat> wide_floats_;  // the format for Rgba32F; empty until it is needed
 
     // --- Stand-ins for slots and inputs that a shader reads although nothing is bound there
     HostTexture black_ = HostTexture::None, spare_image_ = HostTexture::None;

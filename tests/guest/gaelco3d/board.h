@@ -3,20 +3,21 @@
 
 #include <stdint.h>
 
-#define PALETTE ((volatile uint16_t*)0x400000)  // 128 banks of 256: red from bit 10 on, green, blue
+#define PALETTE ((volatile uint16_t*)0x400000)  // 128 banks of 256 colours: red from bit 10 on, green, blue
 #define SHARED ((volatile uint16_t*)0xFE2000)   // what the geometry processor sees of the RAM
 
-#define SWITCHES(word) (*(volatile uint16_t*)(0x51000C + 0x10 * (word)))  // a closed one is a 0
+#define SWITCHES(word) (*(volatile uint16_t*)(0x51000C + 0x10 * (word)))  // 0: the switch is closed
 #define SOUND_LATCH (*(volatile uint8_t*)0x510041)
 #define SOUND_STATUS (*(volatile uint8_t*)0x510043)
 #define WHEEL_MOTOR (*(volatile int16_t*)0x510044)
 #define STATUS \
-    (*(volatile uint16_t*)0x510100)  // bit 0: no byte from a cabinet waits. Bit 2: the EEPROM's, inverted
+    (*(volatile uint16_t*)0x510100)  // bit 0: no byte from a cabinet waits. Bit 2: the EEPROM's output,
+                                     // inverted
 #define VBLANK_SEEN (*(volatile uint8_t*)0x510101)
 #define LINK_BYTE (*(volatile uint8_t*)0x510103)
 #define LINK_SEND (*(volatile uint8_t*)0x510105)
 
-// Two rows of single bits.
+// Two rows of registers with a single bit each.
 #define LATCH(bit) (*(volatile uint8_t*)(0x510103 + 8 * (bit)))
 #define OUTPUT(bit) (*(volatile uint8_t*)(0x510107 + 16 * (bit)))
 enum { EepromData = 2, EepromClock, EepromSelect, GeometryRuns, GeometryLine };

@@ -43,10 +43,10 @@ typedef struct {
 } Vector;
 
 void begin_list(void);
-void end_list(void);  // hands it to the geometry processor, once that has drawn the last one
+void end_list(void);  // hands the list to the geometry processor, once that has drawn the last list
 
 void flat_view(int16_t distance);                 // what follows is flat, at this distance from the eye
-void turned_view(uint16_t angle, Vector origin);  // about the vertical, 0x10000 to a turn
+void turned_view(uint16_t angle, Vector origin);  // turned about the vertical; 0x10000 is a whole turn
 void piece(uint16_t colours, Texture texture, Vector corner, Vector across, Vector down);
 void model(ModelNumber number);
 

@@ -9,7 +9,7 @@ static volatile uint16_t patience;  // frames until the other cabinet counts as 
 // the previous one in its highest bit.
 void __attribute__((interrupt_handler)) link_interrupt(void) {
     const uint8_t byte = LINK_BYTE;
-    (void)STATUS;  // lets the next one come
+    (void)STATUS;  // lets the next byte come
     if (byte != heard) patience = 60;
     heard = byte;
 }

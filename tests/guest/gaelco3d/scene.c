@@ -31,7 +31,7 @@ static int16_t between(int16_t from, int16_t to, int16_t part) {  // `part`: how
     return (int16_t)(from + (((int32_t)(int16_t)(to - from) * part) >> 9));
 }
 
-// Where each segment begins, from the eye, in the directions of the world.
+// Where each segment begins, relative to the eye, along the world's axes.
 static Vector ends[SegmentsSeen + 1];
 static uint16_t first_segment, heading;
 

@@ -3,6 +3,6 @@
 
 #include "gpu.h"
 
-// `upside_down`: for the reflection in the water. The matrix that places it turns it over.
+// `upside_down`: for the reflection in the water, which is placed by a matrix that turns it over.
 void write_sky(bool upside_down);
 void write_hills(bool upside_down);

@@ -11,8 +11,8 @@ typedef struct {
 } Controls;
 
 void start_cabinet(void);
-// The controls as they were when the last picture ended. `lamp`: that of the start button.
+// The controls as they were when the last picture ended. `lamp` lights the start button.
 Controls read_controls(bool lamp);
-bool mie_has_answered(void);  // since the controls were last read
+bool mie_has_answered(void);  // true if the MIE has answered since the controls were last read
 
 const char* io_board_name(void);  // empty if none answers

@@ -10,7 +10,7 @@
 #include "sound.h"
 #include "textures.h"
 
-// --- Patience, by the master's own timer
+// --- Waiting, with the master's own timer
 
 #define TIMERS_RUN (*(volatile uint8_t*)0xFFD80004u)
 #define TIMER (*(volatile uint32_t*)0xFFD8000Cu)  // counts down
@@ -64,7 +64,7 @@ static bool command_ram_works(void) {
     return memory_works(&WORD(COMMAND_RAM + 0x1F0000));
 }
 
-// It copies words from the master's RAM into the slave's, where the master can look for them.
+// The controller copies words from the master's RAM into the slave's, where the master can look for them.
 static bool controller_works(void) {
     enum {
         From = 0x04000030,
@@ -165,7 +165,7 @@ static bool eeprom_works(void) {
     enum { Start = 1, Read = 2, Write = 1, Extended = 0, Enable = 0x60, Disable = 0, Place = 127 };
     static uint8_t value = 0x3C;
     value = (uint8_t)~value;
-    PORT_DIRECTIONS = 0x151;  // pins 0, 2, 3 and 4 put out
+    PORT_DIRECTIONS = 0x151;  // pins 0, 2, 3 and 4 are outputs
     deselect();
     give_bits((Start << 2 | Extended) << 7 | Enable, 10);
     deselect();

@@ -12,7 +12,7 @@ static bool letters_drawn;
 
 static volatile Pixel* pixel_at(int x, int y) {
     return &HALF(FRAMEBUFFER + (uint32_t)y * 4096 +
-                 (uint32_t)(x ^ 1) * 2);  // two share a word, the first its upper half
+                 (uint32_t)(x ^ 1) * 2);  // two pixels share a word, the first one in the upper half
 }
 
 void show_layer(bool on) {
@@ -33,7 +33,7 @@ void fill_layer(int x, int y, int width, int height, Pixel colour) {
 static void draw_letters(void) {
     for (int i = 0; i < Letters; ++i) {
         const char letter = (char)(i + ' ');
-        const float unit = 2.1f, beside = (4 - letter_width(letter)) / 2;  // all take the same room
+        const float unit = 2.1f, beside = (4 - letter_width(letter)) / 2;  // all letters take the same room
         const LetterSize size = {.unit = unit, .half_width = 0.9f, .left = 1.5f + beside * unit, .top = 3};
         draw_letter(letters[i][0], LetterWidth, LetterHeight, letter, &size);
     }

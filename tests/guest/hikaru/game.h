@@ -6,17 +6,17 @@
 
 enum { MostThings = 64 };
 typedef struct {
-    float speed;    // down the river, in a second
+    float speed;    // distance down the river in a second
     float offset;   // the boat's distance from the river's middle
-    float candle;   // seconds that it still burns
-    float rocking;  // after a bump, 1 to 0
+    float candle;   // seconds that the candle still burns
+    float rocking;  // goes from 1 to 0 after a bump
     uint32_t score;
     int chain;     // lanterns caught one after the other
-    int gates;     // passed
-    int caught;    // lanterns altogether
+    int gates;     // gates passed so far
+    int caught;    // lanterns caught so far
     float praise;  // seconds for which a gate's bonus still shows
     Thing things[MostThings];
-    float planned_to, next_gate;  // down the river
+    float planned_to, next_gate;  // places down the river
     float row_ended;              // where the last row of lanterns ended, from the river's middle
     Scene scene;
 } Game;
@@ -25,5 +25,5 @@ enum { FullCandle = 22 };
 int worth_of(const Game* game);  // what a lantern's points are multiplied by
 
 void begin_game(Game* game);
-void play_moment(Game* game, const Controls* controls, bool heard);  // a 60th of a second
-float steer_by_itself(const Game* game);                             // as a player would turn the wheel
+void play_moment(Game* game, const Controls* controls, bool heard);  // plays a 60th of a second
+float steer_by_itself(const Game* game);                             // the wheel as a player would turn it

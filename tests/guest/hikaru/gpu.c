@@ -21,7 +21,7 @@ enum {
     SetFocus = 0x021,             // focal lengths across and down, the nearest distance
     SetPicture = 0x221,           // its centre, upper left and lower right corner
     SetDepth = 0x421,             // two limits, and the group in the highest bits
-    SetFog = 0x621,               // its colour, and two numbers that say where it is
+    SetFog = 0x621,               // the fog's colour, and two numbers that say where the fog is
     SetViewAmbient = 0x811,       // red in the upper half, green and blue
     KeepView = 0x004,             // as number ...
     UseView = 0x003,              // number ...
@@ -36,12 +36,12 @@ enum {
     SetSurface = 0x881,   // bits 16: lit, 18: foggy, 19: textured
     SetBlending = 0xA81,
 
-    SetLightReach = 0x061,  // how it weakens, two numbers
+    SetLightReach = 0x061,  // how the light weakens with distance, two numbers
     SetLightColour = 0x051,
     SetLightPlace = 0x961 | 1 << 16,
     SetLightDirection = 0x961 | 1 << 15,
     KeepLight = 0x104,
-    KeepLightSet = 0x1064,  // four numbers of lights
+    KeepLightSet = 0x1064,  // the numbers of four lights
     UseLightSet = 0x1043,
 
     PushVertex = 0x1B8,  // place, texel, normal
@@ -82,7 +82,7 @@ static uint32_t* command_ram(uint32_t place) {
     return (uint32_t*)(UNCACHED | COMMAND_RAM | place);
 }
 
-// While one is drawn, the next is written.
+// While one list is drawn, the next one is written.
 void begin_list(void) {
     list_now = 1 - list_now;
     next_word = command_ram(ListsPlace + (uint32_t)list_now * ListBytes);
@@ -134,7 +134,7 @@ void use_view(const View* view) {
     const bool clear = view->fog_to <= view->fog_from;
     word(SetFog);
     word(bytes(view->fog));
-    real(clear ? 0 : 1 / (view->fog_to - view->fog_from));  // how fast it thickens
+    real(clear ? 0 : 1 / (view->fog_to - view->fog_from));  // how fast the fog thickens
     real(clear ? 0 : view->near / view->fog_to);
     word(SetViewAmbient | (uint32_t)view->ambient[0] << 16);
     word(halves(view->ambient[1], view->ambient[2]));

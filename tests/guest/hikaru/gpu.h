@@ -29,16 +29,16 @@ typedef uint32_t ListAddress;  // an address as the graphics chips see it
 #define GPU_COMMAND_RAM 0x48000000u
 #define GPU_SLAVE_RAM 0x40000000u
 
-void word(uint32_t value);  // written into the list
+void word(uint32_t value);  // writes a word into the list
 
 void begin_list(void);  // begins the list of the next picture
 void show_list(void);
-ListAddress begin_shape(void);                  // a list for calls; it stays
+ListAddress begin_shape(void);                  // a list that others can call; it stays
 ListAddress begin_slave_shape(uint32_t place);  // a list for the slave, at a place in the slave's RAM
 void end_shape(void);
 void call(ListAddress shape);
 
-// --- Where and how it is seen
+// --- The view
 typedef struct {
     float focal, near;  // the picture is 640 wide; nothing nearer is seen
     uint8_t group;      // 0 to 7. A higher one lies over all lower ones.
@@ -48,7 +48,7 @@ typedef struct {
 } View;
 void use_view(const View* view);
 void place_camera(const Matrix* world);  // the world's axes as seen from the eye, which looks along -z
-void place(const Matrix* shape);         // in the world
+void place(const Matrix* shape);         // the shape's place in the world
 
 // --- What polygons look like. Opaque ones are drawn first, then those with holes, then the translucent.
 typedef enum { Opaque = 1, WithHoles = 4, Background = 5, Translucent = 6 } PolygonType;
@@ -65,7 +65,7 @@ void colour(int red, int green, int blue);
 
 typedef enum { Grain, Ripples, Tree, Paper, Moon, Glow, LetterTexture, Textures } Texture;
 void texture(Texture texture);
-void make_textures(void);  // once, before the first picture
+void make_textures(void);  // call this once, before the first picture
 
 // --- Lights, as the eye sees them. Four shine at a time.
 enum { Lights = 4 };
@@ -78,7 +78,7 @@ void use_lights(const Light lights[Lights]);
 
 // --- Vertices form a strip: each one makes a triangle with the two before it. A strip begins on the left,
 // with its far or upper corner, then the near or lower one.
-void begin_strip(bool mirrored);  // mirrored ones are seen from the other side
+void begin_strip(bool mirrored);  // mirrored strips are seen from the other side
 // u and v are the place in the texture, as fractions of its size.
 void vertex(Point place, Point normal, float u, float v);
 void faint_vertex(Point place, Point normal, float u, float v, uint8_t opacity);

@@ -7,5 +7,5 @@
 void start_interrupts(void);
 
 typedef enum { PictureEnds, ListEnds, TransferEnds, Events } Event;
-uint32_t count_of(Event event);                 // since the start
+uint32_t count_of(Event event);                 // how often the event has come since the start
 void sleep_until(Event event, uint32_t count);  // until the event has come that often

@@ -20,7 +20,7 @@ static Point upright_or_not(Point p, bool mirrored) {
     return mirrored ? (Point){p.x, -p.y, p.z} : p;
 }
 
-// What the water shows is darker.
+// Reflections in the water are darker.
 static void tint(int red, int green, int blue, bool mirrored) {
     const int shade = mirrored ? 2 : 3;
     colour(red * shade / 3, green * shade / 3, blue * shade / 3);
@@ -34,7 +34,7 @@ enum { Steps = 6, FirstHill = 4 };
 typedef struct {
     bool known;
     int number;
-    float middle;           // of the river
+    float middle;           // the river's middle
     Point banks[2][Steps];  // left and right, without their way down the river
 } Row;
 
@@ -78,7 +78,7 @@ static void write_ground(const RiverView* view, int row, int side, bool mirrored
     begin_strip(mirrored);
     for (int i = 0; i < Steps; ++i) {
         const int step = side < 0 ? Steps - 1 - i : i;  // always from the left to the right
-        if (mirrored && TESTED(step) == 0) continue;    // it lies under water
+        if (mirrored && TESTED(step) == 0) continue;    // the first step is under water
         tint(colours[step][0], colours[step][1], colours[step][2], mirrored);
         for (int on = row + 1; on >= row; --on)
             vertex(upright_or_not(ground_at(view, on, side, step), mirrored), normal, (float)step * 0.7f,

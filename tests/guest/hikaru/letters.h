@@ -3,8 +3,8 @@
 
 #include <stdint.h>
 
-// Writes how much of each pixel a letter covers, 0 to 255. It is 6 units high, and its upper left corner lies
-// at (left, top) of the picture. Sizes are in pixels.
+// Writes how much of each pixel a letter covers, 0 to 255. The letter is 6 units high, and its upper left
+// corner lies at (left, top) of the picture. Sizes are in pixels.
 typedef struct {
     float unit;        // a sixth of the letter's height
     float half_width;  // half the width of the strokes

@@ -2,7 +2,7 @@
 
 #include "numbers.h"
 
-// Kept twice: should the power fail while one is written, the other is whole.
+// The records are kept twice: if the power fails while one copy is written, the other one is whole.
 enum { Copies = 2, CopyBytes = 0x100, Mark = 0x4C616E74, TestPlace = 0x1000 };
 enum { Words = sizeof(Record) * Records / 4 };
 

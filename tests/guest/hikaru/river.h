@@ -4,11 +4,11 @@
 #include "gpu.h"
 
 enum { RiverHalfWidth = 8 };
-float river_middle(float way);  // how far to the right it is there
+float river_middle(float way);  // how far to the right the river's middle is at a place down the river
 
 // --- For the master
 typedef struct {
-    float way;   // of the boat down the river: there z is 0
+    float way;   // the boat's place down the river, where z is 0
     float time;  // in seconds
 } RiverView;
 void ask_for_river(const RiverView* view);

@@ -74,7 +74,7 @@ void write_title(float time) {
     }
 }
 
-// --- While it is played
+// --- During the game
 
 static void write_candle(float seconds) {
     const float left = seconds / FullCandle, height = 92 * left, x = 588, foot = 132;

@@ -7,8 +7,9 @@ typedef enum { Nothing, FloatingLantern, FloatingGoldLantern, FloatingRock, Stan
 typedef struct {
     Kind kind;
     float way, aside;  // down the river, and to the right of the world's middle
-    float gone;        // for how long it has been caught, in seconds
+    float gone;        // seconds since the thing was caught
 } Thing;
 
 bool is_lantern(const Thing* thing);
-const Thing* next_lantern(const Thing* things, int count, float way);  // down the river from there; 0: none
+// The next lantern down the river from `way`; null if there is none.
+const Thing* next_lantern(const Thing* things, int count, float way);

@@ -23,7 +23,7 @@ void begin_writing(void) {
     static const Matrix unmoved = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
     use_view(&view);
     place_camera(&unmoved);
-    // A unit is a pixel there, and Y goes down.
+    // At this distance a unit is a pixel, and Y goes down.
     place(&(Matrix){{1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {-320, 240, -1}});
     polygons(Background, 255);  // drawn in the order in which they come
     pen = NoPen;

@@ -7,7 +7,7 @@ void begin_writing(void);  // call this when the 3D picture is complete
 void fade(float opacity);  // the opacity of all that is written from now on, 0 to 1
 
 typedef enum { Left, Centre, Right } Side;
-// The height is that of the letters. They take the colour that was set.
+// The height is that of the letters. The letters take the colour that was set.
 void write_text(float x, float y, float height, Side side, const char* text);
 void write_number(float x, float y, float height, Side side, uint32_t number);
 void fill_area(float x, float y, float width, float height);

@@ -8,8 +8,8 @@
 enum {
     Columns = 2048,
     Rows = 1856,
-    Side = 64,  // of a letter's tile, whose edge is a hole
-    Road = 64,  // first rows
+    Side = 64,  // side of a letter's tile, whose rim is a hole
+    Road = 64,  // the first rows of the road and the sky
     Sky = 1728,
 };
 

@@ -5,7 +5,7 @@
 enum { mov_to_r0 = 0xE000, rts = 0x000B, nop = 0x0009 };
 static uint16_t made[] = {mov_to_r0, rts, nop};
 
-// Each puts the instruction into its own code.
+// Each function writes the instruction into its own code.
 uint32_t replace_next(uint32_t instruction);
 uint32_t replace_in_loop(uint32_t instruction);
 uint32_t replace_slot(uint32_t instruction);

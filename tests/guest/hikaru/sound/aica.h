@@ -12,7 +12,7 @@ enum {
     StartLow = 0x04,
     LoopStart = 0x08,
     LoopEnd = 0x0C,
-    Envelope1 = 0x10,  // second decay << 11 | first decay << 6 | attack, each 0 to 31, the fastest
+    Envelope1 = 0x10,  // second decay << 11 | first decay << 6 | attack, each from 0 to 31, the fastest
     Envelope2 = 0x14,  // 15 << 10 | level between the decays << 5 | release
     Pitch = 0x18,
     Wobble = 0x1C,

@@ -6,9 +6,9 @@ enum {
 
     Ticks = 0,     // counts 172 times a second while the program runs
     Ready,         // 1 when all instruments are made
-    Music,         // for the SH-4 to set, one of those below
-    EffectsAsked,  // how many so far
-    Effects,       // the last of them, in a ring
+    Music,         // set by the SH-4 to one of the values below
+    EffectsAsked,  // number of effects asked for so far
+    Effects,       // the last effects, in a ring
     EffectPlaces = 16
 };
 
