@@ -52,7 +52,7 @@ Request Menus::next() {
 
 // --- Events
 
-// Letters are not among them: they may be typed as fast as they come.
+// True for keys and buttons, but not for letters, which may be typed as fast as they come.
 static bool is_button(const SDL_Event& event) {
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
@@ -65,8 +65,8 @@ static bool is_button(const SDL_Event& event) {
     }
 }
 
-// A press can change what the next event is meant for, so that waits until the change is drawn. Only a held
-// key and a moving mouse go on, or they would fall behind slow frames.
+// A press can change what the next event is for, so that event waits until the change is drawn. Only a held
+// key and a moving mouse go on, since they would otherwise fall behind slow frames.
 bool Menus::poll_event(SDL_Event& event) {
     if (!std::exchange(has_pumped_, true)) SDL_PumpEvents();
     const auto look = [&](SDL_EventAction action) {
@@ -98,13 +98,13 @@ void Menus::take_event(SDL_Event event) {
     if ((!is_playing || bar_.is_in_use()) && (!steps.empty() || is_button(event)))
         is_used_ = may_change_rows_ = true;
     if (!menu_.is_open() && bar_.take_event(event)) return;
-    // The devices know at any time what is held.
-    // In the menu, what plays the game is a hotkey, too.
+    // The controls see every event, so that they always know what is held. In the menu, keys that play the
+    // game are hotkeys, too.
     const std::optional<Hotkey> hotkey = menu_.is_open()
                                              ? world_.controls.handle_event(event, menu_.hotkeys())
                                              : world_.controls.handle_event(event);
     const bool is_device = event.type >= SDL_EVENT_JOYSTICK_AXIS_MOTION && event.type < SDL_EVENT_FINGER_DOWN;
-    if (is_away_ && is_device) return;  // it plays in the other window
+    if (is_away_ && is_device) return;  // the device plays in the other window
     if (menu_.is_open()) {
         menu_.take_event(event, steps, hotkey);
     } else if (hotkey) {
@@ -117,7 +117,7 @@ void Menus::take_event(SDL_Event event) {
 
 void Menus::follow_window(const SDL_Event& event) {
     switch (event.type) {
-        case SDL_EVENT_WINDOW_MOVED:  // all that is told on X11
+        case SDL_EVENT_WINDOW_MOVED:  // the only event on X11
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED: world_.display.follow_window(); break;
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
             ++returns_;
@@ -174,7 +174,7 @@ void Menus::ask_for(Hotkey hotkey) {
     }
 }
 
-// False: it is for whoever fills the window.
+// False if the request is for the library or the game.
 bool Menus::carry_out(const Request& request) {
     switch (request.what) {
         case Request::What::FullScreen: world_.display.toggle_full_screen(); return true;
@@ -213,11 +213,11 @@ void Menus::take_choices() {
     world_.hotkeys = Hotkeys::load(choices.settings());
     navigation_.set_bindings(choices.menu(), world_.hotkeys);
     draw_again();
-    if (world_.controls.is_cursor_hidden()) bar_.hide();  // the mouse is the game's
+    if (world_.controls.is_cursor_hidden()) bar_.hide();  // the mouse plays the game
 }
 
-// Over a game. In full screen, where the cursor would always be in the picture, it comes and goes with the
-// bar.
+// Only over a game. In full screen the cursor shows only with the bar, since it would otherwise always be in
+// the picture.
 void Menus::show_or_hide_cursor() const {
     if (!controllers_are_wanted() || !world_.game || menu_.is_open() || bar_.has_mouse()) return;
     if (world_.controls.is_cursor_hidden() || world_.display.is_full_screen())
@@ -246,7 +246,7 @@ bool Menus::takes_frame() {
 void Menus::rest() {
     if (menu_.is_open() && takes_frame()) menu_.show();
     world_.controls.rest();
-    // SDL's own wait looks far more often while a pad is open.
+    // SDL's own wait polls far more often while a pad is open.
     constexpr uint64_t between_looks = 16'000'000;
     const uint64_t passed = SDL_GetTicksNS() - rested_;
     if (passed < between_looks) SDL_DelayNS(between_looks - passed);

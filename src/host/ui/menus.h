@@ -1,10 +1,11 @@
-// The one way from what a player does to what happens, in the library and in a running game. It takes all
-// events, gives each to whom it is meant for, and tells whoever fills the window what is left for them:
+// The only path from what a player does to what happens, in the library and in a running game. It takes all
+// events, passes each to the part that it is for, and returns what is left to the library or the game:
 //
 //     Menus menus({games, choices, display, ...});
 //     while (!end) carry_out(menus.next());
 //
-// With Request::What::Frame nothing else is left: a game runs its next frame, and who stands still rests.
+// After Request::What::Frame nothing else is left to do: a running game emulates its next frame, while the
+// library or a paused game rests.
 //
 //     if (menus.takes_frame()) ... draws again ...
 //     menus.rest();
@@ -34,32 +35,33 @@ public:
 
     Request next();
     MenuWorld& world() { return world_; }
-    uint32_t returns() const { return returns_; }  // of the player, from another window or a dialog
+    // How often the player has come back from another window or a dialog.
+    uint32_t returns() const { return returns_; }
 
-    // --- While nothing runs: draws an open menu where it has changed, and waits a moment
+    // --- While no game is running, or it is paused: draws an open menu if it has changed, and waits a moment
     void rest();
-    // Whether what stands behind is to be drawn now. What an event changes is seen after some frames.
+    // True if the window must be drawn again now. What an event changes shows only after some frames.
     bool takes_frame();
     void draw_again() { frames_left_ = frames_after_event; }
     bool has_settled() const { return frames_left_ == 0; }
 
     // --- The settings window
-    void open(std::optional<MenuTab> tab = {});  // none: the one that was open last
+    void open(std::optional<MenuTab> tab = {});  // empty: the last one open
     bool is_open() const { return menu_.is_open(); }
     Menu& menu() { return menu_; }
 
     // --- Over a game
     std::shared_ptr<const MenuPicture> draw_bar(const BarStatus& status) { return bar_.draw(status); }
     bool shows_bar() const { return bar_.shows(); }
-    void show_bar(std::optional<int32_t> open_menu) { bar_.show(open_menu); }  // as a moved mouse does
+    void show_bar(std::optional<int32_t> open_menu) { bar_.show(open_menu); }  // like a moved mouse
     void say(std::string message) { bar_.say(std::move(message)); }
 
-    // --- Without a game. What is drawn between the two fills the window, below the bar.
+    // --- In the library. What is drawn between these two calls fills the window, below the bar.
     WidgetContext begin_picture();
     void end_picture(WidgetContext& widgets);
 
 private:
-    // A list opens in the second, and its choice shows in the third.
+    // After an event, a list opens in the second frame, and its choice shows in the third.
     static constexpr int32_t frames_after_event = 3;
 
     bool poll_event(SDL_Event& event);
@@ -67,7 +69,7 @@ private:
     void follow_window(const SDL_Event& event);
     void follow_hand(const SDL_Event& event);
     void follow_sound_devices(const SDL_Event& event);
-    void set_away(bool away);  // another window is active
+    void set_away(bool away);  // `away`: another window is active
     void ask_for(Hotkey hotkey);
     bool carry_out(const Request& request);
     void take_answer(const FileDialog::Answer& answer);
@@ -80,15 +82,15 @@ private:
     Navigation navigation_;
     EarlierKeys earlier_keys_;
 
-    uint32_t choices_taken_;  // their version
-    bool was_open_ = false;   // the menu, at the last look
+    uint32_t choices_taken_;  // version of the choices last applied
+    bool was_open_ = false;   // whether the menu was open when next() last looked
     bool is_away_ = false;
     bool has_pumped_ = false;       // SDL has looked for events since the last frame
     bool is_used_ = false;          // keys or buttons have acted on the menu since then
     bool may_change_rows_ = false;  // true from a press until a setting changes
     uint32_t returns_ = 0;
     int32_t frames_left_ = frames_after_event;
-    uint64_t rested_ = 0;  // ns, at the last time
+    uint64_t rested_ = 0;  // ns, when rest() was last called
 };
 
 }  // namespace ivra

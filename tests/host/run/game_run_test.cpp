@@ -189,7 +189,7 @@ TEST_F(GameRunTest, PausedGameStandsStillAndIsDrawnAgainWhenItsWindowChanges) {
 
 TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
     board_.in_frame = [&](uint32_t frame) {
-        if (frame == 1) press(SDLK_F4);  // no state yet
+        if (frame == 1) press(SDLK_F4);  // no state is saved yet
         if (frame == 2) press(SDLK_F2);
         if (frame == 5 && picture_.restored == 0) press(SDLK_F4);
         if (frame == 6) press(SDLK_Q, SDL_KMOD_RCTRL);
@@ -211,7 +211,7 @@ TEST_F(GameRunTest, PictureTellsWhatBecameOfAState) {
     const struct {
         SDL_Keycode key;
         std::function<void()> before;
-    } cases[] = {{SDLK_F4, [] {}},  // no state yet
+    } cases[] = {{SDLK_F4, [] {}},  // no state is saved yet
                  {SDLK_F2, [] {}},
                  {SDLK_F4, [&] { folder_.write("states/small.ivrastate", "no state at all"); }},
                  {SDLK_F2, [&] {
@@ -300,7 +300,7 @@ TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
             board_ = TestBoard();
             testing::internal::CaptureStdout();
             run();
-            const std::string told = testing::internal::GetCapturedStdout();  // also of this computer's mice
+            const std::string told = testing::internal::GetCapturedStdout();  // also has lines about mice
             EXPECT_EQ(told.substr(std::min(told.find("Cursor"), told.size())),
                       !told_key ? ""
                                 : "Cursor hidden: the mouse controls the game. " + std::string(told_key) +

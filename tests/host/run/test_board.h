@@ -17,7 +17,7 @@ namespace ivra {
 class TestBoard : public Board {
 public:
     std::function<void(uint32_t frame)> in_frame = [](uint32_t) {};  // counted from 1
-    FrameInputs inputs;                                              // of the last frame
+    FrameInputs inputs;                                              // the last frame's inputs
     bool restart = false, spoilt = false;
     std::array<std::vector<int16_t>, 2> samples = {std::vector<int16_t>(2 * 735),
                                                    std::vector<int16_t>(2 * 735)};

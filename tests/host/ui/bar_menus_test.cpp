@@ -66,10 +66,11 @@ TEST_F(BarMenusTest, ListsLeaveTheirMenuInSightWhateverDevicesAreCalled) {
         menus_->world().sound = sound.get();
         menus_->world().known_graphics_cards = {"AMD Radeon RX 6600 (RADV NAVI23)",
                                                 "llvmpipe (LLVM 15.0.6, 256 bits)"};
-        choices_.change({{"display", "api", "vulkan"}});  // which lists the cards
+        choices_.change({{"display", "api", "vulkan"}});  // the menu lists cards only for Vulkan
         settle();
 
-        constexpr std::pair<int, size_t> menus[] = {{1, 2}, {2, 10}, {3, 2}, {4, 2}};  // and submenus
+        // Numbers of menus, and how many submenus each has at least.
+        constexpr std::pair<int, size_t> menus[] = {{1, 2}, {2, 10}, {3, 2}, {4, 2}};
         for (const auto& [number, least] : menus) {
             point(number, 1, 479);
             const auto& open = ImGui::GetCurrentContext()->OpenPopupStack;

@@ -16,7 +16,7 @@ constexpr const char* drive =
     R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}], "controls": [
         {"name": "Steer", "id": "steer", "analog": 0, "low": "left", "role": "steer"},
         {"name": "Start", "id": "start", "switch": "1P START", "role": "start"}]})";
-constexpr int debug_menu = 5;  // whose first item is "Pause"
+constexpr int debug_menu = 5;  // its first item is "Pause"
 
 class MenuBarTest : public MenusTest {
 protected:

@@ -19,7 +19,7 @@ constexpr const char* drive =
         {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"}]})";
 const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
 
-// What a pad's button did in the library, in the menu and over the game is known in all of them.
+// Each part of the menu must know what the pad's buttons did in the others.
 TEST_F(MenusTest, PadOpensAndClosesTheMenuAgainAndAgain) {
     for (const char* game : {"", "drive"}) {
         SCOPED_TRACE(game);
@@ -31,7 +31,7 @@ TEST_F(MenusTest, PadOpensAndClosesTheMenuAgainAndAgain) {
             EXPECT_THAT(asked(), ElementsAre(What::Settings));
             menus_->open();
             settle();
-            tap(pad, SDL_GAMEPAD_BUTTON_START);  // a hotkey with the guide button alone
+            tap(pad, SDL_GAMEPAD_BUTTON_START);  // a hotkey only with the guide button
             EXPECT_TRUE(menus_->is_open());
             tap(pad, SDL_GAMEPAD_BUTTON_EAST);
             EXPECT_FALSE(menus_->is_open());
@@ -93,7 +93,7 @@ TEST_F(MenusTest, KeyThatPlaysTheGameIsShownThereAlsoWhereItIsAHotkey) {
     EXPECT_TRUE(keyboard_.is_held(SDLK_F4));
 }
 
-// What the library says of a step.
+// How the library names a step.
 TEST_F(MenusTest, StepsAreCalledByTheKeysThatThePlayerChose) {
     start(drive);
     const auto keys = [&](const char* chosen) {
@@ -128,7 +128,7 @@ TEST_F(MenusTest, HintsNameWhatThePlayerUses) {
     }
 }
 
-// What the menu says leads out must do so, whatever plays the game.
+// The ways out that the menu names must work, whatever the game is played with.
 TEST_F(MenusTest, GameThatIsPlayedWithAHotkeysButtonsCanBeLeftFromTheMenu) {
     VirtualDevice pad(usual_pad);
     choices_.change({{"controls.drive", "fire", "pad:guide+start"}});
@@ -147,7 +147,7 @@ TEST_F(MenusTest, GameThatIsPlayedWithAHotkeysButtonsCanBeLeftFromTheMenu) {
     EXPECT_THAT(press_both(), ElementsAre(What::Quit));
 }
 
-// Or who takes the menu's last key away there would have to give up the game.
+// Otherwise a player who removes the menu's last key could only give up the game.
 TEST_F(MenusTest, EscapeLeadsOutOfAMenuThatNoKeyOpens) {
     start(drive, "drive");
     choices_.change({{"hotkeys", "menu", "none"}, {"hotkeys", "pause", "Escape"}});
@@ -174,7 +174,7 @@ TEST_F(MenusTest, GuideLeadsOutOfAMenuThatNoPadOpens) {
     EXPECT_FALSE(menus_->is_open());
 }
 
-// In a home with mixed pads: all find out, and one without the chosen button has its guide button for that.
+// Pads of different kinds share one setting. A pad without the chosen hotkey button uses its guide button.
 TEST_F(MenusTest, PadWithoutTheChosenHotkeyButtonHasItsGuideButton) {
     VirtualDevice with({.name = "Touch", .vendor = 0x54c, .product = 0x5c4, .buttons = 21});
     VirtualDevice without(usual_pad);
@@ -221,13 +221,13 @@ TEST_F(MenusTest, PadIsNotHeardByAnIvraThatStartedBehindAnotherWindow) {
 TEST_F(MenusTest, StickPushedOnceMovesAChoiceOnce) {
     VirtualDevice pad(usual_pad);
     start(drive);
-    menus_->world().known_graphics_cards.emplace();  // nobody has to look for them
+    menus_->world().known_graphics_cards.emplace();  // an empty list, so that nothing looks for cards
     menus_->open(MenuTab::Display);
     settle();
     const auto scale = [&] { return choices_.run().display.scale; };
     for (int i = 0; i < 10 && scale() == 1; ++i) {
         tap(SDLK_DOWN);
-        if (focused() < 1) continue;  // on the tabs it would turn the page
+        if (focused() < 1) continue;  // on the tabs, the stick would turn the page
         for (const int value : {12000, 20000, 26000, 32767, 30000, 0}) {
             pad.axis(SDL_GAMEPAD_AXIS_LEFTX, value);
             settle();
@@ -266,7 +266,7 @@ TEST_F(MenusTest, PointerRestsAfterEachStep) {
     EXPECT_FALSE(menus_->menu().kit().wants_mouse());
 }
 
-// However long a frame takes.
+// However long a frame takes, all letters arrive.
 TEST_F(MenusTest, NoLetterIsLost) {
     choices_.change({{"network", "board", "ring"}});
     start(drive);
@@ -298,8 +298,8 @@ TEST_F(MenusTest, StepsThatArriveTogetherDoWhatTheyDoOneByOne) {
         std::vector<Step> steps;
         int focused;
     } cases[] = {{MenuTab::Outputs, {Down, Down, Press, Down}, 0},
-                 {MenuTab::Hotkeys, {Down, Down, Press, Down, Down, Press, Down}, 2},    // in a list
-                 {MenuTab::Input, {Down, Up, Left, Left, Left, Press, Down, Back}, 9}};  // in the options
+                 {MenuTab::Hotkeys, {Down, Down, Press, Down, Down, Press, Down}, 2},    // opens a list
+                 {MenuTab::Input, {Down, Up, Left, Left, Left, Press, Down, Back}, 9}};  // opens the options
     for (const auto& [tab, steps, place] : cases) {
         for (const bool has_pad : {false, true}) {
             const auto play = [&](bool together) {

@@ -99,8 +99,7 @@ protected:
             }
             if (!menus_->is_open()) return;
             for (int i = 0; i < frames; ++i) picture_ = menus_->menu().make_picture();
-        } while (
-            SDL_HasEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_GAMEPAD_BUTTON_UP));  // they wait for the picture
+        } while (SDL_HasEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_GAMEPAD_BUTTON_UP));  // events wait for a frame
     }
     void settle() override {
         see();

@@ -447,7 +447,7 @@ TEST_F(BindingsTest, KeysSteerBothWays) {
 TEST_F(BindingsTest, AnAxisCountsOnlyFromItsRest) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     take_events();
-    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });  // used to choose the row
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });  // this push chose the row
     start_capture({steer, gas, fire});
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 30000); });
     EXPECT_EQ(*capture_->asked(), steer);
@@ -535,7 +535,7 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        start_capture({gear_2});  // if asked for by itself, it can share one
+        start_capture({gear_2});  // asked for by itself, a control can share a pedal
         start_capture({gear_2});
         press(5);
         EXPECT_FALSE(capture_->asked());
@@ -547,7 +547,7 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
 
 TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     VirtualDevice& wheel = devices_.emplace_back(known_wheel);
-    devices_.emplace_back(known_wheel);  // player 2's
+    devices_.emplace_back(known_wheel);  // player 2's wheel
     VirtualDevice& pedals = devices_.emplace_back(pedals_alone);
     take_events();
     const auto move = [&](VirtualDevice& device, std::initializer_list<int> places) {
@@ -563,13 +563,13 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     EXPECT_EQ(capture_->asked(), fire);
     change_device([&] { wheel.button(1, true); });
     EXPECT_EQ(capture_->asked(), steer);
-    move(wheel, {9100, 8900});  // it is left turned
+    move(wheel, {9100, 8900});  // the wheel is left turned
     EXPECT_EQ(capture_->asked(), steer);
     move(wheel, {9000 + 0x1000});
     EXPECT_EQ(capture_->asked(), gear_2);
     move(wheel, {20000, 0, -20000, 0});
     EXPECT_EQ(capture_->asked(), gear_2);
-    start_capture({fire});  // asked for by itself
+    start_capture({fire});  // this control is asked for by itself
     move(wheel, {-0x1000, 0});
     EXPECT_TRUE(capture_->asked());
     move(wheel, {-20000, 0});
@@ -648,7 +648,7 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     capture_->look(100 * second);
     EXPECT_EQ(*capture_->asked(), gear_2);
     EXPECT_EQ(capture_->number(), 2u);
-    start_capture({gear_2});  // is asked for already, so this skips it
+    start_capture({gear_2});  // already asked for, so this skips the control
     EXPECT_FALSE(capture_->asks_for_all());
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }
@@ -672,7 +672,7 @@ TEST_F(BindingsTest, WhatMovesGetsMoreTimeButNotForever) {
 
     for (int i = 0; i < 29; ++i) {
         *now_ += second;
-        move(1, i % 2 * 0x1800);  // nothing is connected there
+        move(1, i % 2 * 0x1800);  // nothing is connected to this axis
     }
     EXPECT_EQ(capture_->asked(), fire);
     *now_ += second;
@@ -688,7 +688,7 @@ TEST_F(BindingsTest, AFootMayRestOnThePedal) {
     };
     move({30000, 5000});
     capture_->start_capture_of_all({gas, fire}, 0);
-    move({7000, 3000, 9000, 4000});  // it trembles
+    move({7000, 3000, 9000, 4000});  // the pedal trembles
     EXPECT_EQ(capture_->asked(), gas);
     move({-10000, -30000, 5000});
     EXPECT_EQ(capture_->asked(), fire);
@@ -701,7 +701,7 @@ TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
         .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 1, .axes = 4});
     wheel.axis(0, 20000);
     wheel.axis(2, -18000);
-    for (SDL_Event event; SDL_PollEvent(&event);) {  // from before Ivra's start
+    for (SDL_Event event; SDL_PollEvent(&event);) {  // events from before Ivra's start
     }
     controls_.emplace(keyboard_, gamepads_, game_, settings_, open_wheel_motor, find_pointers_);
     const auto move = [&](int axis, std::initializer_list<int> places) {

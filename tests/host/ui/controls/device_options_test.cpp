@@ -12,13 +12,13 @@ protected:
         menus_->open(MenuTab::Input);
         settle();
         tap(SDLK_DOWN);
-        for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // from below, to "Options"
+        for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // wraps to the last item, then up to "Options"
         tap(SDLK_RETURN);
     }
     SettingPairs lines() const { return settings_.section("players.drive"); }
 };
 
-// Their rows follow that of the vibration.
+// The rows for forces follow the row for vibration.
 TEST_F(DeviceOptionsTest, ForcesCanBeSetOnlyWhileThereIsVibration) {
     const std::pair<VirtualDevice::Kind, const char*> devices[] = {
         {{.name = "Usual pad", .vendor = 0x045e, .product = 0x028e}, "vibration_force"},

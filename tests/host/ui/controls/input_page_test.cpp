@@ -22,7 +22,7 @@ protected:
     SettingPairs lines() const { return settings_.section("controls.drive"); }
 };
 
-// Below the tabs, the strip of games and the device.
+// The tabs, the strip of games and the device come first.
 constexpr int steps_to_first_control = 4;
 
 TEST_F(InputPageTest, WithTheKeyboardAlone) {
@@ -42,10 +42,10 @@ TEST_F(InputPageTest, WithTheKeyboardAlone) {
 TEST_F(InputPageTest, EscapeClosesTheOptionsAndThenTheMenu) {
     open();
     tap(SDLK_DOWN);
-    for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // from below, to "Options"
+    for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // wraps to the last item, then up to "Options"
     for (const SDL_Keycode change : {SDLK_RIGHT, SDLK_LEFT}) {
         tap(SDLK_RETURN);
-        tap(change);  // the first one
+        tap(change);  // changes the first option
         EXPECT_EQ(settings_.section("players.drive").empty(), change == SDLK_LEFT);
         tap(SDLK_ESCAPE);
         EXPECT_TRUE(menus_->is_open());
@@ -60,7 +60,7 @@ TEST_F(InputPageTest, BehindTheLastWheelRotationComesTheFirst) {
         {.name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 0x5678, .axes = 4});
     open();
     tap(SDLK_DOWN);
-    for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // from below, to "Options"
+    for (int i = 0; i < 4; ++i) tap(SDLK_UP);  // wraps to the last item, then up to "Options"
     tap(SDLK_RETURN);
     const auto turned = [&](SDL_Keycode key) {
         tap(key);
@@ -79,7 +79,7 @@ TEST_F(InputPageTest, APadFindsTheFocusWhereTheOptionsWereOpened) {
     for (const SDL_GamepadButton change : {SDL_GAMEPAD_BUTTON_DPAD_RIGHT, SDL_GAMEPAD_BUTTON_DPAD_LEFT}) {
         tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
         const uint32_t before = choices_.version();
-        tap(pad, change);  // the dead zone
+        tap(pad, change);  // changes the dead zone
         EXPECT_NE(choices_.version(), before);
         for (int i = 0; i < 2; ++i) tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
         tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);  // "Close"
@@ -146,7 +146,7 @@ TEST_F(InputPageTest, TheFocusStaysOnItsItemWhenADeviceComesOrGoes) {
             wheel.emplace(VirtualDevice::Kind{.name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .axes = 4});
         settle();
     };
-    for (const SDL_Keycode key : {SDLK_DOWN, SDLK_UP}) tap(key);  // from below, to "Map all"
+    for (const SDL_Keycode key : {SDLK_DOWN, SDLK_UP}) tap(key);  // wraps to the last item, "Map all"
     for (int i = 0; i < 2; ++i) {
         plug_or_unplug();
         for (const SDL_Keycode key : {SDLK_RETURN, SDLK_X, SDLK_ESCAPE}) tap(key);
@@ -162,13 +162,13 @@ TEST_F(InputPageTest, TheFocusStaysOnItsItemWhenADeviceComesOrGoes) {
     }
 }
 
-// "List" and "Cabinet" are at the right end, and the focus moves between them as they are seen.
+// Both buttons are at the right end of the header.
 TEST_F(InputPageTest, TheCabinetsButtonLeadsBackAndHasTheListsOnItsLeft) {
     std::string list = games;
     list.insert(list.find("\"controls\""), R"("cabinets": [{"id": "deluxe", "name": "Deluxe"}], )");
     open("640x480", list);
     tap(SDLK_DOWN);
-    for (int i = 0; i < 6; ++i) tap(SDLK_UP);  // from below, above "Test"
+    for (int i = 0; i < 6; ++i) tap(SDLK_UP);  // wraps to the last item, then up above "Test"
     for (int i = 0; i < 2; ++i) {
         tap(SDLK_RETURN);
         EXPECT_FALSE(choices_.menu().classic);
@@ -210,14 +210,14 @@ TEST_F(InputPageTest, APadThatPlaysInAnotherWindowAnswersNothing) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "key:Left Ctrl, pad:b"}}));
 }
 
-// On this page they only light up.
+// On the Input page, the shoulder buttons only light up.
 TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
     tap(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);
     EXPECT_EQ(focused(), -1);
     tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
-    tap(pad, SDL_GAMEPAD_BUTTON_DPAD_LEFT);  // on the tabs
+    tap(pad, SDL_GAMEPAD_BUTTON_DPAD_LEFT);  // moves along the tabs
     tap(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);
     EXPECT_EQ(focused(), 1);
 }
@@ -270,9 +270,9 @@ TEST_F(InputPageTest, AClickOnTheDrawnCabinetIsNoAnswer) {
     for (int i = 0; i < steps_to_first_control; ++i) tap(SDLK_DOWN);
     tap(SDLK_RETURN);
     const auto bound = [&] { return settings_.section("controls.radikalb"); };
-    click(950, 390);  // its middle
+    click(950, 390);  // the middle of the panel
     EXPECT_EQ(bound(), SettingPairs());
-    click(1155, 191);  // one of its cabinets
+    click(1155, 191);  // another cabinet of the game
     EXPECT_EQ(settings_.section("players.radikalb"), (SettingPairs{{"cabinet", "other"}}));
     EXPECT_EQ(bound(), SettingPairs());
     click(950, 172);  // above the drawing
@@ -386,7 +386,7 @@ TEST_F(InputPageTest, EachLineOfControlsThatShareAButtonCanBeClicked) {
         {"name": "The long lever's button", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
         {"name": "The short lever's button", "id": "other", "switch": "1P PUSH2", "role": "button2"}]})");
     const SettingPairs both = {{"fire", "pad:leftshoulder, key:X"}, {"other", "pad:leftshoulder, key:X"}};
-    for (float y = 150; y < 250 && lines() != both; y += 8) {  // beside the pad's picture, from above
+    for (float y = 150; y < 250 && lines() != both; y += 8) {  // clicks down beside the pad's picture
         click(150, y);
         tap(SDLK_X);
     }
@@ -405,7 +405,7 @@ TEST_F(InputPageTest, HoldsAnyGame) {
     settle();
     choices_.change({{"menu", "classic", "on"}});
     settle();
-    constexpr int steps_from_below = 11;  // over buttons and the cabinet's own switches
+    constexpr int steps_from_below = 11;  // past buttons and the cabinet's own switches
     for (int i = 0; i < steps_from_below; ++i) tap(SDLK_UP);
     tap(SDLK_RETURN);
     tap(SDLK_X);

@@ -105,7 +105,7 @@ TEST_F(LightGunsTest, PageKnowsThemAsTheGameDoes) {
     save_guns("hunt", any_gun);
     start(games, "hunt");
     EXPECT_EQ(aiming("event1"), "1");
-    choose_on_page(gun1_list, SDLK_DOWN);  // the one after the player's own
+    choose_on_page(gun1_list, SDLK_DOWN);  // the gun after the player's own
     EXPECT_THAT(lines(), ElementsAre(Pair("gun2", ""), Pair("gun1", gun_b)));
     choose_on_page(gun2_list, SDLK_DOWN);
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", gun_b), Pair("gun2", gun_a)));
@@ -118,7 +118,7 @@ TEST_F(LightGunsTest, BarKnowsThemAsTheGameDoes) {
     save_guns("hunt", any_gun);
     start(games, "hunt");
     constexpr int gun1_menu = 2, gun2_menu = 3;
-    use_input_menu({gun2_menu, 1});  // which was player 1's
+    use_input_menu({gun2_menu, 1});  // the gun that was player 1's
     EXPECT_THAT(lines(), ElementsAre(Pair("gun2", gun_a)));
     use_input_menu({gun1_menu, 2});
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", gun_b), Pair("gun2", gun_a)));
@@ -188,7 +188,7 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
     guns_.plug("event1", "A");
     const struct {
         std::string gun;
-        int fire;  // place of that control on the page, and the coins' is the next
+        int fire;  // place of that control on the page; the coin follows
         SettingPairs bound;
     } cases[] = {{"", 10, {{"fire2", "pad:a, mouse:left"}}},
                  {gun_a, 11, {{"fire2", ""}, {"coin2", "key:6, pad:back, mouse:left"}}}};
@@ -207,7 +207,7 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
     }
 }
 
-// The page gets no event for it.
+// The page gets no event for a light gun.
 TEST_F(LightGunsTest, PageShowsOneThatIsPluggedInAndOneThatAims) {
     save_guns("hunt", any_gun);
     start(games, "hunt");

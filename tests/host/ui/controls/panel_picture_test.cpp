@@ -67,7 +67,7 @@ TEST_F(PanelPictureTest, EveryControlLightsUpAndMoves) {
         }
         for (size_t i = 0; i < game.controls.size(); ++i) {
             const GameControl& control = game.controls[i];
-            if (control.role == ControlRole::Service) continue;  // every cabinet has that
+            if (control.role == ControlRole::Service) continue;  // every cabinet has a service button
             const std::string name = game.name + ", " + control.id;
             std::vector<ControlValue> values(game.controls.size());
             values[i].is_on = true;
@@ -99,7 +99,7 @@ public:
         }
     }
 
-    // Those that another letter or a line runs through.
+    // Letters that another letter or a line runs through.
     std::vector<std::pair<float, float>> unreadable(const ThemeColours& colours) const {
         std::vector<std::pair<float, float>> found;
         for (size_t i = 0; i < boxes_.size(); ++i) {
@@ -160,9 +160,9 @@ TEST_F(PanelPictureTest, NothingLiesOnItsNamesWhateverIsMoved) {
     const struct {
         ImVec2 room;
         float scale;
-    } windows[] = {{{620, 250}, 1}, {{450, 420}, 1.17f}};  // of 640x480 and 1280x720
+    } windows[] = {{{620, 250}, 1}, {{450, 420}, 1.17f}};  // room in windows of 640x480 and 1280x720
     for (const Game& game : games()) {
-        if (game.name == "rollext") continue;  // some are painted there, on what is small or moves
+        if (game.name == "rollext") continue;  // some names are painted on parts that are small or move
         struct Case {
             std::string what;
             std::vector<ControlValue> values;
@@ -209,11 +209,11 @@ TEST_F(PanelPictureTest, OtherGamesHaveNone) {
     for (const char* name : {"", "SGNASCAR", "sgnascar2", "sgnasca"}) {
         game.name = name;
         EXPECT_FALSE(has_panel_picture(game)) << name;
-        EXPECT_LT(draw(game, {}).places.size(), 300u) << name;  // the frame and its title
+        EXPECT_LT(draw(game, {}).places.size(), 300u) << name;  // only the frame and its title
     }
     game.name = "sgnascaro";
     EXPECT_TRUE(has_panel_picture(game));
-    game.controls.clear();  // as a list may have it: all parts are drawn at rest
+    game.controls.clear();  // a games list may have no controls: all parts are drawn at rest
     const std::vector<ControlValue> values(3, ControlValue{.is_on = true});
     EXPECT_EQ(draw(game, {.values = values}).accents, 0u);
 }

@@ -13,7 +13,7 @@ constexpr const char* games =
 
 using PlayerDevicesTest = MenusTest;
 
-// The settings say already that player 1 has one of its kind.
+// The settings already give player 1 a pad of this kind.
 TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
     VirtualDevice first(usual_pad);
@@ -38,7 +38,7 @@ TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     EXPECT_EQ(devices.pad(1), nullptr);
 }
 
-// Its picture lights up the button that is held.
+// The mouse's picture lights up the button that is held.
 TEST_F(PlayerDevicesTest, OnlyPlayer1IsShownTheMouse) {
     choices_.change({{"display", "window", "640x480"}});
     start(games, "duel");

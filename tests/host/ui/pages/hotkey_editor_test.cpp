@@ -116,7 +116,7 @@ TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
     EXPECT_EQ(settings_.defaults[0].value, "P");
 }
 
-// Pressed alone, it is for the menu or the game.
+// Pressed alone, such a button is for the menu or the game.
 TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
     const std::string before = written();
@@ -157,7 +157,7 @@ TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     EXPECT_EQ(kept()[Hotkey::Menu].pad, SDL_GAMEPAD_BUTTON_SOUTH);
     EXPECT_EQ(give(Hotkey::Reset, SDL_GAMEPAD_BUTTON_SOUTH), SDL_GAMEPAD_BUTTON_WEST);
 
-    // Unless the player has removed that button.
+    // Unless the player has removed the menu's button.
     editor_.start_capture({Hotkey::Menu, HotkeyPlace::Pad});
     key(SDLK_DELETE);
     EXPECT_EQ(kept()[Hotkey::Menu].pad, std::nullopt);

@@ -37,7 +37,7 @@ protected:
         return std::ranges::count(picture->vertices, warning, &MenuVertex::colour) != 0;
     }
     void TearDown() override {
-        menus_.reset();  // before the board
+        menus_.reset();  // destroyed before the board
         MenusTest::TearDown();
     }
 
@@ -67,7 +67,7 @@ TEST_F(LinkPageTest, BackLeavesTheAddressAsItWasBeforeItClosesTheMenu) {
         tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
         ASSERT_TRUE(is_typing());
     }
-    type("10.0.0.3");  // in place of the old one
+    type("10.0.0.3");  // replaces the old address
     tap(SDLK_RETURN);
     EXPECT_EQ(next(), "10.0.0.3");
     tap(pad, SDL_GAMEPAD_BUTTON_EAST);

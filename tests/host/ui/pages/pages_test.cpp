@@ -127,7 +127,7 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
     const struct {
         const char* name;
         std::unique_ptr<MenuPage> (*make)(MenuWorld&);
-        size_t choices;  // at least
+        size_t choices;  // the least number of choices
     } pages[] = {{"display", make_display_page, 34}, {"audio", make_audio_page, 25},
                  {"hotkeys", make_hotkeys_page, 12}, {"outputs", make_outputs_page, 1},
                  {"link", make_link_page, 14},       {"paths", make_paths_page, 1},

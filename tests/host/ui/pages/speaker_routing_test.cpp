@@ -39,7 +39,7 @@ TEST(SpeakerRouting, TellsWhatIsHeardWhere) {
         const Game& game;
         SoundMode mode;
         bool cuts_woofer;
-        std::vector<uint32_t> speakers;  // of each part
+        std::vector<uint32_t> speakers;  // a mask for each part
         std::string sentence;
     } cases[] = {
         {plain, SoundMode::Quad, true, {1, 2}, "You hear the screen speakers."},
