@@ -144,7 +144,7 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 // ImGui may take a click as late as in the third frame. A step that follows at once must not hide the click.
 static constexpr int32_t frames_to_take = 3;
 
-void MenuKit::take_event(const SDL_Event& event) {
+void MenuKit::handle_event(const SDL_Event& event) {
     use();
     const bool is_use = event.type >= SDL_EVENT_MOUSE_BUTTON_DOWN && event.type <= SDL_EVENT_MOUSE_WHEEL;
     if (is_use) {

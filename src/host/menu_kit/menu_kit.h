@@ -3,7 +3,7 @@
 //
 //     MenuKit kit(window);  // when a menu is first needed
 //     ...
-//     kit.take_event(event);
+//     kit.handle_event(event);
 //     ...
 //     WidgetContext widgets = kit.begin_frame({.theme = &menu_theme(key), .focus = &focus, .steps = steps});
 //     ... ImGui::Begin("Ivra"), a page, ImGui::End() ...
@@ -53,7 +53,7 @@ public:
     MenuKit& operator=(const MenuKit&) = delete;
 
     // Takes events of the keyboard, the mouse and the window. Pads reach the menu only as MenuSteps.
-    void take_event(const SDL_Event& event);
+    void handle_event(const SDL_Event& event);
     // Call this when keys or a pad are used: the pointer is ignored until the mouse moves, clicks or turns
     // its wheel.
     void rest_pointer();

@@ -4,7 +4,7 @@
 
 #include <cstdio>
 
-#include "host/input/earlier_keys.h"
+#include "host/input/keys_held_before_focus.h"
 #include "host/screen/window_icon.h"
 #include "platform/window_manager.h"
 #include "platform/x_errors.h"
@@ -71,7 +71,7 @@ WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area) {
 
 std::unique_ptr<Window> Window::open(const GraphicsInterface& graphics) {
     take_x_errors();
-    EarlierKeys::watch_windows();
+    KeysHeldBeforeFocus::watch_windows();
     graphics.set_window_attributes();
     SDL_Window* const window = SDL_CreateWindow("Ivra", smallest.width, smallest.height,
                                                 graphics.window_flags | SDL_WINDOW_RESIZABLE);

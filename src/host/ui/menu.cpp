@@ -83,9 +83,10 @@ Hotkeys Menu::hotkeys() const {
     return hotkeys;
 }
 
-void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey) {
+void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
+                        std::optional<Hotkey> hotkey) {
     if (event.type == SDL_EVENT_WINDOW_RESIZED) focus_.bring_into_view();
-    if (page_->take_event(event)) return;
+    if (page_->handle_event(event)) return;
 
     const bool is_key = is_key_event(event), is_pad = is_pad_event(event);
     const bool is_escape = event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE;
@@ -105,7 +106,7 @@ void Menu::take_event(const SDL_Event& event, std::span<const MenuStep> steps, s
             if (!is_open()) return;
         }
     }
-    if (!is_pad) kit_->take_event(event);
+    if (!is_pad) kit_->handle_event(event);
 }
 
 // True if the hotkey has used up the event.

@@ -30,7 +30,7 @@ public:
     void close();
 
     // Call this only while the menu is open. `steps` and `hotkey`: what the event triggers.
-    void take_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey);
+    void handle_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey);
     bool needs_frame() const { return page_->needs_frame(); }  // even without an event
     void show();
     std::shared_ptr<const MenuPicture> make_picture();  // the picture that show() shows

@@ -108,10 +108,10 @@ bool MenuBar::hears_keys() const {
     return (!world_.game || pointer_) && menu_.kit().has_popup();
 }
 
-bool MenuBar::take_event(const SDL_Event& event) {
+bool MenuBar::handle_event(const SDL_Event& event) {
     const bool is_in_library = !world_.game;
     const auto give = [&] {
-        if (pointer_ || is_in_library) menu_.kit().take_event(event);
+        if (pointer_ || is_in_library) menu_.kit().handle_event(event);
     };
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN: {
@@ -130,7 +130,7 @@ bool MenuBar::take_event(const SDL_Event& event) {
             return true;
         }
         case SDL_EVENT_KEY_UP:  // of a key that may have closed the menu, and the bar with it
-            if (hears_key_ || pointer_ || is_in_library) menu_.kit().take_event(event);
+            if (hears_key_ || pointer_ || is_in_library) menu_.kit().handle_event(event);
             return false;
         default: break;
     }

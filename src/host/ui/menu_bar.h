@@ -21,7 +21,7 @@ public:
     MenuBar(MenuWorld& world, Menu& menu) : world_(world), menu_(menu) {}
 
     // True if the event was only for the bar.
-    bool take_event(const SDL_Event& event);
+    bool handle_event(const SDL_Event& event);
 
     // Shows a message for four seconds.
     void say(std::string message);

@@ -65,7 +65,7 @@ public:
     virtual bool needs_frame() { return false; }
 
     // A page that waits for a key or a button sees every event first. True if the event was for the page.
-    virtual bool take_event(const SDL_Event&) { return false; }
+    virtual bool handle_event(const SDL_Event&) { return false; }
     // True while the page tests controls. Keys and pads then do nothing else, except that the menu's hotkey
     // ends the test.
     virtual bool keeps_still() const { return false; }

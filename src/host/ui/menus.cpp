@@ -35,14 +35,14 @@ Request Menus::next() {
             take_choices();
             return {Request::What::TakeChoices};
         } else if (poll_event(event)) {
-            take_event(event);
+            handle_event(event);
         } else if (const auto answer = world_.dialog.take_answer()) {
             take_answer(*answer);
         } else if (std::exchange(was_open_, menu_.is_open()) && !menu_.is_open()) {
             draw_again();
             return {Request::What::MenuClosed};
         } else {
-            earlier_keys_.look_at_releases();
+            keys_held_before_focus_.look_at_releases();
             show_or_hide_cursor();
             is_used_ = has_pumped_ = false;
             return {Request::What::Frame};
@@ -78,7 +78,7 @@ bool Menus::poll_event(SDL_Event& event) {
     return (!is_used_ || (look(SDL_PEEKEVENT) && goes_on())) && look(SDL_GETEVENT);
 }
 
-void Menus::take_event(SDL_Event event) {
+void Menus::handle_event(SDL_Event event) {
     const bool is_key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
     // The kit takes one key or text a frame.
     const bool waits_its_turn = is_key || event.type == SDL_EVENT_TEXT_INPUT;
@@ -88,8 +88,8 @@ void Menus::take_event(SDL_Event event) {
     follow_hand(event);
     follow_sound_devices(event);
     if (is_key) {
-        if (earlier_keys_.take(event.key)) return;
-        event.key.mod &= static_cast<SDL_Keymod>(~earlier_keys_.modifiers());
+        if (keys_held_before_focus_.take(event.key)) return;
+        event.key.mod &= static_cast<SDL_Keymod>(~keys_held_before_focus_.modifiers());
     }
 
     const std::vector<MenuStep> steps = navigation_.steps_of(event);
@@ -97,7 +97,7 @@ void Menus::take_event(SDL_Event event) {
     if (!steps.empty() && !is_playing) menu_.kit().rest_pointer();
     if ((!is_playing || bar_.is_in_use()) && (!steps.empty() || is_button(event)))
         is_used_ = may_change_rows_ = true;
-    if (!menu_.is_open() && bar_.take_event(event)) return;
+    if (!menu_.is_open() && bar_.handle_event(event)) return;
     // The controls see every event, so that they always know what is held. In the menu, keys that play the
     // game are hotkeys, too.
     const std::optional<Hotkey> hotkey = menu_.is_open()
@@ -106,7 +106,7 @@ void Menus::take_event(SDL_Event event) {
     const bool is_device = event.type >= SDL_EVENT_JOYSTICK_AXIS_MOTION && event.type < SDL_EVENT_FINGER_DOWN;
     if (is_away_ && is_device) return;  // the device plays in the other window
     if (menu_.is_open()) {
-        menu_.take_event(event, steps, hotkey);
+        menu_.handle_event(event, steps, hotkey);
     } else if (hotkey) {
         ask_for(*hotkey);
     } else {
@@ -122,7 +122,7 @@ void Menus::follow_window(const SDL_Event& event) {
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
             ++returns_;
             set_away(false);
-            earlier_keys_.window_is_active(event.window.windowID);
+            keys_held_before_focus_.window_is_active(event.window.windowID);
             break;
         case SDL_EVENT_WINDOW_FOCUS_LOST: set_away(true); break;
         default: break;

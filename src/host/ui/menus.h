@@ -20,7 +20,7 @@
 #include <optional>
 #include <string>
 
-#include "host/input/earlier_keys.h"
+#include "host/input/keys_held_before_focus.h"
 #include "host/ui/menu.h"
 #include "host/ui/menu_bar.h"
 #include "host/ui/menu_world.h"
@@ -65,7 +65,7 @@ private:
     static constexpr int32_t frames_after_event = 3;
 
     bool poll_event(SDL_Event& event);
-    void take_event(SDL_Event event);
+    void handle_event(SDL_Event event);
     void follow_window(const SDL_Event& event);
     void follow_hand(const SDL_Event& event);
     void follow_sound_devices(const SDL_Event& event);
@@ -80,7 +80,7 @@ private:
     Menu menu_;
     MenuBar bar_;
     Navigation navigation_;
-    EarlierKeys earlier_keys_;
+    KeysHeldBeforeFocus keys_held_before_focus_;
 
     uint32_t choices_taken_;  // version of the choices last applied
     bool was_open_ = false;   // whether the menu was open when next() last looked

@@ -52,7 +52,7 @@ protected:
         return *controls_;
     }
     // The hotkeys that these events triggered.
-    std::vector<Hotkey> take_events() {
+    std::vector<Hotkey> handle_events() {
         std::vector<Hotkey> hotkeys;
         for (SDL_Event event; SDL_PollEvent(&event);) {
             if (const auto hotkey = controls_->handle_event(event)) hotkeys.push_back(*hotkey);
@@ -60,7 +60,7 @@ protected:
         return hotkeys;
     }
     CabinetInputs frame() {
-        take_events();
+        handle_events();
         return controls_->inputs();
     }
     std::optional<Hotkey> key(SDL_Keycode code, bool down, SDL_Keymod modifiers = 0,
@@ -351,12 +351,12 @@ TEST_F(ControlsTest, ButtonsThatPlayTheGameTogetherAreNoHotkey) {
     settings_.sections["controls.drive"] = {{"fire", "pad:guide+b"}, {"view", "pad:y"}};
     play();
     VirtualDevice& pad = plug(usual_pad);
-    take_events();
+    handle_events();
     for (const int button : {SDL_GAMEPAD_BUTTON_GUIDE, SDL_GAMEPAD_BUTTON_EAST}) pad.button(button, true);
-    EXPECT_THAT(take_events(), testing::IsEmpty());
+    EXPECT_THAT(handle_events(), testing::IsEmpty());
     EXPECT_EQ(frame().switches[0], fire_switch);
     for (const int button : {SDL_GAMEPAD_BUTTON_NORTH, SDL_GAMEPAD_BUTTON_START}) pad.button(button, true);
-    EXPECT_THAT(take_events(), ElementsAre(Hotkey::Card, Hotkey::Quit));
+    EXPECT_THAT(handle_events(), ElementsAre(Hotkey::Card, Hotkey::Quit));
 }
 
 TEST_F(ControlsTest, KeyIsReleasedAsItWasPressedWhenTheLayoutChanges) {
@@ -374,12 +374,12 @@ TEST_F(ControlsTest, PadAsksForHotkeysWithItsHotkeyButton) {
     VirtualDevice& pad = plug(usual_pad);
     const auto press = [&](SDL_GamepadButton button, bool down) {
         pad.button(button, down);
-        return take_events();
+        return handle_events();
     };
     const auto guide = SDL_GAMEPAD_BUTTON_GUIDE, back = SDL_GAMEPAD_BUTTON_BACK;
     const auto start = SDL_GAMEPAD_BUTTON_START, south = SDL_GAMEPAD_BUTTON_SOUTH;
     play();
-    take_events();
+    handle_events();
     EXPECT_THAT(press(guide, true), IsEmpty());
     EXPECT_THAT(press(back, true), ElementsAre(Hotkey::Pause));
     EXPECT_THAT(press(south, true), IsEmpty());
@@ -549,7 +549,7 @@ TEST_F(ControlsTest, WheelIsPushedUntilItIsLetGo) {
     controls_->rest();
     EXPECT_EQ(motor_.levels.back(), 0);
     first.unplug();
-    take_events();
+    handle_events();
     EXPECT_EQ(motor_.open, 0);
     EXPECT_TRUE(motor_.let_go_in_time);
     plug(wheel(0x046d, 0xc24f));

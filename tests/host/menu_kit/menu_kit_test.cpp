@@ -116,7 +116,7 @@ TEST_F(MenuKitTest, FieldsTakeTextAndListsClose) {
     event.type = SDL_EVENT_TEXT_INPUT;
     event.text.windowID = SDL_GetWindowID(window_);
     event.text.text = "Ivra";
-    kit_->take_event(event);
+    kit_->handle_event(event);
     settle(draw);
     EXPECT_STREQ(text, "Ivra");
 

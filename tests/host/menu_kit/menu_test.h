@@ -58,7 +58,7 @@ protected:
 
     void move_mouse(float x, float y, const std::function<void(WidgetContext&)>& draw) {
         SDL_WarpMouseInWindow(window_, x, y);
-        for (SDL_Event event; SDL_PollEvent(&event);) kit_->take_event(event);
+        for (SDL_Event event; SDL_PollEvent(&event);) kit_->handle_event(event);
         settle(draw);
     }
     void press_mouse(bool down, const std::function<void(WidgetContext&)>& draw) {
@@ -71,7 +71,7 @@ protected:
         event.button.windowID = SDL_GetWindowID(window_);
         event.button.button = SDL_BUTTON_LEFT;
         event.button.down = down;
-        kit_->take_event(event);
+        kit_->handle_event(event);
     }
 
     SDL_Window* window_ = nullptr;

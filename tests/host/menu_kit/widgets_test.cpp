@@ -231,7 +231,7 @@ TEST_F(WidgetsTest, MouseClicksDragsAndTurnsItsWheel) {
     wheel.type = SDL_EVENT_MOUSE_WHEEL;
     wheel.wheel.windowID = SDL_GetWindowID(window_);
     wheel.wheel.y = -1;
-    kit_->take_event(wheel);
+    kit_->handle_event(wheel);
     settle(draw);
     EXPECT_EQ(volume, 74);
     EXPECT_EQ(scroll, 0);

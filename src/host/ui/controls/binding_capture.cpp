@@ -131,7 +131,7 @@ double BindingCapture::skip_held(uint64_t now) const {
 
 // --- Events
 
-bool BindingCapture::take_event(const SDL_Event& event) {
+bool BindingCapture::handle_event(const SDL_Event& event) {
     if (!asked_) return is_last_answer_again(event);
     players_.look();
     if (asked_->control >= editor_.table().size() || owner() != owner_) {

@@ -2,7 +2,7 @@
 //
 //     capture.start_capture({steer, gas}, now);  // one after the other
 //     while (capture.asked()) {
-//         capture.take_event(event);
+//         capture.handle_event(event);
 //         ...
 //         capture.look(now);  // once a frame
 //     }
@@ -44,7 +44,7 @@ public:
     uint32_t refused_key() const { return refused_key_; }  // the last answer, if that was a hotkey; else 0
 
     // Call this for every event. False: the event is for the menu.
-    bool take_event(const SDL_Event& event);
+    bool handle_event(const SDL_Event& event);
     // Mouse buttons: call this only for a click that hit nothing in the menu.
     void take_click(uint8_t button, uint64_t now);
     void look(uint64_t now);

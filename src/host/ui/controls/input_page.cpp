@@ -38,7 +38,7 @@ public:
     bool fills_footer() const override;
 
     bool needs_frame() override;
-    bool take_event(const SDL_Event& event) override { return capture_.take_event(event); }
+    bool handle_event(const SDL_Event& event) override { return capture_.handle_event(event); }
     bool watches_pads() const override { return true; }
     bool keeps_still() const override { return footer_.is_test; }
     bool step_back() override;

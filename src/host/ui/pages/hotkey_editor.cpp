@@ -39,7 +39,7 @@ void HotkeyEditor::forget() {
     move_.reset();
 }
 
-bool HotkeyEditor::take_event(const SDL_Event& event) {
+bool HotkeyEditor::handle_event(const SDL_Event& event) {
     if (!asked_) return false;
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:

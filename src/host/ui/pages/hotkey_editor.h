@@ -2,7 +2,7 @@
 // pressed.
 //
 //     editor.start_capture({Hotkey::Pause, HotkeyPlace::FirstKey});
-//     while (editor.asked()) editor.take_event(event);
+//     while (editor.asked()) editor.handle_event(event);
 //
 // Each change is kept at once. A key belongs to one hotkey alone.
 #pragma once
@@ -36,7 +36,7 @@ public:
     void stop_asking();
     void forget();  // forgets what was asked for, and what the last change did
     // Takes keys and pads while something is asked for. False: the event is not for the editor.
-    bool take_event(const SDL_Event& event);
+    bool handle_event(const SDL_Event& event);
 
     void set_defaults();
     void set_pad_button(uint8_t button);  // the pad button to hold for hotkeys

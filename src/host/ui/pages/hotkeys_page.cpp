@@ -39,7 +39,7 @@ public:
 
     void draw(WidgetContext& widgets, const PageSteps& steps) override;
     std::string hint() const override;
-    bool take_event(const SDL_Event& event) override { return editor_.take_event(event); }
+    bool handle_event(const SDL_Event& event) override { return editor_.handle_event(event); }
     bool fills_footer() const override { return editor_.asked().has_value(); }
     void leave() override { editor_.forget(); }
 

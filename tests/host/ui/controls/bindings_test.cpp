@@ -72,17 +72,17 @@ protected:
         players_.emplace(*edited_, choices_, *controls_, keyboard_);
         players_->set_window(1000, 1000);
         capture_.emplace(*editor_, *players_, *edited_, choices_, *controls_);
-        take_events();
+        handle_events();
     }
 
     // Handles an event as the menu does.
     void take(SDL_Event event) {
         if (now_) event.common.timestamp = *now_;
         controls_->handle_event(event);
-        if (capture_->asked()) capture_->take_event(event);
+        if (capture_->asked()) capture_->handle_event(event);
         if (std::exchange(version_, choices_.version()) != choices_.version()) controls_->reload();
     }
-    void take_events() {
+    void handle_events() {
         for (SDL_Event event; SDL_PollEvent(&event);) take(event);
     }
     void press(SDL_Keycode key, bool down = true) { take(key_event(key, down)); }
@@ -99,7 +99,7 @@ protected:
     }
     void change_device(const std::function<void()>& change) {
         change();
-        take_events();
+        handle_events();
     }
 
     void start_capture(const BindingCapture::Places& places) { capture_->start_capture(places, 0); }
@@ -164,7 +164,7 @@ TEST_F(BindingsTest, EveryKeyPlays) {
 
 TEST_F(BindingsTest, EveryPartOfAPadPlays) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
-    take_events();
+    handle_events();
     const auto try_out = [&](const std::string& told, const std::function<void(bool)>& use) {
         start_capture({fire});
         change_device([&] { use(true); });
@@ -203,7 +203,7 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
 
 TEST_F(BindingsTest, EveryPartOfAJoystickPlays) {
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
-    take_events();
+    handle_events();
     for (int axis = 0; axis < 16; ++axis) {  // SDL then knows all of them, and that they rest in the middle
         change_device([&] { joystick.axis(axis, 500); });
         change_device([&] { joystick.axis(axis, 0); });
@@ -254,7 +254,7 @@ TEST_F(BindingsTest, TheMousePlays) {
 
 TEST_F(BindingsTest, AClickAnswersOnlyWhoUsesTheMouse) {
     devices_.emplace_back(usual_pad);
-    take_events();
+    handle_events();
     for (const DeviceKind kind : {DeviceKind::Pad, DeviceKind::Keyboard}) {
         play_with(kind);
         start_capture({fire});
@@ -284,7 +284,7 @@ TEST_F(BindingsTest, AHotkeyIsRefusedWithAWord) {
 
 TEST_F(BindingsTest, ThePadsHotkeyButtonAloneEndsTheAsking) {
     const SDL_JoystickID pad = devices_.emplace_back(usual_pad).id();
-    take_events();
+    handle_events();
     const auto press = [&](SDL_GamepadButton button, bool down) { take(pad_event(pad, button, down)); };
     capture_->start_capture_of_all({fire, steer}, 0);
     press(SDL_GAMEPAD_BUTTON_GUIDE, true);
@@ -375,7 +375,7 @@ TEST_F(BindingsTest, AltTabIsNoAnswer) {
 TEST_F(BindingsTest, AButtonThatIsPressedTwiceAnswersOnce) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
-    take_events();
+    handle_events();
     const auto use = [&](VirtualDevice& device, int button) {
         for (const bool down : {true, false}) change_device([&] { device.button(button, down); });
     };
@@ -402,24 +402,24 @@ TEST_F(BindingsTest, AButtonThatIsPressedTwiceAnswersOnce) {
 // Otherwise it would press "Map all", which has the focus.
 TEST_F(BindingsTest, TheLastAnswersSecondPressIsNotTheMenus) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
-    take_events();
+    handle_events();
     for (SDL_Event event :
          {key_event(SDLK_RETURN, true), pad_event(pad.id(), SDL_GAMEPAD_BUTTON_SOUTH, true)}) {
         event.common.timestamp = 10 * second;
-        EXPECT_FALSE(capture_->take_event(event));
+        EXPECT_FALSE(capture_->handle_event(event));
         start_capture({fire});
-        EXPECT_TRUE(capture_->take_event(event));
+        EXPECT_TRUE(capture_->handle_event(event));
         EXPECT_FALSE(capture_->asked());
         event.common.timestamp += second / 4;
-        EXPECT_TRUE(capture_->take_event(event));
+        EXPECT_TRUE(capture_->handle_event(event));
         event.common.timestamp += second;
-        EXPECT_FALSE(capture_->take_event(event));
+        EXPECT_FALSE(capture_->handle_event(event));
     }
 }
 
 TEST_F(BindingsTest, ASlantedPushOfADPadAnswersOnce) {
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
-    take_events();
+    handle_events();
     capture_->start_capture_of_all({fire, gear_2, aim}, 0);
     const auto push = [&](std::initializer_list<uint8_t> ways) {
         for (const uint8_t way : ways) change_device([&] { joystick.hat(0, way); });
@@ -446,7 +446,7 @@ TEST_F(BindingsTest, KeysSteerBothWays) {
 
 TEST_F(BindingsTest, AnAxisCountsOnlyFromItsRest) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
-    take_events();
+    handle_events();
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });  // this push chose the row
     start_capture({steer, gas, fire});
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 30000); });
@@ -465,7 +465,7 @@ TEST_F(BindingsTest, AnAxisCountsOnlyFromItsRest) {
 
 TEST_F(BindingsTest, ADigitalJoysticksFirstPushCounts) {
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
-    take_events();
+    handle_events();
     start_capture({fire});
     change_device([&] { joystick.axis(0, -32768); });
     change_device([&] { joystick.axis(0, 0); });
@@ -476,7 +476,7 @@ TEST_F(BindingsTest, ADigitalJoysticksFirstPushCounts) {
 TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     VirtualDevice& wheel = devices_.emplace_back(big_joystick);
     for (const int axis : {1, 2}) wheel.axis(axis, -32768);
-    take_events();
+    handle_events();
     start_capture({fire});
     change_device([&] { wheel.axis(2, 32767); });
     ASSERT_TRUE(capture_->asked()) << bound(fire);
@@ -497,7 +497,7 @@ TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
 TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     VirtualDevice& stick = devices_.emplace_back(big_joystick);
-    take_events();
+    handle_events();
     for (VirtualDevice* const device : {&pad, &stick}) {
         const auto move = [&](int axis, std::initializer_list<int> ways) {
             for (const int way : ways) change_device([&] { device->axis(axis, way); });
@@ -523,7 +523,7 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
     constexpr int rest = -32768, pressed = 32767;
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     VirtualDevice& pedals = devices_.emplace_back(pedals_alone);
-    take_events();
+    handle_events();
     for (VirtualDevice* const device : {&pad, &pedals}) {
         for (const int axis : {4, 5}) change_device([&] { device->axis(axis, rest); });
         const auto press = [&](int axis) {
@@ -549,7 +549,7 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     VirtualDevice& wheel = devices_.emplace_back(known_wheel);
     devices_.emplace_back(known_wheel);  // player 2's wheel
     VirtualDevice& pedals = devices_.emplace_back(pedals_alone);
-    take_events();
+    handle_events();
     const auto move = [&](VirtualDevice& device, std::initializer_list<int> places) {
         for (const int place : places) change_device([&] { device.axis(0, place); });
     };
@@ -616,7 +616,7 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         controls_->reload();
         VirtualDevice device(test.kind);
         for (const int value : test.found) device.axis(test.axis, value);
-        take_events();
+        handle_events();
         const auto move = [&](const std::vector<int>& values) {
             for (const int value : values) change_device([&] { device.axis(test.axis, value); });
         };
@@ -656,7 +656,7 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
 // Otherwise, what is moved late or slowly would answer the next question.
 TEST_F(BindingsTest, WhatMovesGetsMoreTimeButNotForever) {
     VirtualDevice& wheel = devices_.emplace_back(known_wheel);
-    take_events();
+    handle_events();
     now_ = 100 * second;
     const auto move = [&](int axis, int value) {
         change_device([&] { wheel.axis(axis, value); });
@@ -682,7 +682,7 @@ TEST_F(BindingsTest, WhatMovesGetsMoreTimeButNotForever) {
 
 TEST_F(BindingsTest, AFootMayRestOnThePedal) {
     VirtualDevice& wheel = devices_.emplace_back(known_wheel);  // its pedals rest at the high end
-    take_events();
+    handle_events();
     const auto move = [&](std::initializer_list<int> places) {
         for (const int place : places) change_device([&] { wheel.axis(2, place); });
     };
@@ -720,7 +720,7 @@ TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
 
 TEST_F(BindingsTest, ALongPressOfThePadsOwnButtonSkips) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
-    take_events();
+    handle_events();
     const auto button = [&](bool down, uint64_t time) {
         SDL_Event event = pad_event(pad.id(), SDL_GAMEPAD_BUTTON_SOUTH, down);
         event.gbutton.timestamp = time;
@@ -754,7 +754,7 @@ TEST_F(BindingsTest, AnotherGameOrDeviceEndsTheAsking) {
     edited_->choose(0);
 
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
-    take_events();
+    handle_events();
     ask();
     change_device([&] { pad.unplug(); });
     capture_->look(0);
@@ -845,7 +845,7 @@ TEST_F(BindingsTest, TheJoystickThatWasBoundStaysThePlayersOwn) {
         const VirtualDevice::Kind kind = {.name = "One", .type = type, .vendor = 0x1234, .product = 1};
         std::optional<VirtualDevice> one(kind);
         const VirtualDevice other({.name = "Other", .type = type, .vendor = 0x1234, .product = 2});
-        take_events();
+        handle_events();
         start_capture({fire});
         change_device([&] { one->button(3, true); });
         EXPECT_THAT(bound(fire), testing::EndsWith("joy:button3"));
@@ -853,7 +853,7 @@ TEST_F(BindingsTest, TheJoystickThatWasBoundStaysThePlayersOwn) {
 
         one.reset();
         one.emplace(kind);
-        take_events();
+        handle_events();
         gamepads_.joysticks = {};  // Ivra has just been started
         const PlayerIds next_start = controls_->devices().joysticks_in(
             edited_->game(), player_settings(settings_, edited_->game().name));
@@ -869,7 +869,7 @@ TEST_F(BindingsTest, RowsAreWhatTheDeviceCanPlay) {
               "GEAR 2,COIN,SERVICE,TEST,");
     EXPECT_EQ(labels(1), "2P Fire,COIN,SERVICE,");
     devices_.emplace_back(usual_pad);
-    take_events();
+    handle_events();
     EXPECT_THAT(labels(0), testing::StartsWith("Fire,STEER,STEER LEFT?,STEER RIGHT?,GAS,GAS (button)?,Aim,"));
     edited_->choose(1);
     EXPECT_EQ(labels(0), "Fire,COIN,SERVICE,TEST,");
@@ -882,7 +882,7 @@ TEST_F(BindingsTest, OnlyAKnownWheelHasAGasPedal) {
                                    .vendor = vendor,
                                    .product = product,
                                    .axes = 4});
-        take_events();
+        handle_events();
         players_->look();
         test_.look(editor_->table(), *players_);
         const ControlRows rows = control_rows(editor_->table(), 0, (*players_)[0], test_);
@@ -905,7 +905,7 @@ TEST_F(BindingsTest, ALeverStaysWhereItWasPut) {
 TEST_F(BindingsTest, ALeverStandsAsInTheGameOrAsThePlayersOwn) {
     VirtualDevice& shifter = devices_.emplace_back(big_joystick);
     choices_.change({{"controls.drive", "gear_up", "key:U"}, {"controls.drive", "gear_1", "joy:button1"}});
-    take_events();
+    handle_events();
     controls_->reload();
     const auto position = [&] {
         players_->look();

@@ -13,10 +13,10 @@ protected:
     void key(SDL_Keycode code, SDL_Keymod modifiers = 0, uint64_t milliseconds = 10) {
         SDL_Event event = key_event(code, true, modifiers);
         event.key.timestamp = now_;
-        editor_.take_event(event);
+        editor_.handle_event(event);
         event = key_event(code, false, modifiers);
         event.key.timestamp = now_ += milliseconds * 1'000'000;
-        editor_.take_event(event);
+        editor_.handle_event(event);
     }
     void pad(uint8_t button, bool down) {
         SDL_Event event{};
@@ -24,7 +24,7 @@ protected:
         event.gbutton.which = 1;
         event.gbutton.button = button;
         event.gbutton.down = down;
-        editor_.take_event(event);
+        editor_.handle_event(event);
     }
     // Presses a button while the hotkey button is held.
     void combine(uint8_t button) {

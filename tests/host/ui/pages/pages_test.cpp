@@ -112,7 +112,7 @@ TEST_F(PagesTest, LinkPageTellsHowTypingEnds) {
         if (is_field_there) {
             SDL_Event escape = key_event(SDLK_ESCAPE, true);
             escape.key.windowID = SDL_GetWindowID(window_);
-            kit_->take_event(escape);
+            kit_->handle_event(escape);
         } else {
             start.world->choices.change({{"network", "board", "none"}});
         }
@@ -167,7 +167,7 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
             for (int32_t entry = 0; is_list && entry < 12; ++entry) {
                 try_steps({.press = true});
                 if (!kit_->has_popup()) {
-                    page->take_event(key_event(SDLK_F12, true));
+                    page->handle_event(key_event(SDLK_F12, true));
                     start.world->controls.handle_event(key_event(SDLK_F12, false));
                     look();
                     break;

@@ -16,7 +16,7 @@ protected:
         event.type = SDL_EVENT_TEXT_INPUT;
         event.text.windowID = SDL_GetWindowID(window_);
         event.text.text = text;
-        kit_->take_event(event);
+        kit_->handle_event(event);
         settle(draw_);
     }
 

@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-class EarlierKeys {
+class KeysHeldBeforeFocus {
 public:
     static void watch_windows();  // before the first one opens
 

@@ -1,4 +1,4 @@
-#include "host/input/earlier_keys.h"
+#include "host/input/keys_held_before_focus.h"
 
 #include <SDL3/SDL_properties.h>
 #include <SDL3/SDL_system.h>
@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-void EarlierKeys::watch_windows() {
+void KeysHeldBeforeFocus::watch_windows() {
     SDL_SetX11EventHook(
         [](void*, XEvent* event) {
             look_for_held_keys(event);
@@ -18,7 +18,7 @@ void EarlierKeys::watch_windows() {
         nullptr);
 }
 
-void EarlierKeys::window_is_active(SDL_WindowID window) {
+void KeysHeldBeforeFocus::window_is_active(SDL_WindowID window) {
     const SDL_PropertiesID properties = SDL_GetWindowProperties(SDL_GetWindowFromID(window));
     display_ = SDL_GetPointerProperty(properties, SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr);
     keys_.clear();
@@ -28,13 +28,13 @@ void EarlierKeys::window_is_active(SDL_WindowID window) {
     }
 }
 
-void EarlierKeys::look_at_releases() {
+void KeysHeldBeforeFocus::look_at_releases() {
     if (keys_.empty()) return;
     const HeldKeys held = held_keys(display_);
     std::erase_if(keys_, [&](const auto& key) { return !held[key.first]; });
 }
 
-bool EarlierKeys::take(const SDL_KeyboardEvent& key) {
+bool KeysHeldBeforeFocus::take(const SDL_KeyboardEvent& key) {
     const auto earlier = keys_.find(key.raw);
     if (earlier == keys_.end()) return false;
     if (key.down)
@@ -44,7 +44,7 @@ bool EarlierKeys::take(const SDL_KeyboardEvent& key) {
     return true;
 }
 
-uint16_t EarlierKeys::modifiers() const {
+uint16_t KeysHeldBeforeFocus::modifiers() const {
     uint16_t modifiers = 0;
     for (const auto& [key, modifier] : keys_) modifiers |= modifier;
     return modifiers;

@@ -1,4 +1,4 @@
-#include "host/input/earlier_keys.h"
+#include "host/input/keys_held_before_focus.h"
 
 #include "base/shell.h"
 #include "host/screen/window_test.h"
@@ -11,13 +11,13 @@ void xdotool(const std::string& command) {
     EXPECT_EQ(std::system(("timeout 60 xdotool " + command).c_str()), 0);
 }
 
-class EarlierKeysTest : public WindowTest {
+class KeysHeldBeforeFocusTest : public WindowTest {
 protected:
     void SetUp() override {
         WindowTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
         if (!WindowManager::is_there() || !is_installed("xdotool")) GTEST_SKIP() << "no jwm or xdotool";
-        EarlierKeys::watch_windows();
+        KeysHeldBeforeFocus::watch_windows();
     }
 
     // Until the window gets one that fits.
@@ -41,10 +41,10 @@ protected:
     }
 
     CPointer<SDL_Window, SDL_DestroyWindow> window_;
-    EarlierKeys keys_;
+    KeysHeldBeforeFocus keys_;
 };
 
-TEST_F(EarlierKeysTest, KeyThatWasPressedBeforeTheWindowCameCountsAfterItsRelease) {
+TEST_F(KeysHeldBeforeFocusTest, KeyThatWasPressedBeforeTheWindowCameCountsAfterItsRelease) {
     xdotool("keydown ctrl keydown q");
     open_window();
     keys_.window_is_active(SDL_GetWindowID(window_.get()));
@@ -59,7 +59,7 @@ TEST_F(EarlierKeysTest, KeyThatWasPressedBeforeTheWindowCameCountsAfterItsReleas
     EXPECT_FALSE(keys_.take(repeated.key));
 }
 
-TEST_F(EarlierKeysTest, KeyThatIsPressedForAWindowCountsHoweverLateItLooks) {
+TEST_F(KeysHeldBeforeFocusTest, KeyThatIsPressedForAWindowCountsHoweverLateItLooks) {
     open_window();
     xdotool("keydown q");
     keys_.window_is_active(SDL_GetWindowID(window_.get()));
