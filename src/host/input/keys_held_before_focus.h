@@ -1,5 +1,5 @@
-// Keys that were pressed for another window and are still down when Ivra's becomes active. They repeat as if
-// they were pressed anew, and count only after they were let go.
+// Keys that were pressed for another window and are still held when Ivra's gets the focus. SDL takes their
+// repetition for a new press, so they are ignored until released.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -11,17 +11,18 @@ namespace ivra {
 
 class KeysHeldBeforeFocus {
 public:
-    static void watch_windows();  // before the first one opens
+    static void watch_windows();  // call this before the first window opens
 
     void window_is_active(SDL_WindowID window);
-    void look_at_releases();  // once a frame: SDL does not tell them of keys that it has not heard of
+    // Call this once a frame: SDL does not report the release of a key whose press it missed.
+    void look_at_releases();
 
-    bool take(const SDL_KeyboardEvent& key);  // false: it is none of them
-    uint16_t modifiers() const;               // those among them, as SDL tells them
+    bool take(const SDL_KeyboardEvent& key);  // true: ignore the event
+    uint16_t modifiers() const;               // the modifiers among these keys, as SDL's bits
 
 private:
     void* display_ = nullptr;
-    std::map<uint16_t, uint16_t> keys_;  // by the keyboard's own codes; and what each modifies
+    std::map<uint16_t, uint16_t> keys_;  // by the keyboard's own codes; with SDL's bit of a modifier, or 0
 };
 
 }  // namespace ivra
