@@ -145,7 +145,7 @@ void GameRun::load_quick_state() {
         menus_.say("No state saved yet");
     } else if (save_states_.load(path)) {
         std::printf("loaded state '%s'\n", path.c_str());
-        card_notices_.take_for_told(game_.board.card_reader());  // where the state puts the card is no news
+        card_notices_.take_for_told(game_.board.card_reader());  // no message about the state's card
     } else
         menus_.say("State not loaded: the log says why");
 }

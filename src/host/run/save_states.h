@@ -30,7 +30,7 @@ public:
 private:
     Board& board_;
     Display& display_;
-    std::vector<uint8_t> memory_;  // the buffer; only for the worker while that is busy
+    std::vector<uint8_t> memory_;  // the buffer; not to be touched while the worker is busy
     Worker writer_;
 };
 
