@@ -11,7 +11,7 @@ namespace {
 
 using What = Request::What;
 
-// ImGui shows a name only up to its first "##", so an invisible letter keeps the signs apart.
+// ImGui shows a name only up to its first "##", so an invisible space follows each "#".
 std::string shown_name(std::string_view label) {
     std::string name;
     for (const char c : label) {

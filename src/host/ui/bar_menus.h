@@ -22,7 +22,7 @@ struct BarContext {
     MenuWorld& world;
     const Hotkeys& hotkeys;
     const BarStatus& status;
-    std::string& notice;  // a message for when the menu is closed
+    std::string& notice;  // a message to show once the menu is closed
 
     void ask(Request::What what, std::string text = {}) const {
         world.requests.push_back({what, std::move(text)});

@@ -47,7 +47,7 @@ void setting_item(SettingRows& rows, std::string_view key, std::string_view labe
         rows.put(key, is_on ? "off" : "on");
 }
 
-// A slider under its label. The setting follows the slider, and is written when that is released.
+// A slider under its label. The setting follows the slider, but is written only when the slider is released.
 void setting_slider(const BarContext& bar, SettingRows& rows, std::string_view key, const char* label,
                     const char* format) {
     const auto [low, high] = rows.setting(key).value.range.value();

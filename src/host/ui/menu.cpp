@@ -72,7 +72,7 @@ void Menu::go_back() {
 
 // --- Events
 
-// If no key closes the menu, Escape does, since the player could otherwise only give up the game. The same
+// If no key closes the menu, Escape does, since the player could otherwise not return to the game. The same
 // goes for the pad's usual button.
 Hotkeys Menu::hotkeys() const {
     Hotkeys hotkeys = world_.hotkeys;

@@ -33,14 +33,14 @@ public:
 
     // --- Over a game
     // Null while neither bar nor message shows. In full screen, where no window title says that the game is
-    // paused, a message does.
+    // paused, the message "Paused" stays.
     std::shared_ptr<const MenuPicture> draw(const BarStatus& status);
     bool is_in_use() const { return pointer_ && (is_open_ || is_over_ || pressed_buttons_ != 0); }
     // True while the bar or a message shows.
     bool shows() const { return has_mouse() || !message_.empty(); }
     bool has_mouse() const { return pointer_.has_value(); }  // the bar itself shows
 
-    void show(std::optional<int32_t> open_menu = {});  // shows the bar like a moved mouse
+    void show(std::optional<int32_t> open_menu = {});  // as if the mouse had moved
     void hide();
 
 private:

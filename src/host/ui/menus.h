@@ -40,7 +40,7 @@ public:
 
     // --- While no game is running, or it is paused: draws an open menu if it has changed, and waits a moment
     void rest();
-    // True if the window must be drawn again now. What an event changes shows only after some frames.
+    // True if the window must be drawn again now. The effect of an event shows only after some frames.
     bool takes_frame();
     void draw_again() { frames_left_ = frames_after_event; }
     bool has_settled() const { return frames_left_ == 0; }
@@ -53,7 +53,7 @@ public:
     // --- Over a game
     std::shared_ptr<const MenuPicture> draw_bar(const BarStatus& status) { return bar_.draw(status); }
     bool shows_bar() const { return bar_.shows(); }
-    void show_bar(std::optional<int32_t> open_menu) { bar_.show(open_menu); }  // like a moved mouse
+    void show_bar(std::optional<int32_t> open_menu) { bar_.show(open_menu); }  // as if the mouse had moved
     void say(std::string message) { bar_.say(std::move(message)); }
 
     // --- In the library. What is drawn between these two calls fills the window, below the bar.

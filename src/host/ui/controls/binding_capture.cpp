@@ -160,7 +160,8 @@ bool BindingCapture::handle_event(const SDL_Event& event) {
     return true;
 }
 
-// Enter or a pad's A, pressed twice, would otherwise press "Map all" as well.
+// True if the last answer, such as Enter or a pad's A, is pressed again soon. It would otherwise press "Map
+// all".
 bool BindingCapture::is_last_answer_again(const SDL_Event& event) {
     Binding binding;
     if (event.type == SDL_EVENT_KEY_DOWN)
@@ -286,7 +287,7 @@ bool BindingCapture::wants_whole_axis() {
     return control().kind == ControlKind::Analog && asked_->list == MainList;
 }
 
-// When the player turns a wheel to one side and back to the other, the way back is no new answer. But two
+// When the player turns a wheel to one side and back to the other, the way back is not a new answer. But two
 // pedals may share an axis.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
@@ -318,7 +319,7 @@ void BindingCapture::take_hotkey_button(const SDL_GamepadButtonEvent& event) {
 void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
     const uint8_t hotkey_button = Hotkeys::load(choices_.settings()).pad_button;
     if (event.button == held_button(event.which, hotkey_button)) return take_hotkey_button(event);
-    if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // the guide button needs another button
+    if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // can only be bound with another button
     if (event.down) hotkey_button_alone_ = 0;
     const bool is_held_press =
         held_press_ && held_press_->pad == event.which && held_press_->button == event.button;

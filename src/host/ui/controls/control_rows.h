@@ -41,7 +41,7 @@ std::vector<ControlGroup> control_groups(const BindingTable& table, const Contro
 BindingCapture::Places places_to_ask_for(const ControlRows& rows);
 BindingCapture::Places places_to_ask_for(const ControlRows& rows, const ControlGroup& group);
 
-// GUIDs of the joysticks in the rows' bindings, without repeats.
+// GUIDs of the joysticks in the rows' bindings, in the rows' order and without repeats.
 std::vector<std::string> named_joysticks(const ControlRows& rows);
 
 // "LB, Button 3"; "-" without a binding; "press..." while the player is asked for one.

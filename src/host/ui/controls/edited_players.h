@@ -24,7 +24,7 @@ struct EditedPlayer {
     int pad_kind = 0;  // 0: no pad
     const Joystick* joystick = nullptr;
     std::optional<PointerDevice> gun;  // the player's own light gun or mouse
-    bool has_mouse = false;            // or has a gun; the system's mouse is player 1's
+    bool has_mouse = false;            // true for player 1, who has the system's mouse, or with a gun
     std::optional<Aim> aim;
 
     // The kinds of bindings that the player's device can have.

@@ -80,7 +80,7 @@ private:
     std::optional<InputContext> drawn_;    // what the last frame was drawn with
     std::optional<BindingPlace> focused_;  // the binding with the focus in this frame
     InputFooter footer_;
-    float footer_height_ = 0;         // never shrinks, so that no button moves away from the pointer
+    float footer_height_ = 0;         // shrinks only if the window is resized, so that no button moves away
     ImVec2 footer_window_;            // the window's size when footer_height_ was measured
     std::optional<ImVec2> asked_at_;  // the last click in the footer, until the mouse moves away
     bool offered_undo_ = false;

@@ -51,7 +51,7 @@ private:
     std::vector<const LibraryGame*> shown_;
     std::string selected_, failed_;
 
-    // The button below the games that keys and pads are on. Empty: they are on the games.
+    // The button with the focus, below the games. Empty: the focus is on the games.
     std::optional<size_t> button_;
     size_t columns_ = 1;                           // number of games in a row, when last drawn
     int32_t frames_to_scroll_ = frames_to_settle;  // frames left to scroll to the selected game

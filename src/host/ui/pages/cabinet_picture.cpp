@@ -61,7 +61,7 @@ constexpr Block seated[] = {
 };
 
 Point place_of(SoundPlace at, bool is_seated) {
-    const float lower = is_seated ? 12 : 0;  // a seated cabinet is so much lower, in cm
+    const float lower = is_seated ? 12 : 0;  // how much lower a seated cabinet is, in cm
     switch (at) {
         case SoundPlace::FrontLeft: return {-43, 57, 142 - lower};
         case SoundPlace::FrontRight: return {43, 57, 142 - lower};

@@ -36,7 +36,7 @@ private:
     Box frame_;
 };
 
-// Boxes of equal size in such a picture, side by side and in as many lines as they need.
+// Boxes of equal size in the framed picture, side by side and in as many lines as they need.
 class PictureTiles {
 public:
     static size_t most_per_line(const WidgetContext& widgets, float width);  // 1 or more

@@ -26,7 +26,7 @@ public:
         for (const Path& path : paths) detail(there(path));
     }
 
-    // Call both before housing(), which hides the upper ends.
+    // Call guard() and trigger() before housing(), which hides their upper ends.
     void guard(const ImVec2& front, const ImVec2& back, float depth) {
         const Path bow = curve(front, {front.x - 6, front.y + depth}, {back.x - 40, back.y + depth}, back);
         body(there(thick(bow, 8)));
