@@ -130,7 +130,7 @@ TEST_F(GameRunTest, KeysPlayTheGameForAtLeastAFrame) {
     EXPECT_EQ(switches, (std::vector<uint16_t>{0, 0, 0x8000, 0}));
 }
 
-// The player can change them in the menu during the game.
+// The player can change the keys in the menu during the game.
 TEST_F(GameRunTest, OtherKeysPlayAsSoonAsTheyAreChosen) {
     std::vector<uint16_t> switches;
     board_.in_frame = [&](uint32_t frame) {
