@@ -48,9 +48,9 @@ std::set<std::string> settings_of(const Game& river) {
 // What a player can do with the one device.
 struct Hand {
     std::function<void()> go_to_next_page;
-    std::function<bool()> find_next;  // item on the page; false: there was none left
+    std::function<bool()> find_next;  // goes to the next item on the page; false: none is left
     std::function<void()> use;
-    std::function<void()> choose;  // another entry of the list that has opened
+    std::function<void()> choose;  // chooses another entry of the list that has opened
     std::function<void()> leave;
 };
 

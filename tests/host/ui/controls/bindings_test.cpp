@@ -49,7 +49,7 @@ const VirtualDevice::Kind known_wheel = {.name = "Wheel",  // its gas is axis 2
                                          .product = 0xc24f,
                                          .axes = 4};
 const VirtualDevice::Kind pedals_alone = {.name = "Pedals",
-                                          .type = SDL_JOYSTICK_TYPE_WHEEL,  // SDL takes them for one
+                                          .type = SDL_JOYSTICK_TYPE_WHEEL,  // SDL takes pedals for a wheel
                                           .vendor = 0x1234,
                                           .product = 0x5678};
 
@@ -186,7 +186,8 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
     for (const int trigger : {4, 5})
         try_out("trigger", [&](bool pulled) { pad.axis(trigger, pulled ? 32767 : -32768); });
 
-    // While the guide button is held, both are bound together. That ends when it is released.
+    // While the guide button is held, another button is bound together with it. After its release, buttons
+    // are bound alone.
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_GUIDE, true); });
     try_out("pad:guide+a", [&](bool down) { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, down); });
     start_capture({fire, gear_2});
@@ -308,7 +309,7 @@ TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
     const auto alt = [&](bool down) { press(SDLK_RALT, down); };
     ctrl(true);
     start_capture({fire, gear_2});
-    ctrl(false);  // pressed before the question, so it is no answer
+    ctrl(false);  // pressed before the question, so it is not an answer
     EXPECT_EQ(capture_->asked(), fire);
     ctrl(true);
     EXPECT_EQ(capture_->asked(), fire);
@@ -335,7 +336,7 @@ TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
     EXPECT_THAT(bound(fire), testing::EndsWith("key:X"));
 }
 
-// The window may stay active, or not.
+// Whether or not the window stays active.
 TEST_F(BindingsTest, AltTabIsNoAnswer) {
     if (!XDisplay::is_there() || !WindowManager::is_there() || !is_installed("xdotool"))
         GTEST_SKIP() << "no display, jwm or xdotool";
@@ -399,7 +400,7 @@ TEST_F(BindingsTest, AButtonThatIsPressedTwiceAnswersOnce) {
     }
 }
 
-// Otherwise it would press "Map all", which has the focus.
+// The second press would otherwise press "Map all", which has the focus.
 TEST_F(BindingsTest, TheLastAnswersSecondPressIsNotTheMenus) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     handle_events();

@@ -157,7 +157,7 @@ TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     EXPECT_EQ(kept()[Hotkey::Menu].pad, SDL_GAMEPAD_BUTTON_SOUTH);
     EXPECT_EQ(give(Hotkey::Reset, SDL_GAMEPAD_BUTTON_SOUTH), SDL_GAMEPAD_BUTTON_WEST);
 
-    // Unless the player has removed the menu's button.
+    // But a menu button that the player has removed is not replaced.
     editor_.start_capture({Hotkey::Menu, HotkeyPlace::Pad});
     key(SDLK_DELETE);
     EXPECT_EQ(kept()[Hotkey::Menu].pad, std::nullopt);

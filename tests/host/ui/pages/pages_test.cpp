@@ -59,7 +59,7 @@ protected:
         SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "dummy", SDL_HINT_OVERRIDE);
         display_ = make_display({});
         ASSERT_TRUE(display_);
-        keep_vulkan();  // the Display page asks for its cards
+        keep_vulkan();  // the Display page asks Vulkan for the graphics cards
         folder_.write("ivra.ini", "[menu]\nanimations = off\n[network]\nboard = ring\n");
     }
     void TearDown() override {
@@ -75,8 +75,8 @@ protected:
         return frame(draw);
     }
 
-    // Checks that Ivra shows the same after a restart. Keeps copies for another reader, which must find the
-    // same in the file.
+    // Checks that Ivra shows the same after a restart. Also copies the file for python_reader, which must
+    // read the same settings.
     void check_file(Start& now, std::unique_ptr<MenuPage> (*make)(MenuWorld&)) {
         const std::string copy = std::to_string(files_.size()) + ".ini";
         folder_.write(copy, folder_.read("ivra.ini"));
