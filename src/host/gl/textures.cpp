@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-// OpenGL's own format for a texture, then the layout of the texels that it is given.
+// The format in which OpenGL keeps a texture, then the layout of the texels that are written into it.
 struct Format {
     GLenum kept, components, type;
 };

@@ -56,9 +56,9 @@ public:
     void use(std::span<const Use> uses);
     void use(std::initializer_list<Use> uses) { use(std::span(uses.begin(), uses.size())); }
     std::vector<uint8_t> read(Image& image);  // waits for the card; texels of four bytes
-    void show_processor();                    // lets it see what copies wrote to shared memory
-    // Call this for work of shaders or copies on a buffer, or of shaders on an image: commands after the next
-    // use() wait for that work.
+    void show_processor();                    // lets the processor see what copies wrote to shared memory
+    // Call this when copies or shaders use a storage buffer, or shaders a storage image: commands after the
+    // next use() wait for them.
     void work_on_stores() { works_on_stores_ = true; }
 
     // --- What lasts until the card has done what is being recorded

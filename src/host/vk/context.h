@@ -56,7 +56,7 @@ public:
     Context(const Context&) = delete;
     Context& operator=(const Context&) = delete;
 
-    // Ends the program if a call has failed that it cannot do without.
+    // Ends the program if a call that must succeed has failed.
     static void check(VkResult result, const char* step);
 
     template <class Handle, class Info, class Create>

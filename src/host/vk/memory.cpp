@@ -8,7 +8,8 @@ namespace ivra::vk {
 namespace {
 
 constexpr uint64_t block_size = 32 << 20;
-constexpr uint64_t large = block_size / 4;  // has a block of its own, which is freed with it
+// Pieces of this size or more have a block of their own, which is freed with them.
+constexpr uint64_t large = block_size / 4;
 
 }  // namespace
 

@@ -46,7 +46,7 @@ private:
         VkDeviceMemory memory;
         uint32_t type;
         MemoryUse use;
-        uint8_t* shared;  // the processor's address of it; null: only for the card
+        uint8_t* shared;  // the block's address for the processor; null: only for the card
         bool has_one_owner;
         FreeRanges free;
     };

@@ -243,7 +243,7 @@ private:
     std::vector<uint32_t> free_readbacks_;
     vk::Owner<VkQueryPool> stamps_;
     std::vector<uint32_t> free_stamps_;
-    std::vector<uint64_t> stamped_by_;  // the submission with each stamp
+    std::vector<uint64_t> stamped_by_;  // the submission that writes each stamp
     bool filter_failed_ = false;
 
     // --- What is bound

@@ -9,7 +9,8 @@
 namespace ivra {
 namespace {
 
-// Only pipelines that draw whole pictures. Those for polygons have vertices, and depend on the games' lists.
+// Counts only pipelines that draw whole pictures. Those for polygons have vertices, and depend on the games'
+// lists.
 uint32_t pipelines = 0;
 
 void count_pipelines(vk::Functions& functions) {

@@ -10,7 +10,7 @@ namespace {
 // What was asked of the display, and what it answers.
 struct Screen {
     std::vector<VkSwapchainCreateInfoKHR> chains;
-    std::vector<uint64_t> waits;  // for an image, in nanoseconds
+    std::vector<uint64_t> waits;  // the timeout of each call that asks for an image, in nanoseconds
     uint32_t shown = 0, idle_waits = 0, chains_gone = 0;
     VkResult image = VK_SUCCESS, show = VK_SUCCESS, submit = VK_SUCCESS;
 } screen;
