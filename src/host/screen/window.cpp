@@ -39,7 +39,7 @@ std::optional<SDL_Rect> free_area(SDL_Window* window) {
     return SDL_Rect{free.x + left, free.y + top, free.w - left - right, free.h - top - bottom};
 }
 
-// If SDL centres a high window, its title bar is above the display.
+// If SDL itself centres a tall window, the title bar ends up above the display.
 void centre(SDL_Window* window, const WindowSize& size) {
     const std::optional<SDL_Rect> free = free_area(window);
     if (!free) return;

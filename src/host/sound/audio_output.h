@@ -66,7 +66,7 @@ public:
     // False, and nothing changes, if the mode has another number of channels: that takes a new AudioOutput.
     bool set_mode(SoundMode mode, double optional_level);
     SoundMode mode() const { return choice_.mode; }
-    void set_woofer(double cutoff);  // Hz: the optional board drives one
+    void set_woofer(double cutoff);  // call this if the optional board drives a woofer; `cutoff` in Hz
 
 private:
     explicit AudioOutput(const Choice& choice);

@@ -36,7 +36,7 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
 // Some devices take a tenth of a second at once, whatever they report. They need a longer queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     constexpr double usual = 16, longest = 250;  // ms
-    constexpr double forgotten = 0.9995;         // from frame to frame
+    constexpr double forgotten = 0.9995;         // factor by which more_taken_ may fall in a frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }

@@ -15,7 +15,7 @@ struct Play {
     double seconds = 600;
     double device_block = 1024;  // pairs that it takes at once
     double settled_after = 1;    // seconds
-    double slow_frames = 0;      // a second, for five seconds of every fifteen
+    double slow_frames = 0;      // frames a second in five of every fifteen seconds; 0: never slow
 
     // The results, without the beginning.
     uint32_t holes = 0, dropped = 0;
