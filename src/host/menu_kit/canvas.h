@@ -51,7 +51,8 @@ public:
     enum Style : uint8_t { Body, Part, Outline, Guide, Faint, Ink, Lit };
     enum Align : uint8_t { Left, Centre, Right };
 
-    // Whether what is drawn next is pressed, or chosen by the player: both have the theme's accent.
+    // Whether what is drawn next is pressed (lit), or chosen by the player (highlighted). Both are drawn in
+    // the theme's accent colour.
     struct Look {
         bool is_lit = false, is_highlighted = false;
         bool operator==(const Look&) const = default;
@@ -78,7 +79,7 @@ public:
 
     // --- How it looks
     void set_look(const Look& look) { look_ = look; }
-    void tint(Colour colour, float amount);  // tints all fills until the amount is 0
+    void tint(Colour colour, float amount);  // tints all later fills; an amount of 0 ends that
 
     // --- Shapes may be concave, and their points may run either way round. The opacity is only the fill's. A
     // width of 0 is the style's own, which grows with the picture only for Ink.

@@ -53,7 +53,7 @@ void MenuFocus::begin_frame(const MenuSteps& steps) {
     new_help.clear();
     const std::vector<Item> items = std::exchange(drawn, {});
     if (start)
-        *start += static_cast<size_t>(steps.down);  // too large above the first item: takes the last one
+        *start += static_cast<size_t>(steps.down);  // wraps round above the first item: takes the last one
     else if (!move(items, steps))
         return;
     right = steps.right;

@@ -1,5 +1,5 @@
 // Makes the menu's pictures: Dear ImGui in Ivra's letters and colours. Whatever is drawn with ImGui or the
-// widgets between the two calls is in the picture.
+// widgets between begin_frame() and end_frame() is in the picture.
 //
 //     MenuKit kit(window);  // when a menu is first needed
 //     ...
@@ -42,7 +42,7 @@ struct MenuFrame {
     const MenuTheme* theme = &menu_themes().front();
     MenuFocus* focus = nullptr;  // the focus of the drawn items; null: keys and pads only act on open lists
     MenuSteps steps = {};
-    bool shows_only = false;  // a message over the game: keys and pointer stay the game's
+    bool shows_only = false;  // a message over the game, which keeps the keys and the pointer
 };
 
 class MenuKit {

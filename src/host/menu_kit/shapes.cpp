@@ -310,7 +310,7 @@ void draw_dashed_path(ImDrawList& list, std::span<const ImVec2> points, bool clo
         for (float walked = 0; walked < length;) {
             const float step = std::min(length - walked, left);
             if (drawing) list.AddLine(at(walked), at(walked + step), colour, thickness);
-            if (walked + step == walked) break;  // too short to be told apart
+            if (walked + step == walked) break;  // too short to change `walked`
             walked += step;
             left -= step;
             if (left > 0) continue;

@@ -150,8 +150,8 @@ public:
     // Whether the pointer is on something drawn in this frame that can be clicked.
     bool is_mouse_on_item() const;
 
-    // --- Parts that scroll. They scroll to the item with the focus: to the first one with all that is above
-    // it, to the last one with all that is below. A part without items scrolls with each step.
+    // --- Parts that scroll. They follow the focus: the first item is shown with as much as fits above it,
+    // the last one with as much as fits below it. A part without items scrolls with each step.
     void begin_scrolling(const char* id, const ImVec2& size);
     void end_scrolling();
 
@@ -195,7 +195,7 @@ private:
     void push_id(std::string_view label);
     void pop_id();
     void draw_ring(const Box& box);
-    // Begins a row with the value left of something else: `side` is the size of that.
+    // Begins a row with a value, and leaves room of the size `side` to the right of the value.
     ValueRow begin_value_row(const RowText& text, std::string_view value, const ImVec2& side,
                              bool takes_focus);
     float combo_width(std::span<const ListItem> items) const;
@@ -208,8 +208,8 @@ private:
     const float scale_;
     std::vector<std::shared_ptr<const MenuImage>>& images_;  // images that this frame shows
     std::vector<ImGuiID> ids_;                               // IDs of labels that this frame uses
-    std::vector<size_t> scrolling_;                          // the first items of the parts that are open
-    Box focused_;                                            // the item with the focus
+    std::vector<size_t> scrolling_;  // for each open part that scrolls, the index of its first item
+    Box focused_;                    // the item with the focus
     ImVec2 panel_origin_;
     Box button_box_;  // the button in the last row that has one
     bool first_row_ = true;

@@ -127,8 +127,8 @@ TEST_F(WidgetsTest, LeftAndRightLeadAlongALineOfButtons) {
     EXPECT_EQ(pressed, 2);
 }
 
-// An item keeps the focus when others are added or removed. If the item itself is removed, a press means no
-// other one.
+// An item keeps the focus when others are added or removed. If the item itself is removed, a press does not
+// press another one.
 TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     struct Button {
         std::string_view label, id = {};
@@ -251,7 +251,8 @@ TEST_F(WidgetsTest, HelpOfTheFocusedRowIsKnown) {
     EXPECT_EQ(focus_.help, "");
 }
 
-// Also to a title above the first row and a text below the last one, and in a part that is only text.
+// Keys and pads also reach a title above the first row and a text below the last one, and scroll a part that
+// is only text.
 TEST_F(WidgetsTest, KeysAndPadsScrollToAllThereIs) {
     int rows = 9;
     float scrolled = 0, most = 0;
@@ -337,7 +338,7 @@ TEST_F(WidgetsTest, AnOpenListKnowsItsItem) {
     step({.press = true});
     items.pop_back();
     step({.press = true});
-    EXPECT_EQ(index, 2);  // a press means no other item if the wheel is removed
+    EXPECT_EQ(index, 2);  // if the wheel is removed, a press chooses no other item
     step({.down = -1});
     step({.press = true});
     EXPECT_FALSE(kit_->has_popup());
