@@ -3,7 +3,7 @@
 
 #include <stdint.h>
 
-#define PALETTE ((volatile uint16_t*)0x400000)  // 128 banks of 256 colours: red from bit 10 on, green, blue
+#define PALETTE ((volatile uint16_t*)0x400000)  // 128 banks of 256 colours: red in bits 10 to 14, green, blue
 #define SHARED ((volatile uint16_t*)0xFE2000)   // what the geometry processor sees of the RAM
 
 #define SWITCHES(word) (*(volatile uint16_t*)(0x51000C + 0x10 * (word)))  // 0: the switch is closed

@@ -9,9 +9,9 @@ static void wait(int16_t rounds) {
     }
 }
 
-// Four lines give a bit at each fall of their clock. On most boards each line is an analog control, whose
-// first bit comes before the first fall. On one board, lines 0 and 1 come from chips that measure kicks: they
-// begin with a 1, send three bytes, and go back to 1.
+// Four lines give a bit at each falling edge of their clock. On most boards each line is an analog control,
+// whose first bit comes before the first edge. On one board, lines 0 and 1 come from chips that measure
+// kicks: they begin with a 1, send three bytes, and go back to 1.
 enum { KickBits = 24 };
 
 static void read_lines(void) {

@@ -67,7 +67,7 @@ static void meet(Game* game, Thing* thing, bool heard) {
         case FloatingLantern:
         case FloatingGoldLantern:
             game->score += (uint32_t)((thing->kind == FloatingGoldLantern ? 50 : 10) * worth_of(game));
-            // Golden ones have wax to spare.
+            // Golden lanterns have wax to spare.
             if (thing->kind == FloatingGoldLantern)
                 game->candle = smaller_float(game->candle + 2, FullCandle);
             say(heard, CatchEffect, game->chain++ % 12);
@@ -168,7 +168,7 @@ static void move_boat(Game* game, const Controls* controls) {
     const float before = scene->way;
     scene->way += game->speed * moment;
 
-    // The paddle also steers, so the boat turns less while it drives it on.
+    // The paddle also steers, so the boat turns less during a stroke.
     const float wheel = clamp(controls->wheel, -1, 1) * (rows ? 0.7f : 1);
     scene->lean += ((game->candle > 0 ? wheel : 0) - scene->lean) * 0.12f;
     scene->heading = scene->lean * 0.7f;

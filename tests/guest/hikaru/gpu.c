@@ -12,7 +12,7 @@ enum { ListRuns = 3 };
 // Where things lie in command RAM.
 enum { ShapesPlace = 0x1000, ListsPlace = 0x200000, ListBytes = 0x80000, StackPlace = 0x3FFFFC };
 
-// --- What a list is made of. Most commands hold a number in their upper half, or single bits; words follow.
+// --- What a list is made of. The upper half of most commands holds a number N or single bits; words follow.
 enum {
     EndList = 0x1C2,
     CallList = 0x052,  // address / 4
@@ -22,17 +22,17 @@ enum {
     SetPicture = 0x221,           // its centre, upper left and lower right corner
     SetDepth = 0x421,             // two limits, and the group in the highest bits
     SetFog = 0x621,               // the fog's colour, and two numbers that say where the fog is
-    SetViewAmbient = 0x811,       // red in the upper half, green and blue
-    KeepView = 0x004,             // as number ...
-    UseView = 0x003,              // number ...
-    SetMatrixRow = 0x161,         // row ..., three numbers
+    SetViewAmbient = 0x811,       // red in the upper half, then a word with green and blue
+    KeepView = 0x004,             // as number N
+    UseView = 0x003,              // number N
+    SetMatrixRow = 0x161,         // row N, three numbers
     InWorld = 1 << 13 | 1 << 14,  // the chips join this matrix to the camera's
 
     SetPolygons = 0x103,  // type << 9, opacity << 24
     SetDiffuse = 0x091,   // a colour for plain surfaces
     SetSecond = 0x291,    // a colour that texels are multiplied by
-    SetShine = 0x491,     // a colour, and its sharpness above
-    SetAmbient = 0x691,   // red in the upper half, green and blue
+    SetShine = 0x491,     // a colour, with the sharpness in the highest byte
+    SetAmbient = 0x691,   // red in the upper half, then a word with green and blue
     SetSurface = 0x881,   // bits 16: lit, 18: foggy, 19: textured
     SetBlending = 0xA81,
 

@@ -40,7 +40,7 @@ void call(ListAddress shape);
 
 // --- The view
 typedef struct {
-    float focal, near;  // the picture is 640 wide; nothing nearer is seen
+    float focal, near;  // focal: in pixels (the picture is 640 wide); near: nothing nearer is seen
     uint8_t group;      // 0 to 7. A higher one lies over all lower ones.
     float fog_from, fog_to;
     uint8_t fog[3];

@@ -4,7 +4,7 @@
 //     start.S, board.h       where both SH-4s begin, and what they find at which address
 //     interrupts             from the graphics chips and the memory controller
 //     gpu, textures          command lists that draw pictures; texels: what their surfaces look like
-//     display                plain pixels without them
+//     display                plain pixels, without the graphics chips
 //     cabinet, mie/          the controls, and the Z80's program that fetches them
 //     sound, sound/          music and effects, and the ARM7's program that plays them
 //     river, landscape       what the slave draws
@@ -107,7 +107,7 @@ static void end_game(void) {
     }
 }
 
-// False if the score is none of the best.
+// False if the score is not one of the best.
 static bool enter_record(void) {
     const int place = place_for(game.score);
     if (place == Records) return false;

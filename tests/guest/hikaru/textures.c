@@ -11,7 +11,7 @@ enum { TablePlace = 0x100000, TexelsPlace = 0x100100 };  // in command RAM
 
 enum { LettersWide = LetterTextureSide / LetterCellWidth, AllLetters = 80 };
 
-// --- Where they lie in texture memory. Smaller copies of each lie in its right lower quarter.
+// --- Where the textures lie in texture memory. Its lower right quarter is for their smaller copies.
 
 static const struct {
     uint16_t x, y;
@@ -81,7 +81,7 @@ static void draw_letters(volatile uint16_t* texels) {
     }
 }
 
-// --- The way into texture memory: the graphics chips fetch them, one in each video line
+// --- Into texture memory: the graphics chips fetch the textures, one in each video line
 
 // Makes a copy that is half as wide and high.
 static void shrink(const volatile uint16_t* from, int width, int height, volatile uint16_t* to) {

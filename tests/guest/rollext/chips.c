@@ -1,4 +1,4 @@
-// Makes the chips that hold no program: chips FOLDER writes the textures, and flash with their holes.
+// Makes the chips that hold no program: chips FOLDER writes the textures, and the flash ROM with their holes.
 #include <stdint.h>
 #include <stdio.h>
 #include <stdlib.h>

@@ -24,7 +24,7 @@ namespace ivra {
 struct GuestMap {
     uint16_t processor;     // as ELF files name it
     uint32_t memory_bytes;  // from address 0
-    uint32_t output;        // a 32-bit store here writes a character, one 4 bytes on ends the program
+    uint32_t output;        // 32-bit stores here write a character; to the next word, they end the program
     uint32_t address_mask = 0xFFFFFFFF;  // the bits that reach memory
 };
 
@@ -46,7 +46,7 @@ public:
     uint32_t argument_count() const { return argument_count_; }
     uint32_t argument_pointers() const { return argument_pointers_; }
 
-    // A 32-bit store outside memory. False if it is none of the output addresses.
+    // A 32-bit store outside memory. False if this is not one of the output addresses.
     bool store(uint32_t address, uint32_t value) {
         if (address == map_.output)
             print(static_cast<char>(value));
@@ -102,8 +102,8 @@ private:
         return true;
     }
 
-    // Puts them halfway between the program and the top of memory, which neither its heap nor its stack
-    // reaches soon.
+    // Puts the arguments halfway between the program and the top of memory, which neither its heap nor its
+    // stack reaches soon.
     bool put_arguments(const std::string& name, std::span<char* const> arguments) {
         std::vector<std::string> texts{name};
         texts.insert(texts.end(), arguments.begin(), arguments.end());

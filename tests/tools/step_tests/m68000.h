@@ -27,7 +27,7 @@ struct Access {
     uint32_t address;  // the word's address
     uint16_t data;     // for a single byte, the other one is 0
     bool high, low;    // the bytes that take part
-    uint64_t cycle;    // at its end
+    uint64_t cycle;    // at the end of the access
 
     bool operator==(const Access&) const = default;
 };

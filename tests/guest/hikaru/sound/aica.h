@@ -8,7 +8,7 @@
 // --- Its 64 channels, 0x80 apart
 #define CHANNEL(number, offset) AICA((uint32_t)(number)*0x80 + (offset))
 enum {
-    Control = 0x00,  // KeyChange looks at the key of every channel
+    Control = 0x00,  // KeyChange in one channel applies KeyDown in all of them
     StartLow = 0x04,
     LoopStart = 0x08,
     LoopEnd = 0x0C,

@@ -5,12 +5,13 @@
 #include "aica.h"
 
 enum { Quaver = 31 * 256, MemoryPlace = 0x100000, Words16K = 1, Words = 16 * 1024 };
-enum { NoSound = 0x6000 };  // samples float in the delay memory, and a 0 there would be a loud one
+// The delay memory holds samples as floating-point numbers. In these, a word of 0 would be a loud sample.
+enum { NoSound = 0x6000 };
 enum { Newest = 0, Left = 1, Right = 2 };  // places in the delay memory, by their age
 
-// What a step does, in the order of the chip's four words. Products are added up step by step; what is
-// written and put out is the sum as the step before left it. Memory can only be reached in odd steps, and
-// what was read is there two steps later.
+// What a step does, in the order of the chip's four words. Products are added up step by step; a step writes
+// and outputs the sum that the previous step has left. Only odd steps can access memory, and what they read
+// is available two steps later.
 typedef struct {
     uint16_t ignored, input, action, age;
     uint16_t coefficient;

@@ -1,6 +1,6 @@
 #include "instruments.h"
 
-// Every sound has a ground tone of 64 samples, and is as long as it can be heard.
+// The fundamental of every sound has a period of 64 samples. Sounds are as long as they can be heard.
 enum { Period = 64, Circle = 1024, FirstPlace = 0x10000 };
 
 Samples samples[Instruments];
@@ -11,7 +11,7 @@ static int32_t times(int32_t a, int32_t b) {
     return (int32_t)((int64_t)a * b >> 30);
 }
 
-// Turns a pointer a little for each entry.
+// Rotates a vector a little for each entry.
 static void make_circle(void) {
     const int32_t step_x = 1073721611, step_y = 6588356;
     int32_t x = 1 << 30, y = 0;
@@ -23,7 +23,7 @@ static void make_circle(void) {
     }
 }
 
-// A tone that fades, added to the others. Its pitch is in 1/16 of the ground tone's, its volume in 1/256.
+// A tone that fades, added to the others. Its pitch is in 1/16 of the fundamental's, its volume in 1/256.
 typedef struct {
     int16_t pitch, volume;
     int32_t loss;  // how much volume is lost with every sample, in 1 / 2^30

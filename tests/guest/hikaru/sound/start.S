@@ -6,10 +6,10 @@ _start: b       begin
                                         @ the fast interrupt: a timer
         ldr     r8, chip
         mov     r9, #0x40
-        str     r9, [r8, #0xA4]         @ it is done
+        str     r9, [r8, #0xA4]         @ clears the timer's interrupt
         mov     r9, #1
         add     r8, r8, #0x500
-        str     r9, [r8, #4]            @ and may come again: 2D04
+        str     r9, [r8, #4]            @ register 2D04 lets it come again
         ldr     r8, ticks
         ldr     r9, [r8]
         add     r9, r9, #1
