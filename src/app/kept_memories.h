@@ -55,7 +55,7 @@ private:
         std::optional<Bytes> before;  // the file before this run; empty: no usable one
         Bytes sent;                   // last sent to the disk
         // Only for the worker while it is busy: whether `sent` is on the disk, and whether writing it failed.
-        // Each look tries again, but only the first failure is logged.
+        // Failed writes are tried again, but only the first failure is logged.
         bool arrived = false;
         bool failed = false;
         Bytes seen;  // the memory after the last frame
@@ -65,7 +65,7 @@ private:
 
     void load(const std::string& memory, const std::string& path);
     void see(Time now);
-    bool write_seen();  // false: not all of it
+    bool write_seen();  // false if not everything was written
     static bool is_written(const File& file);
     static bool has_rested(const File& file, Time now);
     static void write(File& file);

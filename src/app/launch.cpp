@@ -112,13 +112,13 @@ RunEnd run_machine(const GameStart& start) {
     machine->set_up(kept, folder, start.host);
 
     Display& display = start.host.display;
-    display.set_options(start.options);  // also those that had to wait for this start
+    display.set_options(start.options);  // also applies changes that had to wait for a new start
     display.attach({.title = start.game.title,
                     .picture = machine->picture(start.host),
                     .wide_columns = start.game.widescreen ? machine->picture_columns() : 0});
     const RunEnd end = run_board(start, board, kept);
     machine->ended();
-    const bool is_kept = kept.finish();  // now, while nothing is drawn that could end the program
+    const bool is_kept = kept.finish();  // before detach(), which draws: if that fails, the program ends
     display.detach();
 
     if (is_kept || !board.wants_restart()) return end;

@@ -10,7 +10,7 @@
 
 namespace ivra {
 
-// NotStarted comes after error lines that say why.
+// Returns NotStarted after error lines that say why.
 RunEnd run_game(const Host& host, const RunOptions& options, const std::string& name);
 
 // Runs a complete board until the game ends: the last step of run_game(). The board's picture must already be

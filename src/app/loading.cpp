@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    // An empty game with the name of the last one. So all players keep their pads if the same game starts
+    // An empty game that has the last game's name, so that all players keep their pads if that game starts
     // again.
     static Game nothing_after(const std::string& last) {
         Game game;

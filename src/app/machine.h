@@ -71,8 +71,8 @@ public:
     virtual std::unique_ptr<BoardPicture> picture(const Host& host) = 0;
     virtual uint32_t picture_columns() const { return screen_width; }  // the width of the board's own picture
 
-    // Where one of the board's memories is kept, usually in the game's own folder. Empty: nowhere, as without
-    // a folder.
+    // The path of one of the board's kept memories, usually in the game's own folder. Empty if the memory is
+    // not kept, as without a folder.
     virtual std::string kept_file(const std::string& folder, const std::string& memory) const;
 
     // Called before the first frame, when the board's kept memories are loaded.

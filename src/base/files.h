@@ -14,7 +14,7 @@ namespace ivra {
 // Empty, without a message, if the file cannot be read.
 std::optional<std::vector<uint8_t>> read_file(const std::string& path);
 
-// Reads the file into `bytes`, whose memory is used again. False if the file cannot be read.
+// Reads the file into `bytes`, reusing the vector's memory. False if the file cannot be read.
 bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes);
 
 // Reads a file as text, without the UTF-8 mark that some editors put at its beginning.

@@ -52,7 +52,7 @@ public:
     SettingPairs section(std::string_view name) const;
     SettingPlace place_of(std::string_view section, const SettingPairs::value_type& line) const;
 
-    // Changes settings. That takes effect at once; write() puts them into the file.
+    // Changes settings at once. write() saves the changes in the file.
     void change(std::span<const SettingChange> changes);
     // Writes all changes since the last write, and takes over what other programs have written into the file
     // since. False, after one error line, if that fails: the changes stay in effect until the program ends,

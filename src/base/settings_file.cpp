@@ -88,7 +88,7 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// A default whose line does not read back would be added again at every start.
+// True if the default's line reads back the same. Otherwise the line would be added again at every start.
 bool can_show(const SettingDefault& known) {
     return known.key.find_first_of(" #") == std::string::npos &&
            setting_reads_back(known.section, known.key, known.value);
@@ -117,8 +117,8 @@ std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defa
     return places;
 }
 
-// Brings the defaults that the lines show up to date, and notes in the sections which settings the file has.
-// The returned texts belong to the changed lines.
+// Updates the defaults that `lines` show, and marks in `sections` the settings that the file has. The changed
+// lines point into the returned texts.
 std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
     std::deque<std::string> renewed;
     const std::string_view line_end = carriage_return(lines);
@@ -201,7 +201,7 @@ std::string settings_render(std::string_view text, const std::vector<SettingDefa
     const std::vector<const Known*> places = place_defaults(defaults, sections);
     const std::deque<std::string> renewed = renew_defaults(lines, sections);
 
-    std::map<size_t, std::string> added;  // after these lines
+    std::map<size_t, std::string> added;  // lines to add, by the index of the line that they follow
     std::string new_sections;
     std::string_view newest;
     bool needs_blank = !trim_blanks(lines.back()).empty();

@@ -30,7 +30,8 @@ public:
 
     uint32_t length() const { return length_; }
     std::span<uint8_t> room() const;  // where the next piece goes
-    // Calls ever written to functions that are out of direct reach.
+    // The number of calls written so far to functions that are out of direct reach, including calls in
+    // dropped code.
     uint64_t far_calls() const { return far_calls_; }
 
 private:

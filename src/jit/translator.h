@@ -21,7 +21,7 @@ class Translator {
 public:
     explicit operator bool() const { return static_cast<bool>(buffer_); }  // false: no executable memory
     uint32_t code_bytes() const { return buffer_.length(); }
-    void drop_all() { is_stale_ = true; }  // from the next run on
+    void drop_all() { is_stale_ = true; }  // takes effect when the next run begins
 
     // The jumps into a block and out of it, for write_block().
     class Links {

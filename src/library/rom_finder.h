@@ -38,11 +38,11 @@ public:
     // content in all of these folders.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
-    // Lines that say why chips were not found: files with a chip's name but another size or CRC, the places
-    // that were searched, and those that are missing or have another name.
+    // Lines that say why chips were not found: files with a chip's name but another size or CRC, and the
+    // folders and archives that were searched, are missing or have a wrong name.
     std::vector<std::string> explain(std::string_view game, const std::vector<ChipEntry>& missing);
 
-    // Why existing archives could not be opened, a line for each that was not returned before.
+    // Lines that say why existing archives could not be opened. Each line is returned only once.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
     // Ends the search, so that another one can follow. The next search only reads files that have changed

@@ -106,7 +106,7 @@ struct ChosenDevices {
     bool operator==(const ChosenDevices&) const = default;
 };
 
-// A game's [players.GAME].
+// The settings in a game's section [players.GAME].
 struct PlayerSettings {
     std::array<ChosenDevices, 2> devices;
     std::optional<bool> hide_cursor;     // empty: hidden if the mouse plays the game

@@ -60,7 +60,7 @@ public:
     // stay known.
     void close();
 
-    // Why existing files could not be opened, a line for each that was not returned before.
+    // Lines that say why existing files could not be opened. Each line is returned only once.
     std::vector<std::string> take_troubles() { return std::exchange(troubles_, {}); }
 
 private:

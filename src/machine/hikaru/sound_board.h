@@ -56,7 +56,7 @@ public:
     const std::vector<int16_t>& samples() const { return samples_; }  // left, right, left, ...
     bool interrupt() const { return aica_.host_interrupt(); }
 
-    void reset();  // the clock goes on
+    void reset();  // doesn't reset the clock
 
     // --- The clock, in seconds since 1964 began, local time
     static uint32_t host_clock();

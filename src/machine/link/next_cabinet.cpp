@@ -67,7 +67,7 @@ Descriptor NextCabinet::connect(const std::atomic<bool>& stop) {
     return socket_send_all(socket, hello_message(own_hello_), stop) ? std::move(socket) : Descriptor();
 }
 
-// Sends frames until the connection is closed. True if it had lasted two seconds.
+// Sends frames until the connection is closed. True if the connection lasted at least two seconds.
 bool NextCabinet::stay_connected(const Descriptor& socket, const std::atomic<bool>& stop) {
     ConnectionLogger logger(
         "linked to the next cabinet at " + address_.address + ":" + std::to_string(address_.port),

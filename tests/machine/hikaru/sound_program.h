@@ -23,10 +23,10 @@ struct Store {
 inline void start(SoundBoard& board, const std::vector<Store>& stores) {
     static constexpr uint32_t code[] = {
         0xEA00000F, 0,          0,          0,          0,          0, 0,  //     b start
-        0xE3A08502, 0xE3888C2D, 0xE3E09000, 0xE508945C, 0xE5889004,        // fiq: clear all of them
-        0xE3A08000, 0xE5989078, 0xE2899001, 0xE5889078, 0xE25EF004,        //     count it, return
+        0xE3A08502, 0xE3888C2D, 0xE3E09000, 0xE508945C, 0xE5889004,        // fiq: clear all interrupts
+        0xE3A08000, 0xE5989078, 0xE2899001, 0xE5889078, 0xE25EF004,        //     count this one, return
         0xE321F013, 0xE3A00080,                                            // start: enable interrupts
-        0xE8B00006, 0xE3710001, 0x15812000, 0x1AFFFFFB,                    // next: store, until it is -1
+        0xE8B00006, 0xE3710001, 0x15812000, 0x1AFFFFFB,                    // next: store up to address -1
         0xEAFFFFFE,                                                        //     wait
     };
     static_assert(sizeof code <= interrupts);

@@ -1,4 +1,4 @@
-// A Gaelco 3D's finished picture.
+// The finished picture of a Gaelco 3D.
 #pragma once
 
 #include "host/render/board_or_card_picture.h"

@@ -1,4 +1,4 @@
-// A PMX1's finished picture: its newest scene as the graphics card draws it.
+// The finished picture of a PMX1: its newest scene as the graphics card draws it.
 #pragma once
 
 #include <memory>

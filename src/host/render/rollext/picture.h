@@ -1,4 +1,4 @@
-// A Rolling Extreme's finished picture.
+// The finished picture of a Rolling Extreme.
 #pragma once
 
 #include "host/render/board_or_card_picture.h"

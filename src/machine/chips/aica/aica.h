@@ -26,7 +26,7 @@ public:
     Aica(const Aica&) = delete;
 
     // --- aica.cpp
-    void reset();  // the clock goes on
+    void reset();  // doesn't reset the clock
     Stereo sample(Stereo external = {});
 
     void set_fast(bool fast) { channels_.at_once = dsp_.translated = fast; }  // false: plain, slower code

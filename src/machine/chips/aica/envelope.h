@@ -8,8 +8,8 @@ namespace ivra::aica {
 
 enum class Stage : uint8_t { Attack, Decay1, Decay2, Release };
 
-// Up to rate 47, an envelope moves by 1, more often the higher the rate. From 48 on, it moves every second
-// sample, and further the higher the rate.
+// Up to rate 47, an envelope moves in steps of 1, which come more often at higher rates. From 48 on, it moves
+// at every second sample, in larger steps at higher rates.
 class EnvelopeRate {
 public:
     EnvelopeRate() = default;

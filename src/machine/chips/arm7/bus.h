@@ -1,4 +1,4 @@
-// What an ARM7 calls on its board, for every address that is not RAM.
+// The calls that an ARM7 makes to its board, for every address that is not RAM.
 #pragma once
 
 #include <cstdint>

@@ -1,9 +1,10 @@
 // Skips the rounds of an idle loop in an ARM7's program.
 //
 // If a program comes back to an instruction, with all registers and all memory that it touched as before, and
-// has not written to a device, it repeats this round until others change something. They only do so between
-// two runs. So all that the round touches is compared when the next run begins, and changes need not be
-// reported. A run may still end in the middle of a round, with the right registers and memory.
+// has not written to a device, it repeats this round until something else changes memory, a device or an
+// interrupt line, which only happens between two runs. So all that the round touches is compared when the
+// next run begins, and changes need not be reported. A run may still end in the middle of a round, with the
+// right registers and memory.
 #pragma once
 
 #include <cstdint>
@@ -53,7 +54,7 @@ private:
     std::vector<Place> places_;
     bool does_more_ = false;  // true if the program does more than wait
 
-    uint32_t pause_ = 0, next_pause_ = 0;  // runs without a look, after looks that found nothing
+    uint32_t pause_ = 0, next_pause_ = 0;  // runs to wait after a search that found no idle loop
 };
 
 }  // namespace ivra

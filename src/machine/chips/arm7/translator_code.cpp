@@ -154,7 +154,8 @@ Label& Arm7CodeWriter::slow_call() {
     return slow_calls_.back().begin;
 }
 
-// Sets R15 as the function expects it. Afterwards it is right for the next instruction.
+// Sets R15 to the value that the function expects. Unless the function jumps, that value is also right for
+// the next instruction.
 void Arm7CodeWriter::write_call(SlowCall& call) {
     bind(call.begin);
     mov(dword[rbx + r15_at], call.pc + 8);

@@ -130,7 +130,7 @@ uint64_t cycles_of(const Words& word) {
 
 // --- How a packet begins
 
-// Pointer to the address of a requester's next entry, which is in RAM.
+// Pointer to the word in RAM that holds the address of a requester's next entry.
 uint8_t* C82::Tc::list_of(Requester requester, unsigned xpt) {
     constexpr uint32_t pointers[] = {0x010100FC, 0x010000FC, 0x010010FC};
     return chip_.ram_at(requester == for_board ? pointers[for_mp] - 4 * xpt : pointers[requester],

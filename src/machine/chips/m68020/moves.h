@@ -1,4 +1,4 @@
-// Instructions that move in the 68020's own way; m68k/moves.h has the others.
+// Instructions that move data in the 68020's own way; m68k/moves.h has the others.
 #pragma once
 
 #include <concepts>

@@ -20,7 +20,8 @@ public:
     bool interrupt() const;
 
     void receive(uint8_t byte);  // lost if the buffer is full
-    // The reply's first byte arrives one byte's time after `in`. If `in` is 0, it takes two bytes' time.
+    // `in`: the time until the reply begins, or 0 for one byte's time. The first byte has arrived one byte's
+    // time later.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
     // Lets time pass. Bytes go to the line when they begin to leave (`begin`: the line's time now), or

@@ -1,4 +1,4 @@
-// What an SH-4 calls on its board. Addresses are physical: 29 bits, 0 to 0x1FFFFFFF.
+// The calls that an SH-4 makes to its board. Addresses are physical: 29 bits, 0 to 0x1FFFFFFF.
 #pragma once
 
 #include <cstdint>

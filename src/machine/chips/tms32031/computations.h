@@ -109,7 +109,8 @@ template <auto operation>
     dsp.write(addresses.second, stored);
 }
 
-// A multiplication and an addition share four operands: two registers, then two words of memory.
+// Which of an instruction's four operands are multiplied, and which are added. Operands 0 and 1 are
+// registers, 2 and 3 words of memory.
 struct Sharing {
     uint8_t factors[2], terms[2];
 };

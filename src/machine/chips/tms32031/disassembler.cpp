@@ -57,7 +57,7 @@ std::string register_or_indirect(bool in_memory, uint32_t field) {
     return in_memory ? indirect_text(field, 1) : register_name(field);
 }
 
-// An operand that a multiplication and an addition share.
+// One of the four operands of a parallel multiplication and addition, numbered as in tms32031::Sharing.
 std::string shared_operand(uint32_t word, unsigned number) {
     switch (number) {
         case 0: return register_name(bits(word, 19, 3));

@@ -1,4 +1,4 @@
-// Instructions that move: registers, memory, the stack, ports, whole blocks.
+// Instructions that move data between registers, memory, the stack and ports, also in whole blocks.
 #pragma once
 
 #include <cstdint>
@@ -185,7 +185,8 @@ inline void block_compare(Z80Core& z80, uint8_t opcode) {
     if (repeat_block(z80, opcode, regs.bc != 0 && result != 0)) regs.wz = regs.pc + 1;
 }
 
-// The carry of `value` + `addend` goes to H and C.
+// Finishes a block input or output: sets the flags, and runs the instruction again if it repeats and is not
+// done. H and C are the carry of `value` + `addend`.
 inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t addend) {
     Z80Registers& regs = z80.regs;
     const unsigned sum = value + addend;

@@ -52,7 +52,7 @@ public:
     bool interrupt() const;
 
     // --- gpu.cpp
-    void reset();  // off and on again
+    void reset();  // as if switched off and on
     // The reset lines. Holding the chips in reset clears them.
     void set_held(bool chips, bool display_side);
     std::string state_text() const;  // a few words for the board's traces

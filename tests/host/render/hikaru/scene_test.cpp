@@ -157,7 +157,7 @@ TEST_P(SceneTest, ListsOfFragmentsThatOverflowAreDrawnAgain) {
     }
 }
 
-// A level of depth bias brings a mesh in front of others of its family, but never in front of the other
+// A level of depth bias brings a mesh in front of others of its depth family, but never in front of the other
 // family.
 TEST_P(SceneTest, DepthBiasCountsWithinItsFamily) {
     constexpr int nearer = 0x3FF, flagged = -0x400;
@@ -167,7 +167,7 @@ TEST_P(SceneTest, DepthBiasCountsWithinItsFamily) {
     } cases[] = {
         {0, 0, 0x000000FF},                 // the first is nearer
         {0, nearer, 0x0000FF00},            // but the second is brought in front of it
-        {0, flagged + nearer, 0x000000FF},  // unless it is of another family
+        {0, flagged + nearer, 0x000000FF},  // unless it belongs to the other family
         {flagged, flagged + nearer, 0x0000FF00},
         {flagged, nearer, 0x000000FF},
     };

@@ -132,8 +132,8 @@ void shading_scene(TestScene& scene) {
     }
 }
 
-// Chooses one of 16 pairs of factors, in which each factor appears twice. There are no more pairs because
-// cards build something for each.
+// Chooses one of 16 pairs of factors, in which each factor is the source twice and the target twice. All 64
+// pairs would take much longer, because drivers finish a program for each.
 Batch blended(Batch batch, uint32_t pair) {
     batch.source = static_cast<BlendFactor>(pair % 8);
     batch.target = static_cast<BlendFactor>((3 * pair + pair / 8 * 4 + 1) % 8);
@@ -309,7 +309,7 @@ void random_scene(TestScene& scene) {
     scene.fog_density = 30;
     scene.fog_colour = any_colour();
     scene.vertex_fog_colour = any_colour();
-    // Only a few kinds of batches, because cards build something for each.
+    // Only a few kinds of batches, because drivers finish a program for each.
     std::array<Batch, 24> kinds;
     for (Batch& batch : kinds) {
         batch.image = below(3);

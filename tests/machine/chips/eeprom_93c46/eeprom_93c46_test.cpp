@@ -64,7 +64,7 @@ TEST(Eeprom93c46, WritesOnlyWhatItMay) {
     struct Case {
         bool words;
         std::string_view command;
-        uint8_t byte_0, byte_6, byte_7;  // afterwards
+        uint8_t byte_0, byte_6, byte_7;  // after the command
     };
     for (const Case& c : {Case{false, "1 01 0000111 10100101", 0x00, 0x06, 0xA5},
                           {false, "1 11 0000111", 0x00, 0x06, 0xFF},

@@ -18,7 +18,7 @@ namespace ivra {
 namespace {
 
 constexpr size_t bytes_each = 8;
-constexpr uint8_t gap = 0xEE;  // fills up the place of an instruction
+constexpr uint8_t gap = 0xEE;  // fills the bytes that an instruction leaves free
 
 // Every opcode after every prefix.
 std::vector<uint8_t> every_instruction() {

@@ -42,21 +42,23 @@ TEST(Commands, JumpsAskForConditions) {
         uint32_t condition, number;
         bool in_view, compared, jumps;
     };
+    // A comparison results in one of its limits. Condition 1 jumps unless `number` is that result, 13 if it
+    // is.
     for (const Case& c : {
              Case{0, 0, false, false, true},       //
-             Case{1, 0xFFFF, true, false, false},  // nothing was compared: 0xFFFF
-             Case{1, 200, true, true, false},      // between 50 and 200: 200
+             Case{1, 0xFFFF, true, false, false},  // without a comparison, the result is 0xFFFF
+             Case{1, 200, true, true, false},      // 100 is between 50 and 200, which gives 200
              Case{1, 50, true, true, true},        //
-             Case{5, 100, true, false, true},      // at least
+             Case{5, 100, true, false, true},      // jumps if the size is at least 100
              Case{5, 101, true, false, false},     //
-             Case{6, 0, true, false, false},       // not seen
+             Case{6, 0, true, false, false},       // jumps if the sphere is not seen
              Case{6, 0, false, false, true},       //
-             Case{7, 0, true, false, true},        // seen
-             Case{9, 101, true, false, true},      // less than
+             Case{7, 0, true, false, true},        // jumps if the sphere is seen
+             Case{9, 101, true, false, true},      // jumps if the size is less than 101
              Case{9, 100, true, false, false},     //
-             Case{13, 200, true, true, true},      // the compared size
+             Case{13, 200, true, true, true},      // jumps if the result is 200
              Case{13, 50, true, true, false},      //
-             Case{13, 100, true, false, true},     // without one: at least
+             Case{13, 100, true, false, true},     // without a comparison, like condition 5
          })
         EXPECT_EQ(jumps(c.condition, c.number, c.in_view, c.compared), c.jumps)
             << c.condition << " " << c.number << " " << c.in_view << " " << c.compared;

@@ -55,7 +55,8 @@ public:
     // True if there was no room for all of the scene's translucent fragments, and there is more now.
     // Otherwise the scene is finished, and releases its list. Waits for the card if it must.
     bool lacks_fragments(DrawnScene& scene);
-    // Draws the scene with its old textures, until nothing is missing or there is no more room.
+    // Draws the scene again with the textures that draw() found, until all its translucent fragments fit or
+    // their lists cannot grow further.
     void draw_again(DrawnScene& scene, HostTexture picture);
 
 private:

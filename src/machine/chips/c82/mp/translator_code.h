@@ -1,6 +1,7 @@
 // Writes a block of the master processor's code as x86-64 code.
 //
-// Instructions without an inline form call their function from the instruction table: the table's function.
+// Instructions without an inline form call their function in the instruction table. Other comments call it
+// "the table's function".
 #pragma once
 
 #include <cstdint>

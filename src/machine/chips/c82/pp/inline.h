@@ -30,9 +30,10 @@ public:
                (kept & Kept::c) << 22 | (kept & Kept::v) << 29;
     }
 
-    // Writes the execute stage. Its code subtracts cycles that it waits from EBP. False, with nothing
-    // written, if there is no inline form. If the interpreter is needed after all, the code jumps to
-    // `otherwise` before it changes anything. `i` must live as long as the code, which may use it.
+    // Writes the execute stage. If the instruction has to wait, its code subtracts those cycles from EBP.
+    // False, with nothing written, if there is no inline form. If the interpreter is needed after all, the
+    // code jumps to `otherwise` before it changes anything. `i` must live as long as the code, which may use
+    // it.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
     // The same for an instruction that always jumps. Its code leaves the target in ECX; the caller deals with
     // IPRS and pc's flags.

@@ -195,7 +195,7 @@ Beside decode_beside(Instruction& i) {
     return t.does == Transfer::Does::Store ? Beside::Store : Beside::Load;
 }
 
-// The kinds of sums, by C82PpWord::sum(): the ALU's function, and the carry that goes in.
+// The kinds of sums, indexed by C82PpWord::sum(): the ALU's function and its first carry.
 struct Sum {
     uint8_t function;
     bool carry;

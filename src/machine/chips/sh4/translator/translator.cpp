@@ -284,8 +284,8 @@ const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number
     return translator.after_step(call, next);
 }
 
-// Makes the run loop's checks after a row's function that did not return Next. If the program simply goes on,
-// so does translated code.
+// Called after an instruction's function that did not return Next. Makes the same checks as the run loop, and
+// returns the code to go on with: leave_at_pc_ if the run loop has to take over.
 const uint8_t* Sh4Translator::after_step(const Sh4RowCall& call, Key next) {
     const int32_t paid = call.paid - 1;
     if (core_.drop_blocks_ || core_.budget_ <= 0) return leave_at_pc_;

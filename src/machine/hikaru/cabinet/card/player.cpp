@@ -10,7 +10,7 @@ namespace ivra {
 
 CardReader::~CardReader() {
     if (!has_card()) return;
-    update_file();  // it may not have been possible before
+    update_file();  // an earlier attempt may have failed
     if (is_new_ && give_file())
         std::printf("card: the new card left in the reader is kept as '%s'\n", card_name(card_file_).c_str());
 }

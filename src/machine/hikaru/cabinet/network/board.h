@@ -34,7 +34,7 @@ public:
     static constexpr uint64_t wire_time(uint64_t bytes) { return 8 * bytes + 16; }
 
     // --- board.cpp
-    void reset();              // time goes on
+    void reset();              // doesn't reset the time
     void run(uint64_t until);  // the last instruction may end later
     // The frame arrives `delay` cycles after its end, but never before an earlier frame.
     void deliver(NetFrame frame, uint64_t delay);
