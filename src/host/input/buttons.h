@@ -1,5 +1,5 @@
 // A device's buttons as the frames of a game see them: a button that was pressed and released between two
-// frames is held for one of them. Keys, hats and triggers of guns are such buttons too.
+// frames is held for one of them. Keys, hats and gun triggers are such buttons too.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@ public:
     // active. Buttons already held stay held.
     void ignore_presses(bool ignored) { ignores_presses_ = ignored; }
 
-    // Buttons held now are ignored until released, for example after a menu that they steered.
+    // Buttons held now are ignored until released, for example those still held when a menu closes.
     void ignore_held();
 
 private:

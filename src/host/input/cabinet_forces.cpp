@@ -90,7 +90,7 @@ uint16_t CabinetForces::jolt_level(int force, bool is_boards_own, double speed) 
     return static_cast<uint16_t>(std::lround(std::min(2 * change / full_force, 1.0) * full_level));
 }
 
-// The level of the strongest of the player's own motors.
+// How hard the cabinet's motors shake this player: the level of the strongest one.
 uint16_t CabinetForces::output_level_of(const Board& board, uint8_t player) const {
     constexpr uint32_t strongest = 0xc000;
     uint32_t level = 0;

@@ -12,7 +12,7 @@ using Kind = Binding::Kind;
 using Part = Binding::Part;
 
 constexpr int key_speed = 0x1000;  // per frame
-constexpr int real_move = 1024;    // less is a stick's trembling
+constexpr int real_move = 1024;    // smaller moves are only a stick's jitter
 constexpr double pointer_move = real_move / 65536.0;
 
 uint16_t towards(uint16_t value, uint16_t target, int speed) {
@@ -100,7 +100,7 @@ uint16_t CabinetPanel::read_analog(Control& control, const PlayerDevices& device
     const GameControl& described = control.bound.control;
     const BindingList& bindings = control.bound.lists[MainList];
 
-    // A device that appears, for the first time or again, has not moved by that.
+    // A device that has just appeared, for the first time or again, does not count as moved.
     std::vector<std::optional<uint16_t>> values = {control.key_value};
     for (size_t i = 0; i < bindings.size(); ++i) {
         const auto value = analog_value(devices, bindings[i], described, turning_);

@@ -45,7 +45,7 @@ private:
     struct Pointer {
         std::optional<Aim> last;
         bool has_moved = false;
-        bool drives = false;  // all analog controls bound to it follow it
+        bool drives = false;  // all analog controls bound to the pointer follow it
     };
 
     void read_switch(Control& control, const PlayerDevices& devices, CabinetInputs& inputs) const;

@@ -73,14 +73,14 @@ public:
     // released meanwhile are forgotten.
     void rest();
 
-    // Keys and buttons held now are ignored until released, for example after a menu that they steered.
+    // Keys and buttons held now are ignored until released, for example those still held when a menu closes.
     void ignore_held();
 
     // Reads bindings, hotkeys and the players' devices from the settings again.
     void reload();
 
-    // Whether the mouse plays the game and its cursor stays hidden: by the player's choice, or because
-    // bindings need the mouse.
+    // True if the mouse plays the game, with its cursor hidden: by the player's choice, or because bindings
+    // need the mouse.
     bool is_cursor_hidden() const;
     bool mouse_plays() const { return mouse_plays_; }  // player 1's bindings use it
 

@@ -15,8 +15,8 @@ void Lever::read(const BoundControl& control, const PlayerDevices& devices) {
     if (down && !was_shifted[0] && position_ > 0) --position_;
     if (up && !was_shifted[1] && position_ < last) ++position_;
 
-    // A key or a pad's button shifts the lever, which then stays there. A joystick is a lever of the player's
-    // own: with no position's button held, it is in neutral.
+    // A key or a pad's button shifts the lever, which then stays there. A joystick's buttons belong to the
+    // player's own lever: while none of them is held, it is in neutral.
     std::optional<size_t> stands;
     was_chosen_.resize(control.lists.size() - PositionList);
     for (size_t position = 0; position < was_chosen_.size(); ++position) {

@@ -25,7 +25,8 @@ bool is_hat(Part part) {
     return part >= Part::HatUp && part <= Part::HatLeft;
 }
 
-// A binding that names a joystick means another one than the player's own, if there are two alike.
+// A binding may name a model of joystick. If two of that model are plugged in, it means the one that is not
+// the player's own.
 const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& binding) {
     if (binding.joystick.empty()) return devices.joystick;
     const JoystickState* found = nullptr;
@@ -92,8 +93,7 @@ bool is_inverted(ControlLow low) {
     return low == ControlLow::Right || low == ControlLow::Down || low == ControlLow::Pressed;
 }
 
-// A stick presses a pedal only with one half of its way: down or right, or the other half if the binding is
-// inverted.
+// Only half of a stick's travel presses a pedal: down or right, or the other half if the binding is inverted.
 uint16_t pad_value(const PadState& pad, const Binding& binding, const GameControl& control) {
     const int axis = pad.axes[binding.number];
     const int way = binding.part == Part::InvertedAxis ? -axis : axis;

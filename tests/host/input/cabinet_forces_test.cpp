@@ -42,7 +42,7 @@ TEST(CabinetForces, ASuddenCommandJoltsUnlessThePlayerTurnsFast) {
         board.commanded = 0;
         return level;
     };
-    EXPECT_EQ(jolt(0), 0xd000);  // 26 of 31.5
+    EXPECT_EQ(jolt(0), 0xd000);  // a jolt of 26, where 31.5 is full strength
     EXPECT_EQ(jolt(0xffff / 16), 0);
 }
 

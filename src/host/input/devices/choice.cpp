@@ -38,14 +38,14 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
     look_for([](const PluggedDevice& device, const PluggedDevice& last) {
         return is_at_path(device, {last.guid, last.lasting_name});
     });
-    // Player 2 was given the only device; player 1 has lost none and plays with something else.
+    // Player 1 had no device: player 2 was given the only one, and player 1 plays with something else.
     const bool is_player_2s = own[0].id == 0;
     if (is_player_2s)
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;  // at another port
         });
-    // A player who plays alone is player 1 and gets the only device. So does a player 1 who lost theirs, in
-    // the next game.
+    // In a game for one player, player 1 gets the only device. In a game for two, so does a player 1 who has
+    // lost theirs, but not before the next game begins.
     const bool is_player_1s =
         rule == AssignmentRule::AnythingAlone || (rule == AssignmentRule::Anything && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;

@@ -1,4 +1,4 @@
-// Which of the plugged devices each player plays with.
+// Which of the plugged-in devices each player plays with.
 #pragma once
 
 #include <array>
@@ -54,8 +54,8 @@ std::string resolve_device_path(const std::string& path);
 // The name that the device's port has at every start. Empty if it has none.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
-// The lasting name of a device with this serial number, in characters that are safe in the settings. Empty if
-// the number has none.
+// The lasting name of a device with this serial number, of which only characters that are safe in the
+// settings are kept. Empty if none are left.
 std::string serial_name(uint16_t vendor, uint16_t product, const char* serial);
 
 }  // namespace ivra

@@ -43,7 +43,8 @@ PluggedDevice plugged_device(SDL_JoystickID id, const char* name) {
     SDL_GUIDToString(SDL_GetJoystickGUIDForID(id), guid, sizeof guid);
     const char* const told_path = SDL_GetJoystickPathForID(id);
     const std::string path = told_path ? told_path : "";
-    SDL_Joystick* const open = SDL_GetJoystickFromID(id);  // null: SDL knows nothing more yet
+    // Null for a device that is not open: its buttons and serial number are then unknown.
+    SDL_Joystick* const open = SDL_GetJoystickFromID(id);
     const std::string serial = serial_name(SDL_GetJoystickVendorForID(id), SDL_GetJoystickProductForID(id),
                                            SDL_GetJoystickSerial(open));
     return {.id = id,
@@ -125,16 +126,16 @@ Joystick::Start Joystick::start_at(int16_t place) {
 Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     if (steers(axis)) return {0};
     const bool has_pedals = is_wheel() || !device_.has_buttons;
-    if (!rests_[axis] && has_pedals && really_stands_at(found)) return {found};  // under a foot
+    if (!rests_[axis] && has_pedals && really_stands_at(found)) return {found};  // a pressed pedal
     const bool is_moved = std::abs(found) > (is_wheel() ? off_middle : half_pushed);
     const int16_t place = is_moved ? rests_[axis].value_or(found) : found;
     return std::abs(found - place) > half_pushed ? Start{place} : start_at(place);
 }
 
 // Many devices report nothing before they are touched, and SDL shows their axes at an end or in the middle.
-// So a pedal starts at its first report. But that may also be a stick held at an end: when released, it jumps
-// to the middle and stays there. A pedal moves on, and has then left its end for good, unless it returns to
-// exactly the same middle: only a stick does, after a push to its other side.
+// So an axis starts at its first report. If that is at an end, it may be a resting pedal or a stick that is
+// held there. A released stick jumps to the middle and stays; a pedal moves on past it. Only a stick, pushed
+// to its other side, comes back to exactly the same middle.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {

@@ -17,12 +17,13 @@
 
 namespace ivra {
 
-// What SDL knows about a pad or a joystick. `name`: from SDL, which has different ones for the two.
+// What SDL knows about a pad or a joystick. `name`: SDL's gamepad name or joystick name.
 PluggedDevice plugged_device(SDL_JoystickID id, const char* name);
 
 class Joystick {
 public:
-    // Null, after an error line, if the joystick does not open. It adds its own axes to `rests`.
+    // Null, after an error line, if the joystick does not open. The joystick notes in `rests` where its axes
+    // rest.
     static std::unique_ptr<Joystick> open(SDL_JoystickID id, AxisRests& rests, OpenWheelMotor open_motor);
 
     const PluggedDevice& device() const { return device_; }
@@ -44,7 +45,7 @@ public:
     void ignore_held() { state_.buttons.ignore_held(); }
     void set_away(bool away);  // while another window is active, buttons and axes can only be released
 
-    void turn(double force);  // -1 to 1, to the right or to the left
+    void turn(double force);  // -1 to 1; above 0, the motor turns the wheel to the right
     void rest() {
         if (force_) force_->set(0);
     }
@@ -53,7 +54,7 @@ public:
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        std::optional<int16_t> end = {};     // where the axis stands: a resting pedal, or a held stick
+        std::optional<int16_t> end = {};     // the end where the axis began: resting pedal, or held stick
         std::optional<int16_t> middle = {};  // the middle that the axis has just passed on its way from `end`
     };
 

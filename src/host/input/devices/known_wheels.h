@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// By USB vendor and product; all empty for other devices.
+// The parts of the wheel with these USB ids. All empty for an unknown device.
 WheelParts known_wheel_parts(uint16_t vendor, uint16_t product);
 
 }  // namespace ivra

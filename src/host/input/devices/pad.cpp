@@ -101,7 +101,7 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (!down) return {};
 
     hotkey_button_alone_ = false;
-    // After a tap within a frame the game still sees it as held.
+    // After a short tap, is_held() alone stays true until the frame ends.
     const bool is_held = state_.buttons.is_held(holding) && state_.buttons.is_down(holding);
     const bool is_combined = button != Hotkeys::guide_button && is_held;
     const auto hotkey = is_combined ? hotkey_of(hotkeys, button) : std::nullopt;
@@ -124,7 +124,7 @@ void Pad::set_away(bool away) {
 void Pad::shake(const Rumble& rumble, uint64_t now) {
     constexpr uint32_t lasts = 10'000;  // ms
     constexpr uint64_t refresh = 5'000;
-    constexpr uint64_t shortest = 50;  // between two strengths
+    constexpr uint64_t shortest = 50;  // ms between two changes of strength
     const Rumble none;
     const uint64_t since = now - rumble_time_;
     if (rumble == rumble_ && (rumble == none || since < refresh)) return;

@@ -74,7 +74,7 @@ SettingChange DeviceSettings::play_with(size_t player, DeviceKind kind) const {
 std::vector<SettingChange> DeviceSettings::hide_cursor(bool hidden, bool usual) const {
     SettingChange line = {section_, "hide_cursor", {}};
     if (hidden != usual) line.value = hidden ? "on" : "off";
-    return {line, {section_, "light_gun_mode", {}}};  // its older name
+    return {line, {section_, "light_gun_mode", {}}};  // the setting's older name
 }
 
 }  // namespace ivra

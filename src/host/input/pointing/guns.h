@@ -1,4 +1,4 @@
-// A light gun, or a mouse read by itself, that aims for one player alone.
+// A light gun, or a mouse that is read separately from the system's pointer. It aims for one player alone.
 #pragma once
 
 #include <array>

@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-// In pixels; areas from the window's upper left corner.
+// In pixels. Areas are relative to the window's upper left corner.
 struct PictureGeometry {
     struct Area {
         double x = 0, y = 0, width = 0, height = 0;

@@ -63,7 +63,7 @@ public:
     // Where the players aim after rest().
     Aims aims_at_rest(const PictureGeometry& shown);
 
-    // The devices as they are now, also those that were unplugged.
+    // The devices as they are now, including unplugged ones.
     const PointerDevices& devices();
     void take_settings(const GunNames& names, const OutputRoutes& routes);
     // Lets the players aim with another game's guns while the menu shows that game. Empty: they aim with

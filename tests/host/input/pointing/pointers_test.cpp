@@ -30,7 +30,7 @@ protected:
         return places;
     }
 
-    // A window of 800 by 600 at 100, 50 of a display of 1000 by 1000.
+    // A window of 800 by 600 pixels, at (100, 50) on a display of 1000 by 1000.
     PictureGeometry shown_{.window_width = 800,
                            .window_height = 600,
                            .picture = {0, 0, 800, 600},
@@ -112,7 +112,7 @@ TEST_F(PointersTest, GunsComeAndGo) {
             EXPECT_THAT(aimed(), ElementsAre(-1, -1));
         }
     }
-    // The list shows each gun once, also the unplugged one.
+    // The list shows each gun once, including the unplugged one.
     guns_.unplug("event4");
     for (int i = 0; i < 20; ++i)
         guns_.plug("event" + std::to_string(10 + i), "usb-" + std::to_string(i), 100 + i);
