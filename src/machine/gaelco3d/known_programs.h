@@ -54,7 +54,7 @@ std::optional<SoundLoop> find_sound_loop(std::span<const uint32_t> program);
 // The first instruction of the loop in which a kick chip's program waits.
 std::optional<uint16_t> find_kick_loop(std::span<const uint16_t> program);
 
-// The variables from which a driving game computes the force on its wheel.
+// Addresses of the variables from which a driving game computes the force on its wheel.
 struct ForceVariables {
     std::array<uint32_t, 2> factors;  // words
     uint32_t on_ground;               // a word
@@ -68,8 +68,8 @@ std::optional<ForceVariables> find_force_variables(Program program);
 struct RangeRecord {
     static constexpr uint32_t valid = 0x00FEA000;
 
-    uint32_t entries;  // of four entries with four bytes each: any value, lowest, highest, middle
-    uint32_t marker;   // of a long, which is `valid` once the entries are set up
+    uint32_t entries;  // address of four entries of four bytes: one unused here, lowest, highest, middle
+    uint32_t marker;   // address of a long, which is `valid` once the entries are set up
 
     bool operator==(const RangeRecord&) const = default;
 };

@@ -1,4 +1,4 @@
-// Copies the ranges that a driving game learns out of its program's variables, and back into them.
+// The ranges that a driving game learns: read from its program's variables, and later written back.
 #pragma once
 
 #include <optional>

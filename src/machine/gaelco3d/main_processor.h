@@ -19,9 +19,9 @@
 //   510044, 510045  the wheel's motor, a word
 //   510101          acknowledges the vertical blank's interrupt
 //   510105          a byte for the link
-//   510103 + 8n     bit 0: loops the link back, holds its line low; the EEPROM's data, clock and select; lets
-//                   the TMS32031 run, and keeps its INT0 off
-//   510107 + 16n    bit 0: the cabinet's outputs. 5 and 6 also clock the analog controls
+//   510103 + 8n     bit 0, by n from 0: loop the link back, hold its line low; the EEPROM's data, clock and
+//                   select; let the TMS32031 run, keep its INT0 off
+//   510107 + 16n    bit 0: output n of the cabinet. Outputs 5 and 6 also clock the analog controls
 //
 // Interrupts: 2 at the vertical blank, 6 when the link has received or sent a byte.
 #pragma once

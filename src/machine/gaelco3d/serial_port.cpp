@@ -25,7 +25,7 @@ void SoundBoard::autobuffer(unsigned port, uint16_t) {
     if (port == 1) start_port();
 }
 
-// The program has written the buffer's first word to the port itself, so the I register already points behind
+// The program has written the buffer's first word to the port itself, so the I register already points past
 // it.
 void SoundBoard::start_port() {
     const auto& control = core_.control;

@@ -9,7 +9,7 @@
 //
 //     sound.begin_frame(false);
 //     sound.run_until(time);          // returns at once
-//     sound.write_command(command);   // when all of that has run
+//     sound.write_command(command);   // waits until the board has run that far
 //     sound.end_frame();
 //     ... sound.main_samples()
 #pragma once

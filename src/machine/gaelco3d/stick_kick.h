@@ -1,5 +1,5 @@
-// A kick at a ball, made with a stick: pulled back and pushed forward. How far it was pulled gives the kick
-// its strength, how far it is pushed its width.
+// A kick at a ball, made with a stick: pulled back and pushed forward. The farther the pull, the stronger the
+// kick; the farther the push, the wider.
 #pragma once
 
 #include <array>

@@ -6,7 +6,7 @@
 namespace ivra::gaelco3d {
 namespace {
 
-enum Size : uint16_t { Byte = 1, Word = 3, Long = 2 };  // as MOVE has it
+enum Size : uint16_t { Byte = 1, Word = 3, Long = 2 };  // as in the opcode of MOVE
 
 // A program that only moves numbers.
 class Script {

@@ -105,7 +105,7 @@ std::shared_ptr<const BoardScene> Video::own_picture(uint32_t newer_field) {
 // --- States
 
 void Video::keep_for_board(std::shared_ptr<const PolygonList> polygons, uint32_t field) {
-    constexpr size_t frames_of_a_picture = 2;  // if a program needs more than one frame
+    constexpr size_t frames_of_a_picture = 2;  // a program may need two frames for a picture
     auto& kept = cards_polygons_[field];
     if (polygons->polygons.empty()) return;
     if (kept.size() == frames_of_a_picture) kept.erase(kept.begin());

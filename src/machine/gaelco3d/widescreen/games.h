@@ -17,8 +17,10 @@ enum class WideValue : uint8_t {
     HalfWidth,       // half the width in pixels, in the lower half of the word
     HalfWidthAhead,  // half the width divided by the eye's distance of 400 pixels, as a float of the TMS32031
     HeightForWidth,  // the picture's height divided by its width, also as a float
-    SidePlaneAhead,  // one part of the plane at the picture's side, beyond which nothing is seen
-    SidePlaneAcross,  // the other part of that plane
+    // Two floats for the plane through the eye and the picture's side, beyond which nothing is seen. Both
+    // depend on the angle between that plane and straight ahead.
+    SidePlaneAhead,   // minus the angle's cosine
+    SidePlaneAcross,  // minus the angle's sine
     WidthBothWays,    // the whole width in pixels, positive or negative, for the main processor
 };
 

@@ -25,7 +25,7 @@ constexpr size_t most_corners = 8, packed_corners = 5;
 // Where the processor keeps the vertices of the model that it draws.
 constexpr uint32_t vertex_place = 0x809803, vertex_words = 6;
 
-// Words of the ROM, and 0 behind its end.
+// Reads words of the ROM, and 0 after its end.
 class Reader {
 public:
     Reader(std::span<const uint32_t> rom, size_t place) : rom_(rom), place_(place) {}
