@@ -30,7 +30,8 @@ public:
           menus_({host.games, host.choices, host.display, host.keyboard, controls_, host.dialog, &no_game_}) {
     }
 
-    // Handles what the player does, and waits a moment. Returns how they left, if they did.
+    // Handles what the player does, and waits a moment. Returns how the player left, or empty if they
+    // have not.
     std::optional<RunEnd> rest() {
         using What = Request::What;
         for (Request request; (request = menus_.next()).what != What::Frame;) {

@@ -1,7 +1,7 @@
 // A kind of machine as the launch sees it: its board, and what belongs to the board on the player's computer.
 //
 //     const std::unique_ptr<Machine> machine = make_machine({host, options, sound, game});
-//     KeptMemories kept(machine->board(), ...);  // in the files that it names
+//     KeptMemories kept(machine->board(), ...);  // in files that the machine names
 //     machine->set_up(kept, folder, host);
 //     host.display.attach({..., machine->picture(host), ...});
 //     ...                                        // the run
@@ -50,7 +50,7 @@ struct Host {
     Keyboard& keyboard;
     GamepadSystem& gamepads;
     FileDialog& dialog;
-    ChosenGame& next_game;  // RunEnd::OtherGame
+    ChosenGame& next_game;  // the game to play after RunEnd::OtherGame
     std::span<const MachineKind> machines = machine_kinds();
 };
 

@@ -21,7 +21,7 @@ constexpr T swap_bytes(T value) {
     if constexpr (sizeof(T) == 8) return static_cast<T>(__builtin_bswap64(static_cast<uint64_t>(value)));
 }
 
-// Little and big endian, at any alignment.
+// Load and store little-endian and big-endian numbers at any alignment.
 template <class T>
 T load_le(const void* from) {
     T value;

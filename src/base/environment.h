@@ -5,7 +5,7 @@
 
 namespace ivra {
 
-// Also empty if the variable is not set.
+// The variable's value, or an empty text if it is not set.
 std::string env_text(const char* variable);
 
 // "TRUE" in any case or "1" is on.

@@ -28,7 +28,8 @@ bool leads_nowhere(const std::string& path);
 // reason are printed, and the old file is as it was.
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes);
 
-// The same without error lines, for callers that print their own; errno says why it failed.
+// Like write_file_replacing(), but without error lines, for callers that print their own. errno says why it
+// failed.
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
 void tell_not_written(const std::string& path);  // call it right after the failure: it prints errno's reason
 

@@ -20,7 +20,8 @@ std::string cache_dir();
 // it is not there.
 std::string own_data(std::string_view name);
 
-// The same, or one that the player added: beside the program, or in ".local/share/ivra" of the home folder.
+// Like own_data(), but also finds what the player added beside the program or in ".local/share/ivra" of the
+// home folder.
 std::string find_data(std::string_view name);
 
 // A folder and a name joined with a slash; an empty folder gives an empty path.

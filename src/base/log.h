@@ -15,7 +15,8 @@ bool log_start(const std::string& path);
 // Prints a text once, and at most eight different texts of one format. Chips report odd accesses with it.
 [[gnu::format(printf, 2, 3)]] int log_once_printf(std::FILE* stream, const char* format, ...);
 
-// The same test for a text that the caller prints itself. A format is known by its address.
+// Like log_once_printf(), for callers that print the text themselves if this returns true. Formats are told
+// apart by their addresses.
 bool log_once_check(const char* format, std::string_view text);
 
 // True if a text that was printed before is to be printed again. If not, it counts as left out, and the

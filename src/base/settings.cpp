@@ -86,7 +86,7 @@ void Settings::change(std::span<const SettingChange> changes) {
         if (value) pairs.emplace_back(key, *value);
 
         const auto is_same = [&](const SettingChange& old) { return old.section == place && old.key == key; };
-        std::erase_if(unwritten_, is_same);  // a slider that is dragged changes it again and again
+        std::erase_if(unwritten_, is_same);  // a dragged slider changes the same setting again and again
         unwritten_.push_back({place, key, value});
     }
 }

@@ -39,7 +39,7 @@ public:
     // Memory for a state of about that many bytes, which the system provides now, so that saving need not
     // wait for it.
     static std::vector<uint8_t> make_memory(size_t bytes);
-    // An empty state, to write to. Here and in load(), memory that was used before saves time.
+    // An empty state, to write to. Reusing an older state's memory saves time, here and in load().
     explicit StateFile(std::vector<uint8_t> memory = {});
     // A state to read. Empty, without a message, if the file is missing or is not a state of this format.
     static std::optional<StateFile> load(const std::string& path, std::vector<uint8_t> memory = {});

@@ -212,8 +212,7 @@ public:
     void pcmpeqd(Xmm to, XmmOrMem<128> from) { encode(0x660F76, to, from); }
     void pslld(Xmm to, int count) { encode(0x660F72, 6, XmmOrMem<128>(to), imm8(count)); }
 
-    // a = b * c + a, rounded once. Only for processors that have them:
-    // __builtin_cpu_supports("fma").
+    // a = b * c + a, rounded once. Only for processors with FMA: __builtin_cpu_supports("fma").
     void vfmadd231ss(Xmm a, Xmm b, XmmOrMem<32> c) { encode_vex(0x660F38B9, a, b, c); }
     void vfmadd231ps(Xmm a, Xmm b, XmmOrMem<128> c) { encode_vex(0x660F38B8, a, b, c); }
 

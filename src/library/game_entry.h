@@ -17,7 +17,7 @@ namespace ivra {
 std::string place_of(std::string_view game);
 std::string place_of_cabinet(std::string_view game, std::string_view id);
 
-// The same for a part of the place that is not valid, with a second line that says why.
+// Like refuse(), for a part of the place that is not valid. A second line says why.
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
 void tell_fault(const std::string& place, const std::string& fault);  // the second line alone
 

@@ -38,13 +38,13 @@ private:
     const json_t* list_;
 };
 
-// The text of a string, as long as the value lives. Empty for everything else.
+// The text of a string, valid as long as `value` exists. Empty for any other kind of value.
 std::string_view json_text(const json_t* value);
 inline std::string_view json_text(const json_t* object, const char* key) {
     return json_text(json_object_get(object, key));
 }
 
-// Two digits a byte, nothing between them.
+// The bytes of a hexadecimal text, which has two digits for each and nothing between them.
 std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
 
 // The value of a hexadecimal string of exactly that many bytes (1 to 4), the highest first.
@@ -59,7 +59,7 @@ std::string name_choices(std::span<const char* const> names);
 // A whole number from 0 to the maximum.
 std::optional<uint32_t> json_int(const json_t* value, uint32_t maximum);
 
-// The same for a member, or `otherwise` if the key is missing.
+// A member's whole number from 0 to the maximum, or `otherwise` if the key is missing.
 std::optional<uint32_t> json_int_member(const json_t* object, const char* key, uint32_t otherwise,
                                         uint32_t maximum);
 

@@ -81,7 +81,7 @@ public:
 
     // Gives a key to a slot and takes it from the slot that had it, which is returned. Keycode 0 clears.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
-    // The same with the pad's button.
+    // Like assign(), for the slot's pad button.
     std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);
     // Call this when another hotkey has taken the menu's pad button. Gives the menu the button `wished` if
     // that is free, or else the first free one, so that pads can still open the menu.

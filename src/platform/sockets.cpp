@@ -46,7 +46,8 @@ void prepare_connection(const Descriptor& socket) {
     set_option(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, unanswered_ms);
 }
 
-// Also true if the connection is closed: the next call on the socket then fails.
+// True if the socket takes bytes, and also if the connection is closed: the next call on the socket then
+// fails.
 bool wait_writable(const Descriptor& socket) {
     pollfd watched{socket.number(), POLLOUT, 0};
     return ::poll(&watched, 1, slice_ms) > 0;

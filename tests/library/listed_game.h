@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// Its name is empty if a chip is missing.
+// The game's name is empty if a chip is missing.
 inline Game listed_game(const std::string& list, const std::string& folder, const std::string& name) {
     GameList games;
     if (!games.load(list)) return {};

@@ -28,7 +28,7 @@ struct alignas(16) Composition {
     Source front = Source::List, back = Source::List;
     float factor = 0;                   // 0 shows the front, 1 the back
     float mult_f = 1, mult_b = 1;       // brightness; 4 for 32-bit layers, which use a quarter of their range
-    float mult_1 = 0, mult_2 = 0;       // the same for layers over or below the mixture; 0: not drawn there
+    float mult_1 = 0, mult_2 = 0;       // brightness of layers over or below the mixture; 0: not drawn there
     uint32_t keyed_1 = 0, keyed_2 = 0;  // the layer covers only pixels whose alpha is set
     uint32_t keyed_3d = 0;              // layers below the mixture can be seen
     uint32_t above_1 = 0, above_2 = 0;  // the layer is over the mixture, otherwise below

@@ -26,7 +26,7 @@ public:
     int16_t output(uint32_t number) const { return state_.efreg[number]; }
     bool translated = true;  // false: its steps are always interpreted
 
-    // Its working registers, at 0x4000 to 0x45C7.
+    // The effect processor's working registers, at 0x4000 to 0x45C7.
     uint16_t read(uint32_t offset) const;
     void write(uint32_t offset, uint16_t value);
 

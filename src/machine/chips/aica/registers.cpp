@@ -31,7 +31,7 @@ constexpr bool exists(uint32_t offset) {
 uint32_t Aica::read(uint32_t offset, uint32_t bytes) {
     const uint32_t value = peek(offset, bytes), place = offset & 0x7FFC;
     if (!exists(place) && place < registers_end) report('R', place, 2, 0);
-    // The flag is in the upper byte.
+    // Reading the upper byte clears the channel's flag for the loop's end.
     if (place == monitor && (offset & 3) + bytes > 1 && !(offset & 2)) channels_.clear_loop_end(monitored());
     return value;
 }

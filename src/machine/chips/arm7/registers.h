@@ -88,7 +88,7 @@ private:
         const arm7::Bank bank = arm7::bank(mode);
         return number < 13 ? bank.r8 + number - 8 : bank.r13 + number - 13;
     }
-    // Moves R8 to R14 into `banked`, as the current mode's, or back.
+    // Moves the current mode's R8 to R14 into `banked`, or back.
     void exchange_bank() {
         for (unsigned number = 8; number < 15; ++number)
             std::swap(r[number], banked[place_of(number, mode())]);

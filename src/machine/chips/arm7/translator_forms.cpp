@@ -28,7 +28,8 @@ Arm7CodeWriter::Value Arm7CodeWriter::value_of(uint32_t number, uint32_t r15_val
     return {{}, reg(number)};
 }
 
-// Unless `carry` is null, sets it to what happens to C. Not for shifts by a register.
+// The second operand, which must not be shifted by a register. Unless `carry` is null, sets it to what
+// happens to C.
 Arm7CodeWriter::Value Arm7CodeWriter::second_operand(Carry* carry) {
     if (!bit(word_, 25)) return shifted_register(carry);
     const uint32_t number = immediate(word_);

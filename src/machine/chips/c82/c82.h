@@ -51,7 +51,7 @@ public:
 
     // --- What the board drives
     void map_ram(uint32_t address, std::span<uint8_t> bytes);  // whole megabytes, accessed without the bus
-    void map_rom(uint32_t address, std::span<const uint8_t> bytes);  // the same, but writes are ignored
+    void map_rom(uint32_t address, std::span<const uint8_t> bytes);  // like map_ram(), but writes are ignored
     void reset();                                                    // doesn't reset the time
     void run_until(uint64_t time);
     uint64_t time() const { return time_; }

@@ -51,7 +51,7 @@ public:
     }
 
     uint16_t fetch();                       // the word after the opcode; the next word takes its place
-    uint16_t fetch_last();                  // the same before a jump, without fetching the next word
+    uint16_t fetch_last();                  // like fetch(), but before a jump: the next word is not fetched
     void prefetch() { regs.ir = fetch(); }  // an instruction's last fetch
     void jump(uint32_t address) {
         regs.pc = address;

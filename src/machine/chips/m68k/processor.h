@@ -21,7 +21,7 @@ public:
     void set_level(uint8_t level);  // of the interrupt that the board asks for, 0 to 7
 
     void run_until(uint64_t time);  // the last instruction may end later
-    uint64_t run(uint64_t count);   // the same for a number of cycles; returns how many passed
+    uint64_t run(uint64_t count);   // like run_until(), for a number of cycles; returns how many passed
     void end_run_at(uint64_t time) { run_end_ = std::min(run_end_, time); }
     void end_run() { end_run_at(cycles); }
 

@@ -25,7 +25,7 @@ enum class Sh4Form : uint8_t {
     GbrDisp4,
     NPcDisp2,  // n, the address of a word after PC
     NPcDisp4,  // n, the address of a long after PC
-    PcDisp4,   // the same for MOVA
+    PcDisp4,   // the address of a long after PC, for MOVA
     Target8,   // the branch's target
     Target12,
     NBank,   // n, m = a register of the other bank
@@ -58,7 +58,7 @@ enum class Sh4Flow : uint8_t {
     Next,      // the next instruction
     Stop,      // the next instruction, after the run loop has looked at interrupts, code and time
     Jump,      // PC is the branch's target
-    SlotJump,  // the same, but the delay slot runs first
+    SlotJump,  // like Jump, but the delay slot runs first
 };
 
 // A decoded instruction: operands extracted, PC-relative addresses made absolute.

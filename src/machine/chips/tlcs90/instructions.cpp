@@ -63,14 +63,14 @@ enum class Place : uint8_t {
     DE,
     HL,
     R,          // the register that the opcode names
-    RF,         // the same, or F
+    RF,         // the register that the opcode names, which may be F
     RR,         // the pair that the opcode names
-    RRAF,       // the same, but AF instead of SP
+    RRAF,       // the pair that the opcode names, with AF instead of SP
     G,          // the register that the prefix names
     GG,         // the pair that the prefix names
     M,          // the memory that the prefix names
     MA,         // the address of that memory
-    MDA,        // the same, only for memory with a displacement
+    MDA,        // like MA, but only for memory with a displacement
     N,          // an immediate byte
     NN,         // an immediate word
     AtN,        // memory in the last 256 bytes, at an offset given as a byte

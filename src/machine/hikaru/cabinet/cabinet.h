@@ -89,7 +89,7 @@ public:
     // second offset. Empty, or false, for sizes and offsets that the window does not have.
     std::optional<uint32_t> read(uint32_t offset, unsigned size);
     bool write(uint32_t offset, unsigned size, uint32_t value);
-    void set_host_request(unsigned core, bool on);  // 0 the master, 1 the slave: asks for the Z80's bus
+    void set_host_request(unsigned core, bool on);  // an SH-4 (0: master, 1: slave) asks for the Z80's bus
     bool bus_granted();                             // true while the Z80 is stopped
 
     // --- Interrupts

@@ -58,7 +58,7 @@ struct LightsBlock {
 struct MeshBlock {
     Modelview modelview, second_modelview;
     float depth_scale = 1;  // brings the mesh nearer without moving its pixels
-    float sort_scale = 1;   // the same, only for the order of translucent fragments
+    float sort_scale = 1;   // like depth_scale, but only for the order of translucent fragments
     float alpha_ref = -1;   // fragments with this alpha or less are not drawn
     float weigh_by_alpha = 0;
     uint32_t pattern = 0xFFFF;

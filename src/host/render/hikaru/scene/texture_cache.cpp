@@ -84,8 +84,8 @@ void TextureCache::take(const Texels& texels) {
 }
 
 void TextureCache::invalidate(const TexelArea& written) {
-    // Games that write a whole bank don't mean the textures of the other bank. So these stay, even if they
-    // have smaller levels here.
+    // A game that overwrites a whole bank only replaces that bank's own textures. Those of the other bank
+    // stay, even if their smaller levels are in this one.
     if (is_whole_bank(written)) return drop_bank(written.bank);
     drop_if([&](const Entry& entry) {
         return std::ranges::any_of(std::span(entry.levels.areas).first(entry.levels.count),

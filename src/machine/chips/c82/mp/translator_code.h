@@ -46,7 +46,7 @@ struct C82MpFrame {
 struct C82MpSharedCode {
     const uint8_t* memory = nullptr;  // host address of the board's memory, where most of the program is
     const uint8_t* leave = nullptr;   // leaves translated code; pc and next_pc are already stored
-    const uint8_t* leave_called = nullptr;  // the same; cycles_left is already in the frame, too
+    const uint8_t* leave_called = nullptr;  // like `leave`, but cycles_left is already stored, too
     const uint8_t* jump = nullptr;          // jumps to the address in R14
 };
 

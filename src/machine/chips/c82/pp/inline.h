@@ -35,8 +35,8 @@ public:
     // code jumps to `otherwise` before it changes anything. `i` must live as long as the code, which may use
     // it.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
-    // The same for an instruction that always jumps. Its code leaves the target in ECX; the caller deals with
-    // IPRS and pc's flags.
+    // Like write_execute(), for an instruction that always jumps. Its code leaves the target in ECX; the
+    // caller deals with IPRS and pc's flags.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
     // Writes the address stage, which calculates addresses and updates base registers. Its code may run after
     // the execute stage of the previous instruction, unless disturbs_addresses() is true.

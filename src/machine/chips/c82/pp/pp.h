@@ -33,7 +33,7 @@ public:
 
     void reset();                   // called when the whole chip is reset
     void run_until(uint64_t time);  // runs this processor alone; its last instruction may end after `time`
-    void take_turn(uint64_t time);  // the same while the chip runs, between begin_run() and end_run()
+    void take_turn(uint64_t time);  // like run_until() while the chip runs: between begin_run() and end_run()
     void begin_run(), end_run();
     void start(uint32_t pc);        // at once, with an empty pipeline
     void set_translation(bool on);  // translates the program, if the host allows that

@@ -55,7 +55,7 @@ constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_let_in;
 constexpr uint32_t address_behind(uint32_t pc) {
     return (pc & ~7u) + 8;
 }
-// The same, but keeps the flags of pc.
+// The next instruction's address, with the flags of `pc`.
 constexpr uint32_t pc_behind(uint32_t pc) {
     return (pc & ~4u) + 8;
 }

@@ -126,7 +126,7 @@ void C82PpTranslator::leave(const C82PpPlace& place) {
     static constexpr uint64_t used[] = {0, ~0u, ~uint64_t{0}};
     const auto set = [](C82::Pp::Stage& stage, const C82PpInstruction* instruction, uint32_t pc,
                         uint64_t addresses) {
-        stage.instruction = instruction;  // one by one, since all at once takes longer
+        stage.instruction = instruction;  // member by member, which is faster than copying a whole Stage
         stage.pc = pc;
         stage.addresses = std::bit_cast<C82PpInstruction::Addresses>(addresses);
     };

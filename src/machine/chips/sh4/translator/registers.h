@@ -52,7 +52,7 @@ public:
     static jit::Gp32 home(unsigned n, jit::Gp32 otherwise) {
         return in_host_register(n) ? jit::Gp32(host_registers[n]) : otherwise;
     }
-    // The same, with the guest register's value loaded into it.
+    // Like home(), but the host register also holds the guest register's value.
     jit::Gp32 value(unsigned n, jit::Gp32 otherwise);
     jit::Xmm float_value(unsigned n, jit::Xmm otherwise);
 
