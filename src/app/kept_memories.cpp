@@ -32,7 +32,7 @@ bool set_aside(const std::string& path) {
     return true;
 }
 
-// Never blocks.
+// Creates the folder if necessary, and locks it. Never blocks. False, after an error line, if that fails.
 bool lock_folder(const std::string& folder, std::optional<FolderLock>& lock) {
     std::error_code error;
     std::filesystem::create_directories(folder, error);

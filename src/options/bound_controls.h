@@ -21,7 +21,7 @@ enum ControlList : size_t {
     MainList,      // plays the switch, or gives the analog value
     FirstList,     // pushes to the left or up, or shifts a position down
     SecondList,    // pushes to the right or down, presses a pedal, or shifts a position up
-    PositionList,  // and those after it: one for each position of a shifter
+    PositionList,  // the first of several: a list for each position of a shifter
 };
 
 struct BoundControl {

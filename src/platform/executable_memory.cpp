@@ -20,7 +20,7 @@ uint8_t* map(intptr_t address, size_t bytes, int flags) {
 uint8_t* map_near_program(size_t bytes) {
     const intptr_t program = reinterpret_cast<intptr_t>(&map_near_program) & ~intptr_t{0xFFFF};
     for (intptr_t distance = step; distance < farthest; distance += step) {
-        // Below first: the heap grows above the program.
+        // Tries the address below the program first, since the heap grows above it.
         if (distance < program) {
             if (uint8_t* memory = map(program - distance, bytes, MAP_FIXED_NOREPLACE)) return memory;
         }
