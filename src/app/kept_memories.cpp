@@ -90,7 +90,7 @@ void KeptMemories::see(Time now) {
 
 void KeptMemories::write(File& file) {
     file.arrived = replace_file(file.path, file.sent);
-    if (!file.arrived && !file.failed) tell_not_written(file.path);
+    if (!file.arrived && !file.failed) log_not_written(file.path);
     file.failed = !file.arrived;
 }
 

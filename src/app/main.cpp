@@ -46,7 +46,7 @@ bool wants_stop_box() {
 }
 
 void show_fatal_box(const char* text) {
-    end_when_asked();
+    end_at_once_when_asked();
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
 }
 

@@ -29,7 +29,7 @@ public:
 
     void set_up(const KeptMemories&, const std::string&, const Host&) override { board_.choose_cabinet(); }
     void ended() override {
-        if (verbose_) board_.tell_processors();
+        if (verbose_) board_.print_processors();
         if (!env_flag("IVRA_DUMPS")) return;
         for (const Rollext::NamedMemory& memory : board_.memories())
             write_file_replacing(game_.name + "-" + memory.name + ".bin", memory.bytes);
@@ -41,7 +41,7 @@ private:
         const auto player = player_settings(start.host.choices.settings(), game.name);
         return {.verbose = start.options.verbose,
                 .keep_range = game.learns_range && player.keep_calibration,
-                .tell_outputs = env_flag("IVRA_ROLLEXT_OUTPUTS"),
+                .print_outputs = env_flag("IVRA_ROLLEXT_OUTPUTS"),
                 .picture_trace = env_text("IVRA_D3PLUS_DUMP"),
                 .sound_trace = env_text("IVRA_SOUND_DUMP"),
                 .picture_prefix = env_text("IVRA_D3PLUS_FRAMES")};

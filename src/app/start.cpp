@@ -39,7 +39,7 @@ std::string whole_path(const std::string& path) {
 }
 
 // Prints where the player can put a games list of their own.
-void tell_places(const std::vector<std::string>& candidates) {
+void log_places(const std::vector<std::string>& candidates) {
     std::string places;
     for (const std::string& candidate : candidates) {
         const std::string path = whole_path(candidate), place = "'" + path + "'";
@@ -70,7 +70,7 @@ bool find_game_list(GameList& games, std::string& trouble) {
     const std::string own = own_data("ivra-games.json");
     const auto is_players = [&](const std::string& path) {
         std::error_code error;
-        const bool is_there = std::filesystem::exists(path, error) || leads_nowhere(path);
+        const bool is_there = std::filesystem::exists(path, error) || is_broken_link(path);
         return is_there && !std::filesystem::equivalent(path, own, error);
     };
     const auto players = std::ranges::find_if(candidates, is_players);
@@ -89,7 +89,7 @@ bool find_game_list(GameList& games, std::string& trouble) {
     }
     std::printf("loading game list from '%s'\n", path.c_str());
     if (!has_players)
-        tell_places(candidates);
+        log_places(candidates);
     else if (!own.empty())
         games.add(own);
     std::string left_out;

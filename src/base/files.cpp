@@ -60,7 +60,7 @@ std::optional<std::string> read_text(const std::string& path) {
     return std::string(text.substr(text.starts_with(utf8_mark) ? utf8_mark.size() : 0));
 }
 
-bool leads_nowhere(const std::string& path) {
+bool is_broken_link(const std::string& path) {
     std::error_code ignored;
     return std::filesystem::is_symlink(path, ignored) && !std::filesystem::exists(path, ignored);
 }
@@ -73,14 +73,14 @@ bool replace_file(const std::string& path, std::span<const uint8_t> bytes) {
     return false;
 }
 
-void tell_not_written(const std::string& path) {
+void log_not_written(const std::string& path) {
     const std::string reason = std::generic_category().message(errno);
     std::fprintf(stderr, "ERROR: cannot write '%s'\nthe reason: %s\n", path.c_str(), reason.c_str());
 }
 
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes) {
     if (replace_file(path, bytes)) return true;
-    tell_not_written(path);
+    log_not_written(path);
     return false;
 }
 

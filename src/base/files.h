@@ -21,7 +21,7 @@ bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes);
 std::optional<std::string> read_text(const std::string& path);
 
 // Whether the path is a link whose target is missing, as on a disk that is not mounted.
-bool leads_nowhere(const std::string& path);
+bool is_broken_link(const std::string& path);
 
 // Writes a new file beside the old one, flushes it to the disk and moves it over the old one. A link stays a
 // link, and the file keeps its permissions. On failure, and for a write-protected file, an error line and the
@@ -31,7 +31,7 @@ bool write_file_replacing(const std::string& path, std::span<const uint8_t> byte
 // Like write_file_replacing(), but without error lines, for callers that print their own. errno says why it
 // failed.
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
-void tell_not_written(const std::string& path);  // call it right after the failure: it prints errno's reason
+void log_not_written(const std::string& path);  // call it right after the failure: it prints errno's reason
 
 // Call this before reading a file that is then changed and written again. Other Ivras that call it wait until
 // the lock is released, five seconds at most.

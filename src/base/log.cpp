@@ -164,14 +164,14 @@ public:
         const std::lock_guard hold(lock_);
         if (tell_all_) return true;
         unsigned& texts = per_format_[format];
-        if (texts == most_texts || !told_.emplace(text).second) {
+        if (texts == most_texts || !logged_.emplace(text).second) {
             ++left_out_;
             return false;
         }
         ++texts;
         return true;
     }
-    bool tells_again() {
+    bool shows_repeats() {
         const std::lock_guard hold(lock_);
         if (!tell_all_) ++left_out_;
         return tell_all_;
@@ -179,7 +179,7 @@ public:
     void reset(bool tell_all) {
         const std::lock_guard hold(lock_);
         tell_all_ = tell_all;
-        told_.clear();
+        logged_.clear();
         per_format_.clear();
         left_out_ = 0;
     }
@@ -196,7 +196,7 @@ private:
     static constexpr unsigned most_texts = 8;
     std::mutex lock_;
     bool tell_all_ = false;
-    std::unordered_set<std::string> told_;
+    std::unordered_set<std::string> logged_;
     std::unordered_map<const char*, unsigned> per_format_;
     uint32_t left_out_ = 0;
 };
@@ -224,13 +224,13 @@ int log_once_printf(std::FILE* stream, const char* format, ...) {
 bool log_once_check(const char* format, std::string_view text) {
     return repeat_filter().tells(format, text);
 }
-bool log_tells_again() {
-    return repeat_filter().tells_again();
+bool log_shows_repeats() {
+    return repeat_filter().shows_repeats();
 }
 void log_once_reset(bool tell_all) {
     repeat_filter().reset(tell_all);
 }
-bool log_tells_all() {
+bool log_is_verbose() {
     return repeat_filter().tells_all();
 }
 uint32_t log_once_take_left_out() {

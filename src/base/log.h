@@ -21,11 +21,11 @@ bool log_once_check(const char* format, std::string_view text);
 
 // True if a text that was printed before is to be printed again. If not, it counts as left out, and the
 // caller need not even format it.
-bool log_tells_again();
+bool log_shows_repeats();
 
 // Forgets what was printed. With `tell_all` every line is printed from now on.
 void log_once_reset(bool tell_all);
-bool log_tells_all();
+bool log_is_verbose();
 
 // How many lines were left out since the last call.
 uint32_t log_once_take_left_out();

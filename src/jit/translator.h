@@ -56,7 +56,7 @@ protected:
 
     // --- What each translator calls
     void begin_run() {
-        if (is_stale_) begin_anew();
+        if (is_stale_) drop_and_restart();
     }
     bool is_stale() const { return is_stale_; }
     const uint8_t* code_at(const Place& place) const {
@@ -86,7 +86,7 @@ private:
         std::vector<JumpSite> jumps;  // jumps that wait for this block's code
     };
 
-    void begin_anew();
+    void drop_and_restart();
     const uint8_t* translate(const Place& place);
     void publish(const Place& place, const uint8_t* code);
 
@@ -102,7 +102,7 @@ std::unique_ptr<AnyTranslator> translator_for(Processor& processor) {
 }
 
 template <class Place, class Hash>
-void Translator<Place, Hash>::begin_anew() {
+void Translator<Place, Hash>::drop_and_restart() {
     is_stale_ = false;
     blocks_.clear();
     buffer_.reset();

@@ -97,7 +97,7 @@ std::optional<std::vector<uint8_t>> ChipLoader::load(const json_t* json) {
     if (chip.wrong_crc)
         std::fprintf(stderr, "ERROR: '%s': CRC %08X, not MAME's %08X: another dump of the chip\n",
                      label.c_str(), *chip.wrong_crc, *chip.entry->crc);
-    if (log_tells_all())
+    if (log_is_verbose())
         std::printf("Loading %u bytes from '%s'\n", static_cast<uint32_t>(chip.entry->size), label.c_str());
     return std::exchange(chip.bytes, {});
 }

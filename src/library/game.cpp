@@ -71,7 +71,7 @@ bool refuse_grounded(const json_t* entry, const Game& game, const char* why) {
     const std::string right = machine_traits(game.mach).has_ports
                                   ? "a list of ports, as in [\"3.7\"]"
                                   : "a list of switches, as in [\"1P PUSH3\"]";
-    tell_fault(place_of(game.name), json_fault(entry, "grounded", right));
+    log_fault(place_of(game.name), json_fault(entry, "grounded", right));
     return false;
 }
 
@@ -105,7 +105,7 @@ bool check_controls(const Game& game, const std::vector<GameControl>& controls, 
         const std::string fault = board_fault(control, game.mach);
         if (fault.empty()) continue;
         refuse(place_of(game.name), "control '%s' does not go where its board takes it", control.id.c_str());
-        tell_fault(place + ": control '" + control.id + "'", fault);
+        log_fault(place + ": control '" + control.id + "'", fault);
         return false;
     }
     return kick_sticks_are_whole(controls) ||
@@ -114,11 +114,10 @@ bool check_controls(const Game& game, const std::vector<GameControl>& controls, 
 
 void tell_shared_inputs(const Game& game) {
     const std::vector<std::string> faults = shared_inputs(game.controls);
-    for (const std::string& fault : faults) tell_fault(place_of(game.name), fault);
+    for (const std::string& fault : faults) log_fault(place_of(game.name), fault);
     for (const GameCabinet& cabinet : game.cabinets) {
         for (const std::string& fault : shared_inputs(cabinet.controls))
-            if (!std::ranges::count(faults, fault))
-                tell_fault(place_of_cabinet(game.name, cabinet.id), fault);
+            if (!std::ranges::count(faults, fault)) log_fault(place_of_cabinet(game.name, cabinet.id), fault);
     }
 }
 
@@ -173,7 +172,7 @@ std::optional<Game> read_game(const json_t* entry, std::string_view name) {
     read_names(entry, game);
     const std::string place = place_of(game.name);
     if (machine_traits(game.mach).name.empty())
-        tell_fault(place, json_fault(entry, "mach", machine_choices()));
+        log_fault(place, json_fault(entry, "mach", machine_choices()));
     if (read_title(entry, game) &&
         read_list(place, entry, "controls", "control", game.controls, control_entry) &&
         read_list(place, entry, "outputs", "output", game.outputs, output_entry) && check_ids(game) &&
@@ -207,11 +206,11 @@ bool refuse(const std::string& place, const char* format, ...) {
 
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault) {
     refuse(place, "%s is not valid", part.c_str());
-    tell_fault(place + ": " + part, fault);
+    log_fault(place + ": " + part, fault);
     return false;
 }
 
-void tell_fault(const std::string& place, const std::string& fault) {
+void log_fault(const std::string& place, const std::string& fault) {
     std::fprintf(stderr, "%s: %s\n", place.c_str(), fault.c_str());
 }
 

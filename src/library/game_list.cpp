@@ -111,7 +111,7 @@ JsonOwner read_list(const std::string& path, std::string& fault) {
     const auto text = read_text(path);
     if (!text) {
         fault = "could not open game list '" + path + "'";
-        if (leads_nowhere(path)) fault += "\n'" + path + "' is a link that leads nowhere";
+        if (is_broken_link(path)) fault += "\n'" + path + "' is a link that leads nowhere";
         return {};
     }
     json_error_t error;

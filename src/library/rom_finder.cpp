@@ -145,7 +145,7 @@ std::vector<std::string> RomFinder::lookalikes(const Place& place, const ChipEnt
         const std::string path = file->path().string(), name = file->path().filename().string();
         if (!no_file)
             compare(path, name, size, {});
-        else if (name_fold(name) == name_fold(chip.name) && leads_nowhere(path))
+        else if (name_fold(name) == name_fold(chip.name) && is_broken_link(path))
             lines.push_back("'" + path + "' is a link that leads nowhere");
     }
     return lines;
@@ -162,9 +162,9 @@ std::vector<std::string> RomFinder::explain(std::string_view game, const std::ve
     };
     const auto note_place = [&](const Place& place) {
         std::error_code ignored;
-        if (leads_nowhere(place.above)) {
+        if (is_broken_link(place.above)) {
             tell(place.above, "is a link that leads nowhere");
-        } else if (leads_nowhere(place.path)) {
+        } else if (is_broken_link(place.path)) {
             tell(place.path, "is a link that leads nowhere");
         } else if (is_closed(place.above)) {
             tell(place.above, "cannot be read");

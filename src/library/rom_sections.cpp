@@ -121,7 +121,7 @@ std::optional<Bytes> load_section(ChipLoader& loader, const json_t* section) {
     if (!section_fault(section).empty()) return {};
     const std::string_view type = json_text(section, "type");
     const json_t* chips = json_object_get(section, "data");
-    if (log_tells_all())
+    if (log_is_verbose())
         std::printf("Loading section %s, %s\n", json_text(section, "name").data(), type.data());
 
     if (type == "alternative") return load_alternative(loader, chips);

@@ -26,7 +26,7 @@ struct LinkStatus {
     bool failed = false;
     bool previous_connected = false;
     bool previous_runs_another_game = false;  // now or in the last two seconds
-    bool previous_are_two = false;            // two cabinets connect here and keep replacing each other
+    bool previous_is_contested = false;       // two cabinets connect here and keep replacing each other
     // Not 0 if the previous cabinet has the same number as this one: both then play alone.
     uint8_t shared_number = 0;
     bool next_connected = false;

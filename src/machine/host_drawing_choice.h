@@ -24,7 +24,7 @@ private:
     const uint32_t texture_rows_;
     bool card_draws_ = false;
     uint32_t widen_ = 0;
-    bool is_told_ = false;  // whether the log line was printed
+    bool is_logged_ = false;  // whether the log line was printed
 };
 
 }  // namespace ivra

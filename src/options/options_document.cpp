@@ -17,7 +17,7 @@ their parent's settings. Ivra writes only those that the game's cabinet uses.
 )";
 
 std::string standard_cell(const KnownSetting& known) {
-    if (!known.told_standard.empty()) return std::string(known.told_standard);
+    if (!known.described_default.empty()) return std::string(known.described_default);
     return known.value.standard.empty() ? "" : "`" + known.value.standard + "`";
 }
 
@@ -27,7 +27,7 @@ std::string section_text(const KnownSection& section) {
         // Settings that are named by the games list have no help text.
         if (known.help.empty()) continue;
         const std::string part = known.part.empty() ? "" : ". Only for games with " + std::string(known.part);
-        rows += "| `" + known.key + "` | " + standard_cell(known) + " | " + known.value.told + " | " +
+        rows += "| `" + known.key + "` | " + standard_cell(known) + " | " + known.value.accepted + " | " +
                 std::string(known.help) + part + " |\n";
     }
     if (!rows.empty())

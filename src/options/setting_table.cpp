@@ -39,8 +39,8 @@ SettingValue choice(Field Record::*field,
                     std::initializer_list<std::pair<std::string_view, std::type_identity_t<Field>>> names) {
     SettingValue value;
     for (const auto& [name, meaning] : names) {
-        if (!value.told.empty()) value.told += name == std::prev(names.end())->first ? " or " : ", ";
-        value.told.append("`").append(name).append("`");
+        if (!value.accepted.empty()) value.accepted += name == std::prev(names.end())->first ? " or " : ", ";
+        value.accepted.append("`").append(name).append("`");
         if (meaning == first_value(field)) value.standard = name;
         value.choices.emplace_back(name);
     }
@@ -64,7 +64,7 @@ SettingValue choice(Field Record::*field,
 template <class Record, class Field>
 SettingValue on_off(Field Record::*field) {
     SettingValue value = choice(field, {{"off", false}, {"on", true}});
-    value.told = "`on` or `off`";
+    value.accepted = "`on` or `off`";
     return value;
 }
 
@@ -81,7 +81,7 @@ SettingValue parsed(std::string told, Field Record::*field, Parse parse) {
 }
 
 SettingValue in_range(int32_t low, int32_t high, SettingValue value) {
-    value.told = std::to_string(low) + " to " + std::to_string(high);
+    value.accepted = std::to_string(low) + " to " + std::to_string(high);
     value.range = {low, high};
     return value;
 }
@@ -155,8 +155,8 @@ constexpr Part unlisted = {false};
 
 // A row of the table. A function, so that the compiler names what is missing.
 KnownSetting row(std::string key, SettingValue value, std::string_view help, const Part& part = {},
-                 std::string_view told_standard = {}) {
-    return {std::move(key), std::move(value), help, part.is_there, part.name, told_standard};
+                 std::string_view described_default = {}) {
+    return {std::move(key), std::move(value), help, part.is_there, part.name, described_default};
 }
 
 bool read_window(SettingRecords& records, std::string_view text) {
@@ -284,7 +284,7 @@ bool is_motor(const GameOutput& output) {
 
 SettingValue route(const std::string& output) {
     SettingValue value;
-    value.told = "`gun1`, `gun2`, `gun1 recoil`, `gun2 recoil` or `none`";
+    value.accepted = "`gun1`, `gun2`, `gun1 recoil`, `gun2 recoil` or `none`";
     value.read = [output](SettingRecords& records, std::string_view text) {
         const auto route = parse_output_route(text);
         if (route) records.routes[output] = *route;

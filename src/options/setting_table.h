@@ -44,7 +44,7 @@ struct NumberRange {
 
 // What a setting accepts, and the field that it is read into.
 struct SettingValue {
-    std::string told;      // the accepted values, for OPTIONS.md and the log
+    std::string accepted;  // the accepted values, for OPTIONS.md and the log
     std::string standard;  // the default
     std::function<bool(SettingRecords&, std::string_view)> read;  // false: not valid, and nothing is changed
     std::function<std::string(SettingRecords&)> write = {};  // the text that reads back as the field's value
@@ -63,7 +63,7 @@ struct KnownSetting {
     std::string_view help;
     bool shown;             // true if the player's file shows the setting
     std::string_view part;  // only games with this part of a cabinet have the setting; empty: all games
-    std::string_view told_standard;  // for OPTIONS.md, if the default is not the same everywhere
+    std::string_view described_default;  // for OPTIONS.md, if the default is not the same everywhere
 };
 
 struct KnownSection {

@@ -30,7 +30,7 @@ void report_section(const KnownSection& section, const Settings& settings,
         const auto known = std::ranges::find(section.settings, key, &KnownSetting::key);
         std::string fault = "there is no " + key;
         if (known != section.settings.end())
-            fault = known->value.is_used ? key + " can be " + without_marks(known->value.told)
+            fault = known->value.is_used ? key + " can be " + without_marks(known->value.accepted)
                                          : "the game has no use for " + key;
         std::fprintf(stderr, "settings: [%s]: %s\n", place.c_str(), fault.c_str());
     }

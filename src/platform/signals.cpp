@@ -24,7 +24,7 @@ bool end_asked() {
     return end_was_asked != 0;
 }
 
-void end_when_asked() {
+void end_at_once_when_asked() {
     for (const int signal : {SIGHUP, SIGINT, SIGTERM})
         if (std::signal(signal, SIG_DFL) == SIG_IGN) std::signal(signal, SIG_IGN);
     ::pthread_atfork(nullptr, nullptr, [] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); });

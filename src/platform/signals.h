@@ -12,6 +12,6 @@ bool end_asked();
 
 // From here on the program ends at once when it is asked to, and so does every child that it starts later.
 // Call this when the program has nothing left to do but wait for the player.
-void end_when_asked();
+void end_at_once_when_asked();
 
 }  // namespace ivra

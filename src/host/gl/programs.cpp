@@ -7,7 +7,7 @@ namespace ivra {
 namespace {
 
 // Sets the slots of textures and blocks, which OpenGL 4.3 reads from the shaders itself.
-void name_places(GLuint program, const std::string& shader) {
+void set_slots(GLuint program, const std::string& shader) {
     for (const GlSlot& texture : gl_slots(shader, "TEXTURE")) {
         const GLint location = glGetUniformLocation(program, texture.name.c_str());
         if (location >= 0) glProgramUniform1i(program, location, static_cast<GLint>(texture.slot));
@@ -37,7 +37,7 @@ HostProgram GlDrawing::make_program(const ProgramText& text) {
     const GLuint name = made.name();
     if (!card_.fragment_lists)
         for (const std::string* shader : {&shaders.vertex, &shaders.fragment, &shaders.geometry})
-            name_places(name, *shader);
+            set_slots(name, *shader);
     programs_.emplace(name, Program{std::move(made), {}});
     gl_check_error("a program");
     return static_cast<HostProgram>(name);

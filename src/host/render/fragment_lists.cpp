@@ -13,7 +13,7 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t below_place = 5;  // the slot of u_below in sort.glsl
+constexpr uint32_t below_slot = 5;  // the slot of u_below in sort.glsl
 
 }  // namespace
 
@@ -59,7 +59,7 @@ bool FragmentLists::grow_fragment_lists(uint32_t wanted) {
         std::printf("renderer: translucent fragments are blended in %u bands\n", room_.bands);
         return true;
     }
-    if (!std::exchange(no_room_told_, true))
+    if (!std::exchange(no_room_logged_, true))
         std::fprintf(stderr, "ERROR: no room for %u translucent fragments, the card takes %u\n", wanted,
                      capacity_);
     return false;
@@ -96,7 +96,7 @@ void FragmentLists::blend(HostTexture picture, const Area& area) {
     drawing_.copy_picture(picture, area, below_, area);
     drawing_.begin_pass({.colour = {picture}});
     drawing_.set_scissor(area);
-    drawing_.bind_texture(below_place, below_, HostSampler::None);
+    drawing_.bind_texture(below_slot, below_, HostSampler::None);
     drawing_.draw({.program = sort_}, 0, 3);
     drawing_.end_pass();
 }

@@ -62,7 +62,7 @@ private:
     uint32_t most_bands_ = 1;  // at most one band for each row
     FragmentRoom room_;
     uint32_t capacity_ = 0;  // the most fragments that the card has room for
-    bool no_room_told_ = false;
+    bool no_room_logged_ = false;
 };
 
 }  // namespace ivra

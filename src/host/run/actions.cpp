@@ -72,7 +72,7 @@ void GameRun::go_on_after_menu() {
 void GameRun::move_card_by_hand() {
     CardReader* const reader = game_.board.card_reader();
     say(move_card(reader, [&](const std::string& card) { change_setting("card", card); }));
-    card_notices_.take_for_told(reader);
+    card_notices_.mark_as_known(reader);
 }
 
 void GameRun::hold_card(const std::string& name) {
@@ -130,7 +130,7 @@ void GameRun::save_quick_state() {
     quick_state_ = save_states_.save(quick_state_path());
 }
 
-void GameRun::tell_quick_state() {
+void GameRun::report_quick_save() {
     using namespace std::chrono_literals;
     if (!quick_state_.valid() || quick_state_.wait_for(0s) != std::future_status::ready) return;
     menus_.say(quick_state_.get() ? "State saved" : "State not saved: the log says why");
@@ -145,7 +145,7 @@ void GameRun::load_quick_state() {
         menus_.say("No state saved yet");
     } else if (save_states_.load(path)) {
         std::printf("loaded state '%s'\n", path.c_str());
-        card_notices_.take_for_told(game_.board.card_reader());  // no message about the state's card
+        card_notices_.mark_as_known(game_.board.card_reader());  // no message about the state's card
     } else
         menus_.say("State not loaded: the log says why");
 }

@@ -57,7 +57,7 @@ CardNotices::Place CardNotices::place_of(const CardReader& reader) {
     return is_new ? Place::Outside : Place::Inside;
 }
 
-void CardNotices::take_for_told(const CardReader* reader) {
+void CardNotices::mark_as_known(const CardReader* reader) {
     if (reader) told_ = place_of(*reader);
 }
 

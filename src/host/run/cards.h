@@ -28,7 +28,7 @@ public:
     // The next message; empty if nothing has changed since the last call.
     std::string next(const CardReader* reader, const Hotkeys& hotkeys);
     // Call this if the player already knows where the card is: next() then says nothing about that.
-    void take_for_told(const CardReader* reader);
+    void mark_as_known(const CardReader* reader);
 
 private:
     enum class Place : uint8_t { Outside, AtSlot, Inside };

@@ -28,7 +28,7 @@ RunEnd GameRun::run() {
 }
 
 void GameRun::go_on() {
-    if (!menus_.is_open()) tell_quick_state();
+    if (!menus_.is_open()) report_quick_save();
     const auto frame_limit = static_cast<uint32_t>(game_.options.stop_frame);
     if (game_.board.wants_restart())
         end_ = RunEnd::Restart;

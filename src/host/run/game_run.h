@@ -95,7 +95,7 @@ private:
     void show_or_hide_cursor();
     void set_paused(bool paused);
     void save_quick_state();
-    void tell_quick_state();  // tells the player once the quick state is written
+    void report_quick_save();  // tells the player once the quick state is written
     void load_quick_state();
     std::string quick_state_path() const;
     BarStatus bar_status() const;

@@ -93,7 +93,7 @@ AudioOutput::AudioOutput(const Choice& choice)
     : choice_(choice), mixer_(choice.mode, choice.optional_level) {}
 
 AudioOutput::~AudioOutput() {
-    if (coming_.valid()) SDL_DestroyAudioStream(coming_.get());
+    if (opening_.valid()) SDL_DestroyAudioStream(opening_.get());
     stream_.reset();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
@@ -148,7 +148,7 @@ void AudioOutput::look_at_devices() {
     if (stream_) follow_choice();
     if (stream_ && is_silenced()) wait_for_device();
     take_opened();
-    if (!coming_.valid() && !stream_ && server_ && server_->is_answered()) restart_system();
+    if (!opening_.valid() && !stream_ && server_ && server_->is_answered()) restart_system();
 }
 
 // SDL follows the system's default. But the stream of a device that was chosen by name stays silent once the
@@ -162,7 +162,7 @@ void AudioOutput::follow_choice() {
 // SDL lists a removed device only until another one replaces it.
 bool AudioOutput::is_silenced() const {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
-    return std::ranges::any_of(gone_, [&](SDL_AudioDeviceID device) {
+    return std::ranges::any_of(removed_, [&](SDL_AudioDeviceID device) {
         return (on_default || device == playing_on_) && is_listed(device);
     });
 }
@@ -177,13 +177,13 @@ void AudioOutput::wait_for_device() {
 // waits for its default device; the player's choice follows.
 void AudioOutput::restart_system() {
     server_.reset();
-    gone_.clear();
+    removed_.clear();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
     if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) {
         server_.emplace();  // the server has stopped again
         return;
     }
-    coming_ = std::async(std::launch::async, [samples = format()] {
+    opening_ = std::async(std::launch::async, [samples = format()] {
         return SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &samples, nullptr, nullptr);
     });
 }
@@ -191,20 +191,20 @@ void AudioOutput::restart_system() {
 // Takes the stream that the thread has opened, if it is ready. If that failed, a device may have been added
 // since.
 void AudioOutput::take_opened() {
-    if (!coming_.valid() || coming_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-    if (take_stream(coming_.get(), SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK) || open_device()) print_found();
+    if (!opening_.valid() || opening_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+    if (take_stream(opening_.get(), SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK) || open_device()) print_found();
 }
 
-void AudioOutput::device_came(SDL_AudioDeviceID device) {
+void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
-    if (coming_.valid() || stream_) return;
+    if (opening_.valid() || stream_) return;
     // Unless a server names another one, SDL's default stays the removed device.
-    const bool has_default = std::ranges::none_of(gone_, is_listed);
+    const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }
 
-void AudioOutput::device_went(SDL_AudioDeviceID device) {
-    gone_.push_back(device);
+void AudioOutput::device_removed(SDL_AudioDeviceID device) {
+    removed_.push_back(device);
     played_since_look_ = 0;  // gives the system a moment to choose another
 }
 

@@ -53,8 +53,8 @@ public:
 
     bool has_device() const { return stream_.has_value(); }
     // Call these on SDL's events. Without a device, the new one plays.
-    void device_came(SDL_AudioDeviceID device);
-    void device_went(SDL_AudioDeviceID device);
+    void device_added(SDL_AudioDeviceID device);
+    void device_removed(SDL_AudioDeviceID device);
 
     // Plays a frame's samples of the main and the optional board, in interleaved stereo.
     void play(std::span<const int16_t> main, std::span<const int16_t> optional);
@@ -89,10 +89,10 @@ private:
     SoundMixer mixer_;
     std::optional<SoundStream> stream_;  // empty: there is no device
     SDL_AudioDeviceID playing_on_ = 0;
-    std::vector<SDL_AudioDeviceID> gone_;     // devices that were removed
+    std::vector<SDL_AudioDeviceID> removed_;
     std::optional<SoundServerProbe> server_;  // looks for a sound server that may start, and bring devices
-    std::future<SDL_AudioStream*> coming_;    // a stream that is being opened
-    size_t played_since_look_ = 0;            // pairs, since the last look at the devices
+    std::future<SDL_AudioStream*> opening_;
+    size_t played_since_look_ = 0;  // pairs, since the last look at the devices
     float volume_ = 1;
     bool audible_ = true;
     bool paused_ = false;

@@ -72,7 +72,7 @@ void draw_devices(const BarContext& bar, size_t player) {
     const DeviceKind now = bar.world.controls.device_of(player);
     const DeviceSettings settings(bar.world.choices.settings(), game.name);
     const auto take = [&](std::vector<SettingChange> changes, DeviceKind kind) {
-        if (bar.world.controls.pointers().has_gun(player)) changes.push_back(settings.lay_down_gun(player));
+        if (bar.world.controls.pointers().has_gun(player)) changes.push_back(settings.remove_gun(player));
         changes.push_back(settings.play_with(player, kind));
         bar.world.controls.devices().expect_choice(kind);
         bar.world.choices.change(changes);
@@ -141,7 +141,7 @@ void draw_light_gun(const BarContext& bar, size_t player) {
     const bool has_none = std::ranges::count(guns, player, &ListedGun::player) == 0;
     const char* const none = player == 0 ? "None: the mouse aims" : "None: keys or a stick aim";
     if (bar_item(none, {.ticked = has_none}) && !has_none)
-        bar.world.choices.change({settings.lay_down_gun(player)});
+        bar.world.choices.change({settings.remove_gun(player)});
     int number = 0;
     for (const ListedGun& gun : guns) {
         const bool is_own = gun.player == player, is_there = gun.device.present;

@@ -90,7 +90,7 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
 
     const bool is_key = is_key_event(event), is_pad = is_pad_event(event);
     const bool is_escape = event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE;
-    const bool tests = page_->keeps_still();
+    const bool tests = page_->is_testing();
     // A key may be a letter for a text, or meant for an open list: the kit handles those itself.
     const bool is_kits = is_key && (kit_->takes_text() || (is_escape && kit_->has_popup()));
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
@@ -160,7 +160,7 @@ std::shared_ptr<const MenuPicture> Menu::make_picture() {
     Hotkeys ways = hotkeys();
     if (pad) ways.pad_button = held_button(pad->device().id, ways.pad_button);
     WindowTexts texts = {.help = focus_.help,
-                         .ways_out = ways_out(ways, *page_, world_.game != nullptr, buttons),
+                         .exit_hints = exit_hints(ways, *page_, world_.game != nullptr, buttons),
                          .page_before = step_label(world_, MenuStep::PageBefore),
                          .page_after = step_label(world_, MenuStep::PageAfter)};
     if (const std::string note = not_saved_note(world_.choices); !texts.help.empty() && !note.empty())

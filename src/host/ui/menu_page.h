@@ -68,7 +68,7 @@ public:
     virtual bool handle_event(const SDL_Event&) { return false; }
     // True while the page tests controls. Keys and pads then do nothing else, except that the menu's hotkey
     // ends the test.
-    virtual bool keeps_still() const { return false; }
+    virtual bool is_testing() const { return false; }
     // True if the page shows what pads do, so that their buttons don't turn pages or games.
     virtual bool watches_pads() const { return false; }
     // "Back": ends a test, or closes what the page has opened over itself. False if there is nothing to end:

@@ -85,7 +85,7 @@ void Menus::handle_event(SDL_Event event) {
     frames_left_ = std::max(frames_left_ + (waits_its_turn ? 1 : 0), frames_after_event);
     if (event.type == SDL_EVENT_QUIT) return world_.requests.push_back({Request::What::Quit});
     follow_window(event);
-    follow_hand(event);
+    note_last_device(event);
     follow_sound_devices(event);
     if (is_key) {
         if (keys_held_before_focus_.take(event.key)) return;
@@ -129,7 +129,7 @@ void Menus::follow_window(const SDL_Event& event) {
     }
 }
 
-void Menus::follow_hand(const SDL_Event& event) {
+void Menus::note_last_device(const SDL_Event& event) {
     switch (event.type) {
         case SDL_EVENT_GAMEPAD_BUTTON_DOWN:
             if (!is_away_) world_.pad_in_hand = event.gbutton.which;
@@ -145,9 +145,9 @@ void Menus::follow_sound_devices(const SDL_Event& event) {
     if (!world_.sound || (!came && event.type != SDL_EVENT_AUDIO_DEVICE_REMOVED)) return;
     if (event.adevice.recording) return;
     if (came)
-        world_.sound->device_came(event.adevice.which);
+        world_.sound->device_added(event.adevice.which);
     else
-        world_.sound->device_went(event.adevice.which);
+        world_.sound->device_removed(event.adevice.which);
 }
 
 void Menus::set_away(bool away) {

@@ -67,7 +67,7 @@ private:
     bool poll_event(SDL_Event& event);
     void handle_event(SDL_Event event);
     void follow_window(const SDL_Event& event);
-    void follow_hand(const SDL_Event& event);
+    void note_last_device(const SDL_Event& event);
     void follow_sound_devices(const SDL_Event& event);
     void set_away(bool away);  // `away`: another window is active
     void ask_for(Hotkey hotkey);

@@ -19,17 +19,18 @@ Box window_box(const ImVec2& display) {
 
 constexpr std::string_view between_ways = "    ";
 
-float ways_width(const std::vector<WayOut>& ways) {
+float ways_width(const std::vector<ExitHint>& ways) {
     float width = 0;
-    for (const WayOut& way : ways) width += (width > 0 ? text_width(between_ways) : 0) + text_width(way.text);
+    for (const ExitHint& way : ways)
+        width += (width > 0 ? text_width(between_ways) : 0) + text_width(way.text);
     return width;
 }
 
 // Returns the hotkey of the way out that was clicked.
 std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
-                                    const std::vector<WayOut>& ways) {
+                                    const std::vector<ExitHint>& ways) {
     std::optional<Hotkey> clicked;
-    for (const WayOut& way : ways) {
+    for (const ExitHint& way : ways) {
         const ImVec2 size = {text_width(way.text), ImGui::GetFontSize()};
         ImGui::SetCursorScreenPos(place);
         if (ImGui::InvisibleButton(way.text.c_str(), size)) clicked = way.hotkey;
@@ -47,14 +48,14 @@ struct HelpRoom {
 };
 
 HelpRoom help_room(const WidgetContext& widgets, float width, const std::string& help,
-                   const std::vector<WayOut>& ways) {
+                   const std::vector<ExitHint>& ways) {
     if (ways.empty()) return {width, 0};
     const float line = ImGui::GetFontSize(), beside = width - widgets.scaled(10) - ways_width(ways);
     return wrapped_height(help, beside) <= 3 * line ? HelpRoom{beside, 0} : HelpRoom{width, line};
 }
 
 std::optional<Hotkey> draw_footer(WidgetContext& widgets, const Box& footer, MenuPage& page,
-                                  const std::string& help, const std::vector<WayOut>& ways) {
+                                  const std::string& help, const std::vector<ExitHint>& ways) {
     const auto [width, below] = help_room(widgets, footer.size().x, help, ways);
     const Box room = {footer.min, {footer.min.x + width, footer.max.y - below}};
     const float help_top = room.min.y + (room.size().y - wrapped_height(help, width)) / 2;
@@ -97,7 +98,7 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
 
     const std::string help = texts.help.empty() || page.fills_footer() ? page.hint() : texts.help;
     const float margin = widgets.scaled(10);
-    const HelpRoom room = help_room(widgets, size.x - 2 * margin, help, texts.ways_out);
+    const HelpRoom room = help_room(widgets, size.x - 2 * margin, help, texts.exit_hints);
     const float footer_height = std::max(
         {ImGui::GetFontSize(), wrapped_height(help, room.width) + room.below, page.footer_height(widgets)});
     const Box footer = {{window.min.x + margin, window.max.y - widgets.scaled(6) - footer_height},
@@ -119,14 +120,14 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                                 widgets.colours.divider);
     const bool has_ways = !clicked_while_full && !page.fills_footer();
     const auto left_by =
-        draw_footer(widgets, footer, page, help, has_ways ? texts.ways_out : std::vector<WayOut>());
+        draw_footer(widgets, footer, page, help, has_ways ? texts.exit_hints : std::vector<ExitHint>());
     ImGui::End();
     tab = static_cast<MenuTab>(chosen);
     return left_by;
 }
 
-std::vector<WayOut> ways_out(const Hotkeys& hotkeys, const MenuPage& page, bool plays,
-                             std::optional<int> pad_kind) {
+std::vector<ExitHint> exit_hints(const Hotkeys& hotkeys, const MenuPage& page, bool plays,
+                                 std::optional<int> pad_kind) {
     const auto name = [&](const HotkeySlot& slot) -> std::string {
         if (!pad_kind) return first_key_text(slot);
         if (!slot.pad) return "";
@@ -134,14 +135,14 @@ std::vector<WayOut> ways_out(const Hotkeys& hotkeys, const MenuPage& page, bool 
         return slot.pad == Hotkeys::guide_button ? held
                                                  : held + " + " + pad_button_label(*pad_kind, *slot.pad);
     };
-    std::vector<WayOut> ways;
+    std::vector<ExitHint> ways;
     const auto add = [&](Hotkey hotkey, const std::string& what) {
         const std::string pressed = name(hotkeys[hotkey]);
         if (!pressed.empty()) ways.push_back({hotkey, pressed + ": " + what});
     };
     const std::string closes = page.back_does();
     add(Hotkey::Menu, !closes.empty() ? closes : plays ? "back to the game" : "back to the library");
-    if (page.keeps_still()) return ways;
+    if (page.is_testing()) return ways;
     if (plays) add(Hotkey::CloseGame, "close game");
     add(Hotkey::Quit, "quit");
     return ways;

@@ -13,17 +13,17 @@
 namespace ivra {
 
 // "Escape: back to the game". A click on it does the same.
-struct WayOut {
+struct ExitHint {
     Hotkey hotkey;
     std::string text;
 };
 // `plays`: over a game, not over the library. `pad_kind`: names this pad's buttons instead of keys.
-std::vector<WayOut> ways_out(const Hotkeys& hotkeys, const MenuPage& page, bool plays,
-                             std::optional<int> pad_kind = {});
+std::vector<ExitHint> exit_hints(const Hotkeys& hotkeys, const MenuPage& page, bool plays,
+                                 std::optional<int> pad_kind = {});
 
 struct WindowTexts {
     std::string help;  // help for the item with the focus; empty: the page's hint
-    std::vector<WayOut> ways_out;
+    std::vector<ExitHint> exit_hints;
     std::string page_before, page_after;  // names of the pad buttons that turn the page
 };
 

@@ -264,7 +264,7 @@ FilterShaders compile_filter(const StageTexts& texts) {
             shaders.objection = "does not link: it uses what not every card has";
         if (needs.has_texture_in_struct) shaders.objection = "does not link: it has a texture in a struct";
     }
-    shaders.handed_on = stage_needs(shaders.stages[0]).outputs;
+    shaders.varying_locations = stage_needs(shaders.stages[0]).outputs;
     return shaders;
 }
 

@@ -122,7 +122,7 @@ void VkDrawing::begin_drawing(const std::array<Attachment, 3>& attachments, bool
     vk_.vkCmdBeginRendering(commands_.buffer(), &info);
     set_viewport(whole_pass());
     set_scissor({});
-    renew_places();
+    refresh_bound_buffers();
 }
 
 void VkDrawing::end_pass() {
@@ -181,7 +181,7 @@ void VkDrawing::clear(const Area& area, const std::array<float, 4>& colour) {
 bool VkDrawing::prepare_draw(const Pipeline& pipeline) {
     if (pass_.draws_nothing) return false;
     if (pass_.pipeline != pipeline && !set_pipeline(pipeline, programs_.at(pipeline.program))) return false;
-    bind_places(*pass_.program);
+    bind_slots(*pass_.program);
     return true;
 }
 

@@ -65,7 +65,7 @@ HostProgram VkDrawing::make_filter_program(const std::string& name, const std::s
     vk::FilterShaders shaders = vk::compile_filter({vertex, fragment, {}});
     if (shaders.block_bytes > limits_.maxUniformBufferRange)
         shaders.objection = "does not link: its uniforms are more than the card takes";
-    if (shaders.handed_on + 1 >  // 1 more for gl_Position
+    if (shaders.varying_locations + 1 >  // 1 more for gl_Position
         std::min(limits_.maxVertexOutputComponents, limits_.maxFragmentInputComponents) / 4)
         shaders.objection = "does not link: its vertices hand on more than the card takes";
     if (!shaders.objection.empty()) {

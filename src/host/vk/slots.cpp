@@ -101,7 +101,7 @@ VkBuffer VkDrawing::memory_of(HostBuffer buffer) const {
     return buffer == HostBuffer::None ? VkBuffer{} : buffers_.at(buffer).get();
 }
 
-void VkDrawing::renew_places() {
+void VkDrawing::refresh_bound_buffers() {
     // Writes may have moved buffers to another memory since the last pass.
     for (BoundBlock& block : blocks_) block.now.buffer = memory_of(block.buffer);
     vertices_.now = memory_of(vertices_.buffer);
@@ -122,7 +122,7 @@ void VkDrawing::forget_texture_sets() {
 
 // --- What a draw's shaders read
 
-void VkDrawing::bind_places(const Program& program) {
+void VkDrawing::bind_slots(const Program& program) {
     if (program.slots.blocks) bind_uniform_blocks(program);
     if (program.slots.textures) bind_textures(program);
     if (program.slots.storages || program.slots.images) bind_stores(program);
@@ -133,7 +133,7 @@ void VkDrawing::bind_places(const Program& program) {
 // with: what is bound there may be deleted by now, shorter than its offset, or drawn into.
 void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
-    const auto put = [&](uint32_t slot, const BlockPlace& block, uint32_t offset) {
+    const auto put = [&](uint32_t slot, const BlockRange& block, uint32_t offset) {
         other_set = other_set || pass_.blocks[slot] != block;
         moved = moved || pass_.offsets[slot] != offset;
         pass_.blocks[slot] = block;
@@ -230,7 +230,7 @@ void VkDrawing::write_set(std::span<const VkWriteDescriptorSet> writes) {
 VkDescriptorSet VkDrawing::make_set(const Blocks& blocks) {
     const VkDescriptorSet set = commands_.descriptor_set(set_layouts_[0].get());
     std::array<VkDescriptorBufferInfo, uniform_block_slots> infos;
-    std::ranges::transform(blocks, infos.begin(), [](const BlockPlace& block) {
+    std::ranges::transform(blocks, infos.begin(), [](const BlockRange& block) {
         return VkDescriptorBufferInfo{block.buffer, 0, block.bytes};
     });
     const VkWriteDescriptorSet write = {.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,

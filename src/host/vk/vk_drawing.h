@@ -142,12 +142,12 @@ private:
         };
     };
     // The contents of the three sets, by which each set is found again.
-    struct BlockPlace {
+    struct BlockRange {
         VkBuffer buffer{};
         uint64_t bytes = 0;
-        bool operator==(const BlockPlace&) const = default;
+        bool operator==(const BlockRange&) const = default;
     };
-    using Blocks = std::array<BlockPlace, uniform_block_slots>;
+    using Blocks = std::array<BlockRange, uniform_block_slots>;
     using BoundTexture = std::pair<HostTexture, HostSampler>;
     using Textures = std::array<BoundTexture, texture_slots>;
     struct TexturesHash {
@@ -196,9 +196,9 @@ private:
 
     // --- slots.cpp
     void make_layouts();
-    void renew_places();  // called when a pass begins
+    void refresh_bound_buffers();  // called when a pass begins
     void forget_texture_sets();
-    void bind_places(const Program& program);
+    void bind_slots(const Program& program);
     void bind_uniform_blocks(const Program& program);
     void bind_textures(const Program& program);
     void bind_stores(const Program& program);
@@ -250,7 +250,7 @@ private:
     struct BoundBlock {
         HostBuffer buffer = HostBuffer::None;
         uint32_t offset = 0;
-        BlockPlace now;  // the buffer's range in this pass
+        BlockRange now;  // the buffer's range in this pass
     };
     std::array<BoundBlock, uniform_block_slots> blocks_;
     Textures bound_textures_{};

@@ -4,9 +4,9 @@
 
 namespace ivra::gaelco3d {
 
-void AccessLog::tell_once(const char* kind, uint32_t address, uint32_t value) {
+void AccessLog::log_once(const char* kind, uint32_t address, uint32_t value) {
     const std::lock_guard hold(lock_);
-    if (told_.size() < most_told && told_.emplace(kind, address).second)
+    if (logged_.size() < most_logged && logged_.emplace(kind, address).second)
         std::fprintf(stderr, "gaelco3d: %s %06X (%08X)\n", kind, address, value);
 }
 

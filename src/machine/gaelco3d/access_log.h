@@ -15,16 +15,16 @@ public:
     explicit AccessLog(bool on) : on_(on) {}
 
     void tell(const char* kind, uint32_t address, uint32_t value = 0) {
-        if (on_) tell_once(kind, address, value);
+        if (on_) log_once(kind, address, value);
     }
 
 private:
-    static constexpr size_t most_told = 10'000;
-    void tell_once(const char* kind, uint32_t address, uint32_t value);
+    static constexpr size_t most_logged = 10'000;
+    void log_once(const char* kind, uint32_t address, uint32_t value);
 
     const bool on_;
-    std::mutex lock_;  // guards told_
-    std::set<std::pair<std::string, uint32_t>> told_;
+    std::mutex lock_;  // guards logged_
+    std::set<std::pair<std::string, uint32_t>> logged_;
 };
 
 }  // namespace ivra::gaelco3d

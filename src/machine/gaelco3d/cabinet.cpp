@@ -9,9 +9,10 @@ constexpr unsigned clock_output = 5, load_output = 6;  // these also clock the a
 }  // namespace
 
 Cabinet::Cabinet(const Game& game, const Kind& kind, std::span<const uint8_t> kick_program,
-                 bool skips_waiting)
+                 bool skips_idle_loops)
     : game_(game), kind_(kind), buttons_({.coin = {2, 0}, .test = kind.test, .service = kind.service}) {
-    if (kind.has_kick_chips && KickChips::is_whole(kick_program)) kicks_.emplace(kick_program, skips_waiting);
+    if (kind.has_kick_chips && KickChips::is_whole(kick_program))
+        kicks_.emplace(kick_program, skips_idle_loops);
     for (const GameControl& control : game.controls) {
         Stick& stick = sticks_[control.player];
         if (control.ball == BallAxis::Side) stick.side = control.channel;

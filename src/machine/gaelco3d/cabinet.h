@@ -18,7 +18,7 @@ namespace ivra::gaelco3d {
 
 class Cabinet {
 public:
-    Cabinet(const Game& game, const Kind& kind, std::span<const uint8_t> kick_program, bool skips_waiting);
+    Cabinet(const Game& game, const Kind& kind, std::span<const uint8_t> kick_program, bool skips_idle_loops);
 
     void begin_frame(const CabinetInputs& inputs);
     void run_until(uint64_t time);  // in cycles of the kick chips

@@ -30,11 +30,11 @@ Gaelco3d::Gaelco3d(const Game& game, const Options& options)
       sound_({.rom = roms_.sound,
               .has_woofer = kind_.has_woofer,
               .woofer_cutoff = options.woofer_cutoff,
-              .skips_waiting = options.skip_waiting},
+              .skips_idle_loops = options.skip_idle_loops},
              log_),
       link_settings_(options.link),
       link_(game, options.link),
-      cabinet_(game, kind_, roms_.kick_program, options.skip_waiting),
+      cabinet_(game, kind_, roms_.kick_program, options.skip_idle_loops),
       wheel_(kind_.has_68000 ? find_force_variables(roms_.program) : std::nullopt),
       main_(kind_, roms_.program,
             {.shared_ram = shared_ram_,
@@ -44,7 +44,7 @@ Gaelco3d::Gaelco3d(const Game& game, const Options& options)
              .link = link_,
              .cabinet = cabinet_,
              .wheel = wheel_},
-            options.skip_waiting, log_),
+            options.skip_idle_loops, log_),
       times_(options.statistics) {
     if (options.keep_ranges && kind_.has_68000) ranges_.emplace(find_range_record(roms_.program));
 }

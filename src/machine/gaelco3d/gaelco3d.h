@@ -46,10 +46,10 @@ namespace ivra {
 
 namespace gaelco3d {
 struct Options {
-    bool verbose = false;        // logs accesses to what the board does not have
-    bool skip_waiting = true;    // skips the idle loops of all programs
-    bool keep_ranges = false;    // keeps the ranges that a game has seen of its analog controls
-    double woofer_cutoff = 120;  // Hz
+    bool verbose = false;         // logs accesses to what the board does not have
+    bool skip_idle_loops = true;  // skips the idle loops of all programs
+    bool keep_ranges = false;     // keeps the ranges that a game has seen of its analog controls
+    double woofer_cutoff = 120;   // Hz
     NetLinkSettings link = {};
     bool statistics = false;  // measures where the host's time goes
 };

@@ -17,12 +17,12 @@ std::array<uint16_t, KickChips::program_words> words_of(std::span<const uint8_t>
 
 }  // namespace
 
-KickChips::KickChips(std::span<const uint8_t> bytes, bool skips_waiting)
+KickChips::KickChips(std::span<const uint8_t> bytes, bool skips_idle_loops)
     : program(words_of(bytes)), chips{Pic16c71(program), Pic16c71(program)} {
     const auto loop = find_kick_loop(program);
     for (Pic16c71& chip : chips) {
         chip.reset();
-        if (skips_waiting && loop) chip.idle_address = *loop;
+        if (skips_idle_loops && loop) chip.idle_address = *loop;
     }
     set_clock(false);
 }

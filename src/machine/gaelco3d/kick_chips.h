@@ -17,7 +17,7 @@ public:
 
     // The chips only run with a whole program.
     static bool is_whole(std::span<const uint8_t> program) { return program.size() >= 2 * program_words; }
-    KickChips(std::span<const uint8_t> program, bool skips_waiting);
+    KickChips(std::span<const uint8_t> program, bool skips_idle_loops);
 
     void set_sensors(unsigned player, const StickKick::Sensors& sensors);
     void run_until(uint64_t time);  // in cycles of the chips since power-on

@@ -3,9 +3,9 @@
 namespace ivra::gaelco3d {
 
 MainProcessor::MainProcessor(const Kind& kind, Program program, const Neighbours& neighbours,
-                             bool skips_waiting, AccessLog& log)
+                             bool skips_idle_loops, AccessLog& log)
     : kind_(kind), program_(program), ram_(neighbours.shared_ram), others_(neighbours), log_(log) {
-    if (skips_waiting) loop_ = kind.has_68000 ? find_68000_loop(program) : find_68020_loop(program);
+    if (skips_idle_loops) loop_ = kind.has_68000 ? find_68000_loop(program) : find_68020_loop(program);
     with_core([&](auto& core) {
         if (loop_) core.idle_address = loop_->address;
         core.reset();

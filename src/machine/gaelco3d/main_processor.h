@@ -60,7 +60,7 @@ public:
         WheelMotor& wheel;
     };
 
-    MainProcessor(const Kind& kind, Program program, const Neighbours& neighbours, bool skips_waiting,
+    MainProcessor(const Kind& kind, Program program, const Neighbours& neighbours, bool skips_idle_loops,
                   AccessLog& log);
 
     // --- main_processor.cpp: time, in cycles since it was switched on

@@ -34,7 +34,7 @@ SoundBoard::SoundBoard(const SoundSetup& setup, AccessLog& log)
       log_(log),
       woofer_filter_(setup.woofer_cutoff, sample_rate) {
     load_program(rom_, core_.program);
-    if (setup.skips_waiting) loop_ = find_sound_loop(core_.program);
+    if (setup.skips_idle_loops) loop_ = find_sound_loop(core_.program);
     if (loop_) core_.idle_address = loop_->address;
     thread_ = std::thread([this] { work(); });
 }

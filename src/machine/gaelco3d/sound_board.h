@@ -33,7 +33,7 @@ struct SoundSetup {
     std::span<const uint8_t> rom;  // contains the program
     bool has_woofer = false;       // the woofer takes one of the four channels
     double woofer_cutoff = 0;      // Hz
-    bool skips_waiting = true;
+    bool skips_idle_loops = true;
 };
 
 class SoundBoard : private Adsp2115Bus {

@@ -265,7 +265,7 @@ private:
 
     Hikaru& board_;
     const Side side_;
-    std::unordered_set<uint64_t> told_;  // unanswered accesses that were logged
+    std::unordered_set<uint64_t> logged_;  // unanswered accesses that were logged
 };
 
 std::unique_ptr<Sh4Bus> Hikaru::make_bus(Side side) {
@@ -294,7 +294,7 @@ bool Hikaru::Bus::write(uint32_t address, uint32_t size, uint64_t value) {
 void Hikaru::Bus::report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) {
     constexpr size_t most_told = 10'000;
     const uint64_t access = uint64_t{write} << 40 | uint64_t{size} << 32 | address;
-    if (told_.size() >= most_told || !told_.insert(access).second) return;
+    if (logged_.size() >= most_told || !logged_.insert(access).second) return;
     if (write)
         board_.report_core("unhandled W%u @%08X = %" PRIX64 " (told once)", size * 8, address, value);
     else

@@ -92,7 +92,7 @@ Hikaru::Hikaru(const Game& game, const Options& options)
              .cabinets = game.link_cabinets,
              .settings = options.link,
              .sh4_clock = options.sh4_clock,
-             .skips_waiting = options.skip_waiting}),
+             .skips_idle_loops = options.skip_idle_loops}),
       seat_(game.link_seat),
       core_traces_{open_trace(options.sh4_trace, "-m.txt"), open_trace(options.sh4_trace, "-s.txt")},
       arm7_files_{open_trace(options.arm7_trace, "-m.txt"), open_trace(options.arm7_trace, "-s.txt")},
@@ -106,16 +106,16 @@ Hikaru::Hikaru(const Game& game, const Options& options)
         Arm7Core& arm = sound_[i].arm();
         arm.decoded = options.decode_arm7_once;
         arm.set_translation(options.translate_arm7);
-        arm.set_idle_skip(options.skip_waiting);
+        arm.set_idle_skip(options.skip_idle_loops);
         if (arm7_files_[i]) arm.watcher = &arm7_traces_[i];
     }
     for (Sh4Core& core : cores_) {
         core.set_translation(options.translate_sh4);
-        core.set_idle_skip(options.skip_waiting);
+        core.set_idle_skip(options.skip_idle_loops);
         if (options.translate_sh4 && !core.translates())
             std::fprintf(stderr, "sh4: no host code on this machine, the blocks are read\n");
     }
-    if (options.skip_waiting) cores_[Slave].set_hook(slave_loop);
+    if (options.skip_idle_loops) cores_[Slave].set_hook(slave_loop);
     map_memories(Master);
     map_memories(Slave);
     switch_on();
@@ -137,7 +137,7 @@ CabinetSetup Hikaru::cabinet_setup(const Game& game) {
     setup.grounded = game.grounded;
     setup.drive_board = drive_board_of(game, options_);
     setup.card_reader = card_reader_of(game, options_);
-    setup.skips_waiting = options_.skip_waiting;
+    setup.skips_idle_loops = options_.skip_idle_loops;
     setup.mie_trace = options_.mie_trace;
     setup.mie_trace_steps = options_.mie_trace_steps;
     setup.mie_trace_start = options_.mie_trace_start;

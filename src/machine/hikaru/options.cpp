@@ -39,7 +39,7 @@ Options read_options(bool verbose) {
 
     options.sh4_clock = read_sh4_clock();
     options.translate_sh4 = env_flag_or("IVRA_SH4_TRANSLATE", true);
-    options.skip_waiting = env_flag_or("IVRA_TURNS", true);
+    options.skip_idle_loops = env_flag_or("IVRA_TURNS", true);
     options.sh4_trace = env_text("IVRA_SH4_TRACE");
 
     options.trace_commands = env_flag("IVRA_TRACE_CP");

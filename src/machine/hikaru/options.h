@@ -16,8 +16,8 @@ struct Options {
 
     uint32_t sh4_clock = 200'000'000;  // Hz
     bool translate_sh4 = true;
-    bool skip_waiting = true;    // idle loops of all programs on the board
-    std::string sh4_trace = {};  // the files' path before "-m.txt" and "-s.txt"; empty: no trace
+    bool skip_idle_loops = true;  // idle loops of all programs on the board
+    std::string sh4_trace = {};   // the files' path before "-m.txt" and "-s.txt"; empty: no trace
 
     bool trace_commands = false;  // of the graphics chips, on the standard output
     bool trace_transfers = false;

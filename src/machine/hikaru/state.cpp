@@ -88,7 +88,9 @@ bool Hikaru::list_state(StateFile& state, std::unique_ptr<SavedPictures>& pictur
              m.wave_ram[0], m.wave_ram[1], m.mie_ram, m.backup_ram, controllers_[Master], controllers_[Slave],
              box_, m.onchip[Master], m.onchip[Slave]))
         return refuse("buffer");
-    const auto can_go_on = [this] { return can_set_port_d(cabinet_.port_d()) && cabinet_.waits_soundly(); };
+    const auto can_go_on = [this] {
+        return can_set_port_d(cabinet_.port_d()) && cabinet_.has_possible_times();
+    };
     if (!state.part(cabinet_, can_go_on)) return refuse("device");
 
     Schedule schedule{time(), line_end_};

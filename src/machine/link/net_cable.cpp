@@ -49,7 +49,7 @@ LinkStatus NetCable::status() const {
             .open = !previous_.loops_back(),
             .previous_connected = previous_.is_connected(),
             .previous_runs_another_game = previous_.runs_another_game(),
-            .previous_are_two = previous_.are_two(),
+            .previous_is_contested = previous_.is_contested(),
             .shared_number = previous_.shared_number(),
             .next_connected = next_.is_connected()};
 }

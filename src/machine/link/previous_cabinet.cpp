@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 constexpr auto hello_time = 2s, other_game_time = 2s;
 constexpr size_t most_callers = 8;
 // After so many short connections in a row, two cabinets must be replacing each other.
-constexpr unsigned visits_of_two = 2;
+constexpr unsigned visits_when_contested = 2;
 constexpr size_t received_at_once = 0x10000;
 
 // A stranger's text must not control the terminal that it is printed on.
@@ -102,7 +102,7 @@ void PreviousCabinet::link(Connection caller) {
 
 void PreviousCabinet::make_room(const Connection& caller) {
     short_visits_ = cabinet_->logger->end(clock_()) ? 0 : short_visits_ + 1;
-    if (short_visits_ != visits_of_two) return;
+    if (short_visits_ != visits_when_contested) return;
     const auto address = [](const Connection& of) { return socket_ends(of.socket).peer.address; };
     std::fprintf(stderr,
                  "ERROR: network board: %s and %s both have this cabinet as their next one, and push each "
@@ -119,7 +119,7 @@ void PreviousCabinet::take_frames() {
         if (itself_) arrivals_.begin_connection();
     }
     if (cabinet_ && cabinet_->logger->update(clock_())) short_visits_ = 0;
-    are_two_ = short_visits_ >= visits_of_two;
+    is_contested_ = short_visits_ >= visits_when_contested;
     shared_number_ = cabinet_ ? cabinet_->shared_number : 0;
     connected_ = cabinet_.has_value();
     loops_back_ = itself_.has_value();

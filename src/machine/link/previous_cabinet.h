@@ -22,7 +22,8 @@ public:
     bool is_open() const { return bool{listener_}; }  // the port was free
     bool is_connected() const { return connected_; }
     uint8_t shared_number() const { return shared_number_; }  // of both cabinets; 0: their numbers differ
-    bool are_two() const { return are_two_; }  // two cabinets connect here and keep replacing each other
+    // True while two cabinets connect here and keep replacing each other.
+    bool is_contested() const { return is_contested_; }
     bool loops_back() const { return loops_back_; }  // this cabinet is its own next one
     bool runs_another_game() const { return clock_() < other_game_until_.load(); }
     void run(const std::atomic<bool>& stop);  // on a thread of its own
@@ -55,7 +56,7 @@ private:
     std::optional<Connection> cabinet_;
     std::optional<Connection> itself_;  // this cabinet, if looped back; heard while no other is connected
     unsigned short_visits_ = 0;         // short connections in a row, each replaced by the next
-    std::atomic<bool> connected_ = false, are_two_ = false, loops_back_ = false;
+    std::atomic<bool> connected_ = false, is_contested_ = false, loops_back_ = false;
     std::atomic<uint8_t> shared_number_ = 0;
     std::atomic<LinkTime> other_game_until_{};
     std::vector<uint8_t> received_;

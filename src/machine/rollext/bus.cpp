@@ -59,14 +59,14 @@ const Bus::Device& Bus::device_at(uint32_t address) {
 uint64_t Bus::read(uint32_t address, unsigned bytes, uint64_t time) {
     const Device& device = device_at(address);
     if (device.read) return (this->*device.read)({address - device.address, bytes, time});
-    tell_nothing_there(device.refused_read, address);
+    log_missing_device(device.refused_read, address);
     return 0;
 }
 
 void Bus::write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) {
     const Device& device = device_at(address);
     if (device.write) return (this->*device.write)({address - device.address, bytes, time}, value);
-    tell_nothing_there(device.refused_write, address);
+    log_missing_device(device.refused_write, address);
 }
 
 uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64_t times) {
@@ -78,10 +78,10 @@ uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64
 }
 
 // A program may repeat such accesses all the time, so the last ones return before anything is formatted.
-void Bus::tell_nothing_there(const char* access, uint32_t address) {
+void Bus::log_missing_device(const char* access, uint32_t address) {
     const std::pair asked(access, address);
-    if (std::ranges::find(told_, asked) != told_.end() && !log_tells_again()) return;
-    told_[told_count_++ % told_.size()] = asked;
+    if (std::ranges::find(logged_, asked) != logged_.end() && !log_shows_repeats()) return;
+    logged_[told_count_++ % logged_.size()] = asked;
     log_once_printf(stderr, "rollext: %s at 0x%08X: nothing there yet\n", access, address);
 }
 
@@ -201,7 +201,7 @@ void Bus::end_picture(uint64_t time) {
 
 void Bus::peripheral_read(uint32_t address, uint64_t time) {
     if (address - device_memory >= parts_.ram.size())
-        return tell_nothing_there("a peripheral device read", address);
+        return log_missing_device("a peripheral device read", address);
     const auto doubleword = load_be<uint64_t>(&parts_.ram[address - device_memory]);
     if (parts_.picture_trace) trace_doubleword(address, doubleword, time);
     ++doublewords_;
@@ -209,7 +209,7 @@ void Bus::peripheral_read(uint32_t address, uint64_t time) {
 }
 
 void Bus::peripheral_write(uint32_t address, uint8_t, uint64_t) {
-    tell_nothing_there("a peripheral device write", address);
+    log_missing_device("a peripheral device write", address);
 }
 
 void Bus::trace_doubleword(uint32_t address, uint64_t value, uint64_t time) {

@@ -83,7 +83,7 @@ private:
     void write_serial_lines(uint16_t lines, uint16_t before, uint64_t time);
     void end_picture(uint64_t time);
 
-    void tell_nothing_there(const char* access, uint32_t address);
+    void log_missing_device(const char* access, uint32_t address);
     void pass_time(uint64_t time);
     void trace_doubleword(uint32_t address, uint64_t value, uint64_t time);
 
@@ -96,7 +96,7 @@ private:
     uint32_t video_register_ = 0;
     uint32_t flex_clocks_ = 0;  // clock pulses sent so far to configure the FLEX chips
 
-    std::array<std::pair<const char*, uint32_t>, 8> told_{};  // the last accesses that found nothing
+    std::array<std::pair<const char*, uint32_t>, 8> logged_{};  // the last accesses that found nothing
     size_t told_count_ = 0;
     uint64_t status_reads_ = 0, busy_reads_ = 0;
     uint64_t doublewords_ = 0;  // sent to the 3D chip so far

@@ -34,7 +34,7 @@ bool Rollext::can_run(const Game& game) {
 
 Rollext::Rollext(const Game& game, const Options& options)
     : game_(game),
-      tells_outputs_(options.tell_outputs),
+      tells_outputs_(options.print_outputs),
       picture_trace_(options.picture_trace, "d3plus"),
       sound_trace_(options.sound_trace, "IVRA_SOUND_DUMP"),
       program_(program_rom(game)),
@@ -82,7 +82,7 @@ void Rollext::run_frame(const FrameInputs& inputs) {
     times_.spent_on(TimedParts::Picture);
     if (range_) range_->end_frame(ram_);
     cabinet_.end_frame(game_.wheel_motor ? jolt(ram_) : 0);
-    if (tells_outputs_) tell_outputs();
+    if (tells_outputs_) print_outputs();
 }
 
 // The time of the first sample after the chip's current time.
@@ -121,7 +121,7 @@ std::vector<Rollext::NamedMemory> Rollext::memories() const {
             {"table", d3plus_.tables()}};
 }
 
-void Rollext::tell_processors() {
+void Rollext::print_processors() {
     C82::Mp& mp = chip_.mp();
     std::printf("rollext: frame %u, MP at 0x%08X, PPERROR 0x%08X\n", frame_count(), mp.regs.pc,
                 mp.read_control(pperror));
@@ -136,7 +136,7 @@ void Rollext::trace_frame() {
                        word(0x1AC4), chip_.pp(1).regs.pc);
 }
 
-void Rollext::tell_outputs() {
+void Rollext::print_outputs() {
     const std::pair shown = {unsigned{output_byte(cabinet_.outputs(), 1)}, cabinet_.wheel_drive()};
     if (shown == std::exchange(told_outputs_, shown)) return;
     std::printf("rollext: frame %u outputs %X motor %d jolt %.1f pad %04X\n", frame_count(), shown.first,

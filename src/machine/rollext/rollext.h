@@ -41,7 +41,7 @@ namespace rollext {
 struct Options {
     bool verbose = false;
     bool keep_range = false;          // keeps the range that a game has seen of its wheel
-    bool tell_outputs = false;        // prints the outputs when they change
+    bool print_outputs = false;       // prints the outputs when they change
     std::string picture_trace = {};   // the traces' files; empty: no trace
     std::string sound_trace = {};     //
     std::string picture_prefix = {};  // for the names of files with the 3D chip's own pictures
@@ -91,7 +91,7 @@ public:
     };
     std::vector<NamedMemory> memories() const;
     C82& chip() { return chip_; }
-    void tell_processors();  // prints where the master is, and the errors of the others
+    void print_processors();  // prints where the master is, and the errors of the others
 
     // --- state.cpp
     bool save_state(StateFile& file, const ScreenPictures* pictures) override;
@@ -106,7 +106,7 @@ private:
     uint64_t next_sample() const;
     void take_sample();
     void trace_frame();
-    void tell_outputs();
+    void print_outputs();
     bool list_state(StateFile& state);
 
     const Game& game_;

@@ -113,7 +113,7 @@ TEST_F(AudioOutputTest, WaitsForADeviceAndPlaysOnIt) {
     output->play(frame(1000, -2000), {});
 
     device.emplace();
-    output->device_came(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK);
+    output->device_added(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK);
     ASSERT_TRUE(output->has_device());
     output->play(frame(1000, -2000), {});
     EXPECT_THAT(device->sound(), ElementsAre(500, -1000, 500, -1000));
@@ -196,7 +196,7 @@ TEST_F(AudioOutputTest, OutlastsItsDeviceAndItsServer) {
     ASSERT_TRUE(comes_to_play(*server, "Speakers"));
 
     server->remove(speakers);
-    output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
+    output->device_removed(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
     comes_true([] { return audio_device_names() == std::vector<std::string>{"Headphones"}; });
     EXPECT_THAT(audio_device_names(), ElementsAre("Headphones"));
     play_a_second(*output);
@@ -205,7 +205,7 @@ TEST_F(AudioOutputTest, OutlastsItsDeviceAndItsServer) {
 
     server.reset();
     EXPECT_TRUE(comes_true([&] {
-        output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
+        output->device_removed(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
         play_a_second(*output);
         return !output->has_device();
     }));
@@ -235,7 +235,7 @@ TEST_F(AudioOutputTest, OutlastsDefaultDevicesThatComeAndGo) {
     }
     EXPECT_TRUE(comes_true([&] {
         for (SDL_Event event; SDL_PollEvent(&event);)
-            if (event.type == SDL_EVENT_AUDIO_DEVICE_REMOVED) output->device_went(event.adevice.which);
+            if (event.type == SDL_EVENT_AUDIO_DEVICE_REMOVED) output->device_removed(event.adevice.which);
         play_a_second(*output);
         return server.playing() == "Speakers";
     }));
@@ -264,9 +264,9 @@ TEST_F(AudioOutputTest, PlaysOnTheNextDeviceAfterTheLastWent) {
     const auto output = AudioOutput::open({});
     ASSERT_TRUE(output);
     server.remove(speakers);
-    output->device_went(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
+    output->device_removed(wait_for(SDL_EVENT_AUDIO_DEVICE_REMOVED));
     server.add("Headphones");
-    output->device_came(wait_for(SDL_EVENT_AUDIO_DEVICE_ADDED));
+    output->device_added(wait_for(SDL_EVENT_AUDIO_DEVICE_ADDED));
     EXPECT_TRUE(comes_true([&] {
         play_a_second(*output);
         return server.playing() == "Headphones";

@@ -17,7 +17,7 @@ public:
     }
     std::string hint() const override { return ""; }
     std::string back_does() const override { return closes_; }
-    bool keeps_still() const override { return tests_; }
+    bool is_testing() const override { return tests_; }
     bool fills_footer() const override { return is_asking; }
 
     float height = 0;
@@ -35,7 +35,7 @@ TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     SomePage page;
     MenuTab tab = MenuTab::Display;
     const WindowTexts texts = {.help = help,
-                               .ways_out = ways_out(Hotkeys::defaults(Hotkeys::guide_button), page, true),
+                               .exit_hints = exit_hints(Hotkeys::defaults(Hotkeys::guide_button), page, true),
                                .page_before = "",
                                .page_after = ""};
     frame([&](WidgetContext& widgets) { draw_settings_window(widgets, tab, page, {}, texts); });
@@ -48,7 +48,7 @@ TEST_F(SettingsWindowTest, ClickLeavesByNoWayThatWasNotThere) {
     page.is_asking = true;
     MenuTab tab = MenuTab::Display;
     const WindowTexts texts = {
-        .help = "", .ways_out = {{Hotkey::Quit, "Ctrl+Q: quit"}}, .page_before = "", .page_after = ""};
+        .help = "", .exit_hints = {{Hotkey::Quit, "Ctrl+Q: quit"}}, .page_before = "", .page_after = ""};
     std::optional<Hotkey> left_by;
     const auto draw = [&](WidgetContext& widgets) {
         if (const auto clicked = draw_settings_window(widgets, tab, page, {}, texts)) left_by = clicked;
@@ -87,7 +87,7 @@ TEST(WaysOut, AreNamedAsTheyStandOnKeysOrOnThePad) {
     };
     for (const auto& [hotkeys, shown, plays, pad, expected] : cases) {
         std::vector<std::string> texts;
-        for (const WayOut& way : ways_out(hotkeys, shown, plays, pad)) texts.push_back(way.text);
+        for (const ExitHint& way : exit_hints(hotkeys, shown, plays, pad)) texts.push_back(way.text);
         EXPECT_EQ(texts, expected);
     }
 }

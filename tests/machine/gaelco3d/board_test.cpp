@@ -114,7 +114,7 @@ Game waiting_game(const char* machine) {
 TEST(Gaelco3d, SkipsWaitingWithoutATrace) {
     for (const char* machine : {"surfplnt", "footbpow"}) {
         const Game game = waiting_game(machine);
-        Gaelco3d plain(game, {.skip_waiting = false}), skipping(game, {});
+        Gaelco3d plain(game, {.skip_idle_loops = false}), skipping(game, {});
         for (unsigned frame = 0; frame < 6; ++frame) {
             plain.run_frame({});
             skipping.run_frame({});
@@ -142,7 +142,7 @@ TEST(Gaelco3d, EndsItsFrameWhateverItsProgramsDo) {
                 bytes.resize(1 + random() % bytes.size());
             }
             SCOPED_TRACE(testing::Message() << machine << " " << round);
-            Gaelco3d board(game, {.skip_waiting = round % 2 == 0});
+            Gaelco3d board(game, {.skip_idle_loops = round % 2 == 0});
             for (unsigned frame = 0; frame < 3; ++frame) board.run_frame({});
             EXPECT_EQ(board.frame_count(), 3u);
             EXPECT_LT(board.sound_samples(0).size(), 10'000u);

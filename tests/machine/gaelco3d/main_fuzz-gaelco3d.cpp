@@ -48,7 +48,7 @@ void spoil(std::vector<uint8_t>& bytes, uint32_t times, Dice& dice) {
 void run_spoilt_programs(Game game, Dice& dice) {
     for (auto& [name, bytes] : game.roms)
         if (!name.starts_with("tex")) spoil(bytes, 1 << dice.below(14), dice);
-    Gaelco3d board(game, {.skip_waiting = dice.below(2) == 0});
+    Gaelco3d board(game, {.skip_idle_loops = dice.below(2) == 0});
     for (unsigned frame = 0; frame < 10; ++frame) board.run_frame(any_inputs(dice));
 }
 

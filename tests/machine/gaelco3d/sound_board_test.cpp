@@ -71,7 +71,7 @@ TEST(Gaelco3dSound, IsTheSameInOneStretchAndInManySlices) {
     const Game game = test_game("proving");
     const auto rom = game_section_data(game, "adsp");
     AccessLog log(false);
-    SoundBoard whole({.rom = rom}, log), sliced({.rom = rom, .skips_waiting = false}, log);
+    SoundBoard whole({.rom = rom}, log), sliced({.rom = rom, .skips_idle_loops = false}, log);
     uint64_t time = 0;
     for (const uint8_t command : {0, 15, 3, 8}) {
         const uint64_t end = time + 400'000;

@@ -57,7 +57,7 @@ TEST_F(Gaelco3dState, GoesOnAsTheRunDid) {
         SCOPED_TRACE(name);
         const Game game = test_game(name);
         ASSERT_FALSE(game.name.empty());
-        Gaelco3d board(game, {}), other(game, {.skip_waiting = false});
+        Gaelco3d board(game, {}), other(game, {.skip_idle_loops = false});
         run(board, 60);
         const Bytes state = save(board);
         const auto picture = pixels_of(board);

@@ -94,7 +94,7 @@ TEST(HikaruFrame, SkippedRoundsOfTheSlavesLoopCount) {
     const Script master = {{Write8, 0xA400001A, 0x40}, {WaitFor, 0xB4000008, 1}, {Write8, 0xA2200000, 1}};
     Words counts;
     for (const bool skip : {false, true}) {
-        ScriptedBoard test(master, slave, {.skip_waiting = skip});
+        ScriptedBoard test(master, slave, {.skip_idle_loops = skip});
         test.run_frames(1);
         counts.push_back(test.results("ram-s", 1)[0]);
     }

@@ -86,7 +86,7 @@ TEST(Hikaru, OptionsComeFromTheEnvironment) {
         {"IVRA_SH4_MHZ", "201", [](const Options& o) { return o.sh4_clock == 200'000'000; }},
         {"IVRA_SH4_MHZ", "abc", [](const Options& o) { return o.sh4_clock == 200'000'000; }},
         {"IVRA_SH4_TRANSLATE", "false", [](const Options& o) { return !o.translate_sh4; }},
-        {"IVRA_TURNS", "0", [](const Options& o) { return !o.skip_waiting; }},
+        {"IVRA_TURNS", "0", [](const Options& o) { return !o.skip_idle_loops; }},
         {"IVRA_CARD", "none", [](const Options& o) { return o.card_reader == false; }},
         {"IVRA_CARD", "READER", [](const Options& o) { return !o.card_reader; }},
         {"IVRA_IO", "imitation", [](const Options& o) { return o.imitate_io_board; }},

@@ -120,7 +120,7 @@ TEST_F(HikaruState, GoesOnAsTheRunDidInEveryWay) {
         unsigned frame;
         std::vector<Options> ways;  // options with which the saved run is continued
     };
-    const Case cases[] = {{live_game(), 3, {{.translate_sh4 = false}, {.skip_waiting = false}}},
+    const Case cases[] = {{live_game(), 3, {{.translate_sh4 = false}, {.skip_idle_loops = false}}},
                           {own_game(), 300, {{.translate_sh4 = false}}}};
     for (const auto& [game, frame, ways] : cases) {
         SCOPED_TRACE(game.name);

@@ -227,10 +227,10 @@ TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
         callers[i % 2].emplace(port);
         EXPECT_TRUE(callers[i % 2]->say(hello("race")));
         inbox.wait_for_connections(i + 2);
-        wait_until([&] { return cable->status().previous_are_two == (i >= 2); });
+        wait_until([&] { return cable->status().previous_is_contested == (i >= 2); });
     }
     pass_two_seconds();
-    wait_until([&] { return !cable->status().previous_are_two; });
+    wait_until([&] { return !cable->status().previous_is_contested; });
     EXPECT_TRUE(cable->status().previous_connected);
     callers[1].reset();
     wait_until([&] { return !cable->status().previous_connected; });

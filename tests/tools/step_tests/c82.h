@@ -86,7 +86,7 @@ inline std::vector<Case> read_cases(const std::filesystem::path& path) {
 class Board : public C82BareBoard {
 public:
     uint8_t* byte_at(uint32_t address) { return chip.writable_at(address, C82::mp_reach); }
-    void begin_anew() { StateReader(fresh_, true)(chip); }
+    void drop_and_restart() { StateReader(fresh_, true)(chip); }
 
 private:
     std::vector<uint8_t> fresh_ = state_of(chip);
@@ -100,7 +100,7 @@ using Values = std::map<std::string, uint64_t>;
 //     static uint64_t run(C82&, const Case&);    // returns the time at the end
 template <class Processor>
 std::string difference(const Case& c, Board& board) {
-    board.begin_anew();
+    board.drop_and_restart();
     const auto values = [&] {
         Values all;
         Processor::each(board.chip, [&](const std::string& name, auto& value) { all[name] = value; });

@@ -58,11 +58,11 @@ std::vector<SettingChange> DeviceSettings::take(const Line& line, size_t player,
 std::vector<SettingChange> DeviceSettings::take_gun(size_t player, const ListedGun& gun) const {
     std::vector<SettingChange> changes = {
         change("gun", player, gun.device.key_name + " " + gun.device.display_name)};
-    if (gun.player == 1 - player) changes.push_back(lay_down_gun(1 - player));
+    if (gun.player == 1 - player) changes.push_back(remove_gun(1 - player));
     return changes;
 }
 
-SettingChange DeviceSettings::lay_down_gun(size_t player) const {
+SettingChange DeviceSettings::remove_gun(size_t player) const {
     return change("gun", player, {});
 }
 

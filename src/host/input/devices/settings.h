@@ -26,7 +26,7 @@ public:
     // All light guns, each with the player who has it in this game.
     std::vector<ListedGun> guns(const PointerDevices& devices) const { return devices.listed(gun_lines_); }
     std::vector<SettingChange> take_gun(size_t player, const ListedGun& gun) const;
-    SettingChange lay_down_gun(size_t player) const;
+    SettingChange remove_gun(size_t player) const;
     SettingChange play_with(size_t player, DeviceKind kind) const;
     // `usual`: what the game's bindings ask for, which needs no line in the settings.
     std::vector<SettingChange> hide_cursor(bool hidden, bool usual) const;

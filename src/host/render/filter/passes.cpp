@@ -126,7 +126,7 @@ bool FilterPasses::fit(uint32_t base_width, const WindowSize& viewport) {
     base_width_ = base_width;
     viewport_ = viewport;
     write_corners();
-    return tell_sizes();
+    return set_sizes();
 }
 
 void FilterPasses::write_corners() {
@@ -139,7 +139,7 @@ void FilterPasses::write_corners() {
     drawing_.write_buffer(corners_, bytes_of(corners));
 }
 
-bool FilterPasses::tell_sizes() {
+bool FilterPasses::set_sizes() {
     const std::array output = {static_cast<float>(viewport_.width), static_cast<float>(viewport_.height)};
     for (size_t pass = 0; pass < passes_.size(); ++pass) {
         if (!set(pass, "OutputSize", output)) return false;

@@ -52,7 +52,7 @@ private:
     bool make_pass(size_t number);
     HostSampler sampler(size_t picture, bool linear);
     bool fit(uint32_t base_width, const WindowSize& viewport);
-    bool tell_sizes();
+    bool set_sizes();
     void write_corners();
     void draw(size_t number);
 

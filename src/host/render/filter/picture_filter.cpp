@@ -13,7 +13,7 @@ void PictureFilter::set_preset(const std::string& path) {
     std::optional<FilterPreset> preset = read_filter_preset(path);
     if (!preset) return;
     passes_ = FilterPasses::make(drawing_, plain_, std::move(*preset));
-    is_told_ = false;
+    is_logged_ = false;
 }
 
 void PictureFilter::show(const PictureInfo& picture, const Area& place, const WindowSize& window) {
@@ -27,7 +27,7 @@ void PictureFilter::show(const PictureInfo& picture, const Area& place, const Wi
 
 // Logs that the preset works. Called after a frame, since some presets fail only when they first draw.
 void PictureFilter::tell() {
-    if (!std::exchange(is_told_, true))
+    if (!std::exchange(is_logged_, true))
         std::printf("filter: '%s', %zu passes\n", preset_.c_str(), passes_->count());
 }
 

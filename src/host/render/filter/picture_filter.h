@@ -30,7 +30,7 @@ private:
     PictureScaler plain_;
     std::string preset_;  // kept even if it was refused, so that it is tried only once
     std::unique_ptr<FilterPasses> passes_;
-    bool is_told_ = false;  // whether the log says that the preset works
+    bool is_logged_ = false;  // whether the log says that the preset works
 };
 
 }  // namespace ivra

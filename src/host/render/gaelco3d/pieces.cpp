@@ -63,17 +63,17 @@ public:
     }
 
 private:
-    void add_range(size_t first, bool see_through, bool hides_all) {
+    void add_range(size_t first, bool see_through, bool ignores_depth) {
         const auto count = static_cast<uint32_t>(pieces_.vertices.size() - first);
         if (count == 0) return;
         if (!pieces_.ranges.empty()) {
             Pieces::Range& last = pieces_.ranges.back();
-            if (last.see_through == see_through && last.hides_all == hides_all) {
+            if (last.see_through == see_through && last.ignores_depth == ignores_depth) {
                 last.count += count;
                 return;
             }
         }
-        pieces_.ranges.push_back({static_cast<uint32_t>(first), count, see_through, hides_all});
+        pieces_.ranges.push_back({static_cast<uint32_t>(first), count, see_through, ignores_depth});
     }
 
     // Adds a piece as two triangles, unless it lies beside the picture.

@@ -35,7 +35,7 @@ struct Pieces {
     struct Range {
         uint32_t first, count;  // vertices
         bool see_through;
-        bool hides_all;  // covers everything drawn before, whatever the depths
+        bool ignores_depth;  // covers everything drawn before, whatever the depths
     };
     // Several times more than the board can compute in a frame.
     static constexpr size_t most_vertices = 1 << 18;

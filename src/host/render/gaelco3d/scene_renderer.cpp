@@ -102,7 +102,7 @@ void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     for (const Pieces::Range& range : pieces.ranges)
         drawing_.draw({.program = texels_program_,
                        .vertices = &layout,
-                       .depth_test = range.hides_all ? DepthTest::Always : DepthTest::Less,
+                       .depth_test = range.ignores_depth ? DepthTest::Always : DepthTest::Less,
                        .depth_write = true,
                        .write_colour = !range.see_through,
                        .write_alpha = !range.see_through},

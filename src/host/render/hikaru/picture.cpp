@@ -114,7 +114,7 @@ void Picture::next_frame(const Scene& scene) {
     if (scene.list) draw_list(scene);
 
     // By now the card has had time to count the previous list's fragments.
-    card_->times.mark(Stage::ListBefore);
+    card_->times.mark(Stage::PreviousList);
     if (before && card_->scenes.lacks_fragments(before->scene)) {
         draw_again(*before);
         keep(*before);
@@ -154,7 +154,7 @@ void Picture::mix(const DrawnList& drawn) {
 }
 
 void Picture::keep(const DrawnList& drawn) {
-    card_->times.mark(Stage::ListBefore);
+    card_->times.mark(Stage::PreviousList);
     card_->pictures.keep(drawn.number, drawn.rule.keep_into);
 }
 

@@ -65,7 +65,7 @@ void StageTimes::begin_frame() {
     forget_stamps(marks);
     marks.clear();
     frame_open_ = true;
-    mark(Stage::ListBefore);
+    mark(Stage::PreviousList);
 }
 
 Stage StageTimes::mark(Stage stage) {

@@ -18,8 +18,9 @@
 namespace ivra::hikaru {
 
 enum class Stage : uint32_t {
-    ListBefore,  // counting the previous list's fragments and keeping its picture; the first stage of a frame
-    Buffers,     // writing vertices and state, clearing depths
+    PreviousList,  // counting the previous list's fragments and keeping its picture; the first stage of a
+                   // frame
+    Buffers,       // writing vertices and state, clearing depths
     Background,
     PunchThrough,
     Opaque,

@@ -9,7 +9,7 @@ namespace ivra::pmx1 {
 namespace {
 
 // The slots of the shaders' textures.
-constexpr uint32_t texture_place = 0, fog_place = 1, depth_place = 2;
+constexpr uint32_t texture_slot = 0, fog_slot = 1, depth_slot = 2;
 
 }  // namespace
 
@@ -65,7 +65,7 @@ PictureInfo SceneRenderer::draw(const PmxScene& scene, const PictureSettings& se
 
     drawing_.bind_vertices(vertices_, HostBuffer::None);
     drawing_.bind_uniform_block(0, blocks_, 0, sizeof(SceneBlock));
-    drawing_.bind_texture(fog_place, fog_texture_, HostSampler::None);
+    drawing_.bind_texture(fog_slot, fog_texture_, HostSampler::None);
     for (const Run& run : runs) {
         if (run.is_sorted) {
             const auto batches = std::span(scene.batches).subspan(run.first, run.count);
@@ -126,7 +126,7 @@ void SceneRenderer::prepare_draws(const PmxScene& scene, const PictureSettings& 
 void SceneRenderer::draw_batches(const Run& run) {
     for (const Draw& draw : std::span(draws_).subspan(run.first, run.count)) {
         drawing_.bind_uniform_block(1, blocks_, draw.block, sizeof(BatchBlock));
-        drawing_.bind_texture(texture_place, draw.texture, draw.sampler);
+        drawing_.bind_texture(texture_slot, draw.texture, draw.sampler);
         drawing_.draw(draw.pipeline, draw.first_vertex, draw.vertices);
     }
 }
@@ -136,7 +136,7 @@ void SceneRenderer::draw_sorted(const Run& run, const SortedPixels& pixels) {
     for (const Area& band : lists_->bands_of(pixels.area())) {
         lists_->gather(picture_, [&] {
             drawing_.set_scissor(band);
-            drawing_.bind_texture(depth_place, depth_, HostSampler::None);
+            drawing_.bind_texture(depth_slot, depth_, HostSampler::None);
             draw_batches(run);
         });
         if (run.leaves_depth) leave_depth(band);
@@ -157,7 +157,7 @@ void SceneRenderer::leave_depth(const Area& area) {
     drawing_.copy_picture(depth_, area, depth_before_, area);
     drawing_.begin_pass({.depth = {.picture = depth_}});
     drawing_.set_scissor(area);
-    drawing_.bind_texture(depth_place, depth_before_, HostSampler::None);
+    drawing_.bind_texture(depth_slot, depth_before_, HostSampler::None);
     drawing_.draw({.program = depth_program_, .depth_test = DepthTest::Always, .depth_write = true}, 0, 3);
     drawing_.end_pass();
     drawing_.storage_barrier();

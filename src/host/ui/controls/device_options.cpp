@@ -66,7 +66,7 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
     widgets.begin_panel("");
     own_.clear();
     draw_force(widgets, input);
-    draw_turned(widgets, input);
+    draw_inverted(widgets, input);
     draw_pointer(widgets, input);
     if (input.plays().plays_with == DeviceKind::Pad) draw_tuning(widgets, input);
     widgets.end_panel();
@@ -142,7 +142,7 @@ void DeviceOptions::draw_rotation(WidgetContext& widgets) {
 }
 
 // Lets the player invert controls.
-void DeviceOptions::draw_turned(WidgetContext& widgets, const InputContext& input) {
+void DeviceOptions::draw_inverted(WidgetContext& widgets, const InputContext& input) {
     const Game& game = input.world.edited.game();
     std::vector<std::string> turned = read_invert_list(input.world.choices.settings(), game.name);
     for (const GameControl& control : game.controls) {

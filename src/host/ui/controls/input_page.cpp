@@ -40,7 +40,7 @@ public:
     bool needs_frame() override;
     bool handle_event(const SDL_Event& event) override { return capture_.handle_event(event); }
     bool watches_pads() const override { return true; }
-    bool keeps_still() const override { return footer_.is_test; }
+    bool is_testing() const override { return footer_.is_test; }
     bool step_back() override;
     std::string back_does() const override {
         return footer_.is_test ? "stop the test" : view_ == View::Options ? "close the options" : "";

@@ -87,7 +87,7 @@ public:
 private:
     void draw_force(WidgetContext& widgets, const InputContext& input);
     void draw_rotation(WidgetContext& widgets);
-    void draw_turned(WidgetContext& widgets, const InputContext& input);
+    void draw_inverted(WidgetContext& widgets, const InputContext& input);
     void draw_pointer(WidgetContext& widgets, const InputContext& input);
     void draw_tuning(WidgetContext& widgets, const InputContext& input);
     std::string explanation(const InputContext& input) const;

@@ -69,7 +69,7 @@ void take_device(const InputContext& input, size_t player, size_t item) {
         kind = DeviceKind::Pad;
         changes = settings.take_pad(player, players.pads()[item - 1], players.pads());
     }
-    if (kind != DeviceKind::Keyboard) changes.push_back(settings.lay_down_gun(player));
+    if (kind != DeviceKind::Keyboard) changes.push_back(settings.remove_gun(player));
     if (input.world.edited.runs()) input.world.controls.devices().expect_choice(kind);
     changes.push_back(settings.play_with(player, kind));
     input.world.choices.change(changes);
@@ -162,7 +162,7 @@ float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2&
         input.choose_player(player);
         const DeviceSettings settings(input.world.choices.settings(), input.world.edited.game().name);
         if (chosen == 0)
-            input.world.choices.change({settings.lay_down_gun(player)});
+            input.world.choices.change({settings.remove_gun(player)});
         else
             input.world.choices.change(settings.take_gun(player, guns[static_cast<size_t>(chosen) - 1]));
     }

@@ -255,7 +255,7 @@ std::vector<std::pair<std::string, std::string>> LinkPage::cables() const {
     if (!status.wanted) return {};
     if (!status.open) return {{"Cable", "looped back on this cabinet"}};
     std::string previous = state(status.previous_connected);
-    if (status.previous_are_two)
+    if (status.previous_is_contested)
         previous = "two cabinets: each needs its own next one";
     else if (!status.previous_connected && status.previous_runs_another_game)
         previous = "runs another game";

@@ -25,8 +25,8 @@ void AicaChannels::read_registers() {
         const auto put = [n](uint64_t& set, bool member) {
             set = (set & ~(uint64_t{1} << n)) | uint64_t{member} << n;
         };
-        put(trembling_, trembles);
-        put(bending_, bends);
+        put(tremolo_, trembles);
+        put(vibrato_, bends);
         put(noisy_, noisy);
         put(sounding_, channels_[n].attenuation != AicaChannel::silent);
         channels_[n].straight_until = 0;
@@ -43,7 +43,7 @@ void AicaChannels::set_up(uint32_t n) {
     path_.lfo_runs[n] = settings.lfo_held ? 0 : ~0u;
     path_.filtered[n] = settings.filtered ? -1 : 0;
     path_.tune_filter(n, channels_[n].cutoff, settings.resonance);
-    path_.volume[n] = !sounds || in(trembling_, n) ? 0 : volume(n);
+    path_.volume[n] = !sounds || in(tremolo_, n) ? 0 : volume(n);
     path_.left[n] = settings.output.left;
     path_.right[n] = settings.output.right;
     path_.effect[n] = settings.effect;
@@ -104,14 +104,14 @@ void AicaChannels::play(StereoSum& output, AicaDsp::Sends& sends) {
 
 void AicaChannels::play_in_turn(StereoSum& output, AicaDsp::Sends& sends) {
     for_each(sounding_, [&](uint32_t n) {
-        if (in(trembling_, n)) path_.volume[n] = volume(n);
+        if (in(tremolo_, n)) path_.volume[n] = volume(n);
         const int32_t sample = path_.amplify(n, path_.filter(n, path_.interpolate(n)));
         output.left += path_.to_left(n, sample);
         output.right += path_.to_right(n, sample);
         sends[settings_[n].effect_input] += path_.to_effect(n, sample);
 
         move_envelopes(n);
-        if (in(bending_ & sounding_, n)) path_.pitch[n] = bent_pitch(n);
+        if (in(vibrato_ & sounding_, n)) path_.pitch[n] = pitch_with_vibrato(n);
         path_.advance(n);
         next_samples(n);
     });
@@ -120,7 +120,7 @@ void AicaChannels::play_in_turn(StereoSum& output, AicaDsp::Sends& sends) {
 // Does the same as play_in_turn(), but takes each step for all channels at once.
 void AicaChannels::play_at_once(StereoSum& output, AicaDsp::Sends& sends) {
     if (sounding_ == 0) return;
-    for_each(sounding_ & trembling_, [&](uint32_t n) { path_.volume[n] = volume(n); });
+    for_each(sounding_ & tremolo_, [&](uint32_t n) { path_.volume[n] = volume(n); });
     Row<int32_t> samples, sent;
     for (uint32_t n = 0; n < channels; ++n) samples[n] = path_.interpolate(n);
     for (uint32_t n = 0; n < channels; ++n) samples[n] = path_.filter(n, samples[n]);
@@ -136,7 +136,7 @@ void AicaChannels::play_at_once(StereoSum& output, AicaDsp::Sends& sends) {
     for (uint32_t n = 0; n < channels; ++n) sends[settings_[n].effect_input] += sent[n];
 
     if (EnvelopeRate::any_moves(sample_number_)) for_each(sounding_, [&](uint32_t n) { move_envelopes(n); });
-    for_each(sounding_ & bending_, [&](uint32_t n) { path_.pitch[n] = bent_pitch(n); });
+    for_each(sounding_ & vibrato_, [&](uint32_t n) { path_.pitch[n] = pitch_with_vibrato(n); });
     for (uint32_t n = 0; n < channels; ++n) path_.advance(n);
     next_samples();
 }

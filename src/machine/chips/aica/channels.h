@@ -110,7 +110,7 @@ private:
     void move_filter(uint32_t n);
     int32_t volume(uint32_t n);
     uint32_t level_wave(uint32_t n);
-    uint32_t bent_pitch(uint32_t n);
+    uint32_t pitch_with_vibrato(uint32_t n);
 
     // --- samples.cpp
     void next_samples();  // moves channels on to their next samples, as far as their phases say
@@ -135,8 +135,8 @@ private:
     uint64_t changed_ = ~uint64_t{0};  // registers written since they were last read
     uint64_t sounding_ = 0;
     uint64_t noisy_ = 0;
-    uint64_t trembling_ = 0;  // channels whose level the slow oscillator moves
-    uint64_t bending_ = 0;    // channels whose pitch it moves
+    uint64_t tremolo_ = 0;  // channels whose level the slow oscillator moves
+    uint64_t vibrato_ = 0;  // channels whose pitch it moves
 };
 
 }  // namespace ivra

@@ -29,7 +29,7 @@ void AicaChannels::move_level(uint32_t n) {
         if (channel.level_stage == Stage::Decay1 && channel.attenuation / 32 >= settings.decay_level)
             channel.level_stage = Stage::Decay2;
     }
-    if (!in(trembling_, n)) path_.volume[n] = volume(n);
+    if (!in(tremolo_, n)) path_.volume[n] = volume(n);
 }
 
 void AicaChannels::move_filter(uint32_t n) {
@@ -52,7 +52,7 @@ void AicaChannels::move_filter(uint32_t n) {
 int32_t AicaChannels::volume(uint32_t n) {
     if (settings_[n].full_level) return SoundPath::full_volume;
     uint32_t attenuation = channels_[n].attenuation + settings_[n].attenuation;
-    if (in(trembling_, n)) attenuation += level_wave(n);
+    if (in(tremolo_, n)) attenuation += level_wave(n);
     if (attenuation > AicaChannel::last_heard) return 0;
     return static_cast<int32_t>((128 - attenuation % 64) << (14 - attenuation / 64));
 }
@@ -71,7 +71,7 @@ uint32_t AicaChannels::level_wave(uint32_t n) {
     return size() >> (7 - settings_[n].level_depth);
 }
 
-uint32_t AicaChannels::bent_pitch(uint32_t n) {
+uint32_t AicaChannels::pitch_with_vibrato(uint32_t n) {
     const AicaChannelSettings& settings = settings_[n];
     const uint32_t phase = path_.lfo_phase[n];
     const auto bend = [&]() -> uint32_t {

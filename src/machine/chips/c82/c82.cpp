@@ -92,8 +92,8 @@ uint64_t C82::end_of_slice(uint64_t latest) {
 }
 
 C82Bus& C82::change_board() {
-    mp_->idle_skip().tell_board();
-    for (const auto& pp : pp_) pp->idle_skip().tell_board();
+    mp_->idle_skip().report_skipped_reads();
+    for (const auto& pp : pp_) pp->idle_skip().report_skipped_reads();
     ++board_changes_;
     next_board_change_ = 0;
     return bus_;

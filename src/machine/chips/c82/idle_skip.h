@@ -153,7 +153,7 @@ public:
     }
 
     // Called before the board changes. Reports the skipped reads to it.
-    void tell_board() {
+    void report_skipped_reads() {
         if (waits() && round_.asks_board()) round_.go_on(waited_until_);
     }
 
@@ -177,7 +177,7 @@ private:
     void look_now(uint64_t time) {
         if (state_ == State::Runs) {
             state_ = State::Looks;
-            began_anew_ = false;
+            began_again_ = false;
             begin_look();
         }
         while (state_ == State::Looks && processor_.time_ < time) look();
@@ -196,11 +196,11 @@ private:
         if (is_back && processor_.keep() == registers_[0]) {
             state_ = State::Records;
             round_.begin(processor_.time_);
-        } else if (is_full && began_anew_) {
+        } else if (is_full && began_again_) {
             stop_looking();
-        } else if (is_full || (is_back && !began_anew_)) {
+        } else if (is_full || (is_back && !began_again_)) {
             // The first round may have begun with registers from before the loop.
-            began_anew_ = true;
+            began_again_ = true;
             begin_look();
         }
     }
@@ -247,7 +247,7 @@ private:
 
     uint32_t first_pc_ = 0;
     unsigned steps_ = 0;
-    bool began_anew_ = false;
+    bool began_again_ = false;
     uint64_t began_waiting_ = 0, waited_until_ = 0;
     uint32_t pause_ = 0, next_pause_ = 0;  // turns until the next search for a round
 };

@@ -29,7 +29,7 @@ bool no_denormal(T x) {
 }
 // False for infinities and NaNs, too.
 template <class T>
-bool moderate(T x) {
+bool is_in_safe_range(T x) {
     return std::abs(x) >= 4 * std::numeric_limits<T>::min() &&
            std::abs(x) <= std::numeric_limits<T>::max() / 4;
 }
@@ -53,7 +53,7 @@ T lost_in_sum(T x, T y) {
 template <class T>
 Quick sum(SoftFloat& unit, T x, T y) {
     const T result = x + y;
-    if (!(result == 0 || moderate(result))) return {};
+    if (!(result == 0 || is_in_safe_range(result))) return {};
     return finish(unit, result, lost_in_sum(x, y) == 0);
 }
 
@@ -75,11 +75,11 @@ Quick sum(SoftFloat& unit, T x, T y) {
     if (!no_denormal(as_single(x)) || !no_denormal(as_single(y))) return {};
     const double product = as_double(x) * as_double(y);  // exact
     if (type == SoftFloat::Double) {
-        if (!(product == 0 || moderate(product))) return {};
+        if (!(product == 0 || is_in_safe_range(product))) return {};
         return finish(unit, product, true);
     }
     const auto result = static_cast<float>(product);
-    if (unit.rounding != SoftFloat::Nearest || !(product == 0 || moderate(result))) return {};
+    if (unit.rounding != SoftFloat::Nearest || !(product == 0 || is_in_safe_range(result))) return {};
     return finish(unit, result, result == product);
 }
 
@@ -87,7 +87,7 @@ Quick sum(SoftFloat& unit, T x, T y) {
                                            SoftFloat::Type type) {
     if (unit.rounding != SoftFloat::Nearest || (x.type | y.type | type) != SoftFloat::Single) return {};
     const float dividend = as_single(x), divisor = as_single(y), result = dividend / divisor;
-    if (!no_denormal(dividend) || !no_denormal(divisor) || !moderate(result)) return {};
+    if (!no_denormal(dividend) || !no_denormal(divisor) || !is_in_safe_range(result)) return {};
     return finish(unit, result, double{result} * divisor == dividend);
 }
 
@@ -120,7 +120,7 @@ inline Quick convert(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Type type
     }
     // Rounds to a single toward zero, from a sum that was rounded to the nearest double.
     const double total = other + product, lost = lost_in_sum(other, product);
-    if (!moderate(static_cast<float>(total))) return {};
+    if (!is_in_safe_range(static_cast<float>(total))) return {};
     constexpr uint64_t below_single = (1 << 29) - 1;
     uint64_t bits = std::bit_cast<uint64_t>(total);
     const bool exact = (bits & below_single) == 0 && lost == 0;

@@ -55,7 +55,7 @@ SoftFloat::Number SoftFloat::unpack(Operand x) const {
 }
 
 // The result of an invalid operation.
-uint64_t SoftFloat::no_number(Type result) {
+uint64_t SoftFloat::invalid_result(Type result) {
     flags |= invalid;
     return is_whole(result) ? limit(false, result) : formats[result].ones();
 }
@@ -79,7 +79,7 @@ uint64_t SoftFloat::pack(const Number& x, Type result, Origin origin) {
                    x.digits >> (64 - formats[result].fraction_bits);
         case Kind::SignallingNan: break;
     }
-    return no_number(result);
+    return invalid_result(result);
 }
 
 // Drops the lowest `count` digits and rounds. Sets `lost` if one of them was not 0.
@@ -161,11 +161,11 @@ uint64_t SoftFloat::round(bool negative, int32_t exponent, Digits digits, Type r
 }
 
 uint64_t SoftFloat::sum(const Number& x, const Number& y, Type result, bool no_tiny_single) {
-    if (x.kind == Kind::SignallingNan || y.kind == Kind::SignallingNan) return no_number(result);
+    if (x.kind == Kind::SignallingNan || y.kind == Kind::SignallingNan) return invalid_result(result);
     if (x.kind == Kind::QuietNan) return pack(x, result, Origin::Sum);
     if (y.kind == Kind::QuietNan) return pack(y, result, Origin::Sum);
     if (x.kind == Kind::Infinity && y.kind == Kind::Infinity && x.negative != y.negative)
-        return no_number(result);
+        return invalid_result(result);
     if (x.kind == Kind::Infinity) return pack(x, result, Origin::Sum);
     if (y.kind == Kind::Infinity) return pack(y, result, Origin::Sum);
 
@@ -225,12 +225,12 @@ uint64_t SoftFloat::multiply(Operand x, Operand y, Type result) {
     }
     const Number a = unpack(x), b = unpack(y);
     const bool negative = a.negative != b.negative;
-    if (a.kind == Kind::SignallingNan || b.kind == Kind::SignallingNan) return no_number(result);
+    if (a.kind == Kind::SignallingNan || b.kind == Kind::SignallingNan) return invalid_result(result);
     if (a.kind == Kind::QuietNan) return pack(a, result, Origin::Product);
     if (b.kind == Kind::QuietNan) return pack(b, result, Origin::Product);
     const bool infinite = a.kind == Kind::Infinity || b.kind == Kind::Infinity;
     const bool zero = a.kind == Kind::Zero || b.kind == Kind::Zero;
-    if (infinite && zero) return no_number(result);
+    if (infinite && zero) return invalid_result(result);
     if (infinite) return pack({Kind::Infinity, negative, 0, 0}, result, Origin::Product);
     if (zero) return pack({Kind::Zero, negative, 0, 0}, result, Origin::Product);
     const Digits product = Digits{a.digits} * b.digits;
@@ -242,10 +242,10 @@ uint64_t SoftFloat::multiply(Operand x, Operand y, Type result) {
 uint64_t SoftFloat::divide(Operand x, Operand y, Type result) {
     const Number a = unpack(x), b = unpack(y);
     const bool negative = a.negative != b.negative;
-    if (a.kind == Kind::SignallingNan || b.kind == Kind::SignallingNan) return no_number(result);
+    if (a.kind == Kind::SignallingNan || b.kind == Kind::SignallingNan) return invalid_result(result);
     if (a.kind == Kind::QuietNan) return pack(a, result, Origin::Product);
     if (b.kind == Kind::QuietNan) return pack(b, result, Origin::Product);
-    if (a.kind == b.kind && a.kind != Kind::Finite) return no_number(result);
+    if (a.kind == b.kind && a.kind != Kind::Finite) return invalid_result(result);
     if (a.kind == Kind::Zero || b.kind == Kind::Infinity)
         return pack({Kind::Zero, negative, 0, 0}, result, Origin::Product);
     if (b.kind == Kind::Zero && a.kind == Kind::Finite) flags |= zero_divisor;
@@ -262,7 +262,7 @@ uint64_t SoftFloat::divide(Operand x, Operand y, Type result) {
 uint64_t SoftFloat::square_root(Operand x, Type result) {
     const Number a = unpack(x);
     if (a.kind == Kind::Zero || a.kind == Kind::QuietNan) return pack(a, result, Origin::Product);
-    if (a.kind == Kind::SignallingNan || a.negative) return no_number(result);
+    if (a.kind == Kind::SignallingNan || a.negative) return invalid_result(result);
     if (a.kind == Kind::Infinity) return pack(a, result, Origin::Product);
     // Finds the root digit by digit. A shift makes an odd exponent even.
     Digits rest = Digits{a.digits} << (a.exponent & 1 ? 64 : 63);

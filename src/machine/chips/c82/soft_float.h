@@ -66,7 +66,7 @@ private:
     Number unpack(Operand x) const;
     uint64_t pack(const Number& x, Type result, Origin origin);
     uint64_t sum(const Number& x, const Number& y, Type result, bool no_tiny_single);
-    uint64_t no_number(Type result);
+    uint64_t invalid_result(Type result);
     uint64_t round(bool negative, int32_t exponent, Digits digits, Type result, Origin origin);
     uint64_t round_whole(bool negative, int32_t exponent, Digits digits, Type result);
     uint64_t limit(bool negative, Type result);

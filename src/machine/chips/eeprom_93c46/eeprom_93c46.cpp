@@ -27,9 +27,9 @@ void SerialEeprom<size>::set_pins(bool select, bool clock, bool data_in, bool wo
         case Phase::Selected:
             if (data_in && busy_ == 0) enter(Phase::Command);
             break;
-        case Phase::Command: take_command_bit(data_in); break;
-        case Phase::Reading: give_bit(); break;
-        case Phase::Writing: take_data_bit(data_in); break;
+        case Phase::Command: shift_in_command_bit(data_in); break;
+        case Phase::Reading: shift_out_bit(); break;
+        case Phase::Writing: shift_in_data_bit(data_in); break;
         case Phase::Idle:
         case Phase::Done: break;  // until it is selected again
     }
@@ -52,7 +52,7 @@ void SerialEeprom<size>::enter(Phase phase) {
 }
 
 template <size_t size>
-void SerialEeprom<size>::take_command_bit(bool bit) {
+void SerialEeprom<size>::shift_in_command_bit(bool bit) {
     shift_ = static_cast<uint16_t>(shift_ << 1 | bit);
     if (++bits_ < 2 + address_bits()) return;
 
@@ -91,7 +91,7 @@ void SerialEeprom<size>::run_extended_command(unsigned command) {
 
 // A read goes on through the following cells for as long as the chip is selected.
 template <size_t size>
-void SerialEeprom<size>::give_bit() {
+void SerialEeprom<size>::shift_out_bit() {
     if (bits_ == 0) shift_ = static_cast<uint16_t>(load_cell(address_) << (16 - cell_bits()));
     data_out_ = bit(shift_, 15);
     shift_ <<= 1;
@@ -101,7 +101,7 @@ void SerialEeprom<size>::give_bit() {
 }
 
 template <size_t size>
-void SerialEeprom<size>::take_data_bit(bool bit) {
+void SerialEeprom<size>::shift_in_data_bit(bool bit) {
     shift_ = static_cast<uint16_t>(shift_ << 1 | bit);
     if (++bits_ >= cell_bits()) write(writes_all_, shift_);
 }

@@ -59,10 +59,10 @@ private:
     unsigned address_bits() const { return byte_address_bits - (words_ ? 1 : 0); }
     unsigned cell_bits() const { return words_ ? 16 : 8; }
     void enter(Phase phase);
-    void take_command_bit(bool bit);
+    void shift_in_command_bit(bool bit);
     void run_extended_command(unsigned command);
-    void give_bit();
-    void take_data_bit(bool bit);
+    void shift_out_bit();
+    void shift_in_data_bit(bool bit);
     void write(bool all, uint16_t value);  // does nothing while writing is disabled
     uint16_t load_cell(unsigned cell) const;
     void store_cell(unsigned cell, uint16_t value);

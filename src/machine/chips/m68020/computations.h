@@ -36,7 +36,7 @@ void compare_with_bounds(M68020Core& cpu, uint16_t opcode) {
     const bool at_bound = value == lower || value == upper, outside = value - lower > upper - lower;
     cpu.set_ccr((cpu.ccr() & ~(flag_z | flag_c)) | (at_bound ? flag_z : 0) | (outside ? flag_c : 0));
     cpu.spend(8);
-    if (outside && (extension & 0x0800)) trap_behind(cpu, vector_bounds);
+    if (outside && (extension & 0x0800)) trap_after(cpu, vector_bounds);
 }
 template <class T>
 void chk(M68020Core& cpu, uint16_t opcode) {
@@ -45,7 +45,7 @@ void chk(M68020Core& cpu, uint16_t opcode) {
     const auto value = static_cast<Signed>(cpu.regs.d(reg_x(opcode)));
     if (value >= 0 && value <= bound) return;
     cpu.set_ccr((cpu.ccr() & ~flag_n) | (value < 0 ? flag_n : 0));
-    trap_behind(cpu, vector_bounds);
+    trap_after(cpu, vector_bounds);
 }
 
 // --- One operand
@@ -147,7 +147,7 @@ void divide_or_trap(M68020Core& cpu, Wide dividend, T divisor, bool with_sign, u
     const unsigned kept_flags = cpu.ccr() & ~(flag_v | flag_c);
     if (divisor == 0) {
         cpu.set_ccr(kept_flags);
-        trap_behind(cpu, vector_zero_divide);
+        trap_after(cpu, vector_zero_divide);
         return;
     }
     cpu.spend(cycles);

@@ -16,7 +16,7 @@ void refuse(M68020Core& cpu, uint16_t) {
     cpu.exception(vector, cpu.instruction_address());
 }
 // The instruction is done, and the handler returns to the next one.
-inline void trap_behind(M68020Core& cpu, unsigned vector) {
+inline void trap_after(M68020Core& cpu, unsigned vector) {
     cpu.exception(vector, cpu.regs.pc, M68020Core::Frame::WithInstruction);
 }
 
@@ -32,7 +32,7 @@ inline void trap(M68020Core& cpu, uint16_t opcode) {
     cpu.exception(vector_trap + (opcode & 15), cpu.regs.pc);
 }
 inline void trapv(M68020Core& cpu, uint16_t) {
-    if (cpu.ccr() & flag_v) trap_behind(cpu, vector_trapv);
+    if (cpu.ccr() & flag_v) trap_after(cpu, vector_trapv);
 }
 
 // --- Branches
@@ -70,7 +70,7 @@ inline void scc(M68020Core& cpu, uint16_t opcode) {
 template <unsigned operand_words>
 void trapcc(M68020Core& cpu, uint16_t opcode) {
     cpu.regs.pc += 2 * operand_words;
-    if (condition_holds(opcode, cpu.ccr())) trap_behind(cpu, vector_trapv);
+    if (condition_holds(opcode, cpu.ccr())) trap_after(cpu, vector_trapv);
 }
 
 // --- Jumps and calls

@@ -66,17 +66,17 @@ protected:
 
         if (extension & 0x0040) index.clear();
         const std::string shown_base = !(extension & 0x0080) ? base : base == "pc" ? "zpc" : "";
-        const std::string inner = displacement(shown_base, here, displacement_behind(extension >> 4 & 3)) +
+        const std::string inner = displacement(shown_base, here, next_displacement(extension >> 4 & 3)) +
                                   (shown_base.empty() ? "" : "," + shown_base);
         if ((extension & 3) == 0) return "(" + inner + index + ")";
-        const std::string outer = "," + std::to_string(displacement_behind(extension & 3));
+        const std::string outer = "," + std::to_string(next_displacement(extension & 3));
         const bool index_last = extension & 4;
         return index_last ? "([" + inner + "]" + index + outer + ")"
                           : "([" + inner + index + "]" + outer + ")";
     }
 
 private:
-    int32_t displacement_behind(unsigned size) {
+    int32_t next_displacement(unsigned size) {
         if (size < 2) return 0;
         return size == 2 ? static_cast<int16_t>(next_word()) : static_cast<int32_t>(next_long());
     }

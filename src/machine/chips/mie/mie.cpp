@@ -86,7 +86,7 @@ constexpr uint8_t vector(unsigned number) {
 }  // namespace
 
 uint8_t Mie::due_interrupts() const {
-    const unsigned asked = regs_.interrupts_asked | (uart_.interrupt() ? from_uart : 0);
+    const unsigned asked = regs_.interrupts_requested | (uart_.interrupt() ? from_uart : 0);
     return asked & regs_.interrupts_enabled & ~from_board;
 }
 
@@ -97,7 +97,7 @@ bool Mie::interrupt() const {
 
 uint8_t Mie::acknowledge() {
     if (const uint8_t due = due_interrupts()) {
-        regs_.interrupts_asked &= ~(due & -due);
+        regs_.interrupts_requested &= ~(due & -due);
         return vector(static_cast<unsigned>(std::countr_zero(due)));
     }
     if (regs_.interrupts_enabled & from_board && regs_.external_interrupt) {

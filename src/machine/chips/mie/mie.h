@@ -107,7 +107,7 @@ private:
         std::array<uint8_t, 36> storage{};  // at 7000
         std::array<uint8_t, 8> latches{};
         uint8_t inputs = 0xFF;  // a set bit makes the port an input
-        uint8_t interrupts_enabled = 0, interrupts_asked = 0;
+        uint8_t interrupts_enabled = 0, interrupts_requested = 0;
         uint8_t port_50 = 0xFF, jvs_control = 0;
         bool host_request = false;
         uint8_t analog_channel = 0;
@@ -117,7 +117,7 @@ private:
         void visit_state(Visitor& v) {
             v(storage);
             v.gap(28);
-            v(latches, inputs, interrupts_enabled, interrupts_asked, port_50, jvs_control, host_request,
+            v(latches, inputs, interrupts_enabled, interrupts_requested, port_50, jvs_control, host_request,
               analog_channel, external_interrupt);
         }
     };

@@ -39,7 +39,7 @@ uint8_t Mie::io_read(uint16_t address) {
         case Analog: return host_.analog_read(regs_.analog_channel++ & 7);
         case InterruptsEnabled: return regs_.interrupts_enabled;
         case Port50: return regs_.port_50;
-        case InterruptsAsked: return regs_.interrupts_asked;
+        case InterruptsAsked: return regs_.interrupts_requested;
         case JvsStatus: return jvs_status();
         case SerialControl:
         case SerialData:
@@ -73,7 +73,7 @@ void Mie::io_write(uint16_t address, uint8_t value) {
         case Analog: regs_.analog_channel = 0; break;
         case InterruptsEnabled: regs_.interrupts_enabled = value; break;
         case Port50: regs_.port_50 = value; break;
-        case InterruptsAsked: regs_.interrupts_asked = value; break;
+        case InterruptsAsked: regs_.interrupts_requested = value; break;
         case JvsControl: control_jvs(value); break;
         default:
             if (!host_.io_write(port, value)) report(PortWrite + port, 'o', "port", port, value);

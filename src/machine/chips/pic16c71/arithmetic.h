@@ -66,7 +66,7 @@ void compute(Pic16c71& pic, uint16_t word) {
 }
 template <Operation operation>
 void rotate(Pic16c71& pic, uint16_t word) {
-    pic.store_beside_flags(word, operation(pic.regs, pic.read_file(word)));
+    pic.store_keeping_flags(word, operation(pic.regs, pic.read_file(word)));
 }
 template <Operation operation>
 void compute_literal(Pic16c71& pic, uint16_t word) {

@@ -110,7 +110,7 @@ void Pic16c71::store(uint16_t word, uint8_t value) {
         regs.w = value;
 }
 
-void Pic16c71::store_beside_flags(uint16_t word, uint8_t value) {
+void Pic16c71::store_keeping_flags(uint16_t word, uint8_t value) {
     constexpr uint8_t flags = flag_c | flag_dc | flag_z;
     const uint8_t computed = regs.status & flags;
     store(word, value);
@@ -119,7 +119,7 @@ void Pic16c71::store_beside_flags(uint16_t word, uint8_t value) {
 
 void Pic16c71::store_result(uint16_t word, uint8_t value) {
     regs.set_flag(flag_z, value == 0);
-    store_beside_flags(word, value);
+    store_keeping_flags(word, value);
 }
 
 }  // namespace ivra

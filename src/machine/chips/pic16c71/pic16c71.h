@@ -47,8 +47,8 @@ public:
     uint8_t read_file(uint16_t word) const;
     void write_file(uint16_t word, uint8_t value);
     void store(uint16_t word, uint8_t value);  // in the register or in W, as the instruction says
-    void store_beside_flags(uint16_t word, uint8_t value);  // like store(), but never changes C, DC or Z
-    void store_result(uint16_t word, uint8_t value);        // like store_beside_flags(), but sets Z first
+    void store_keeping_flags(uint16_t word, uint8_t value);  // like store(), but never changes C, DC or Z
+    void store_result(uint16_t word, uint8_t value);         // like store_keeping_flags(), but sets Z first
 
     void jump(unsigned address);
     void skip() { jump(regs.pc + 1u); }

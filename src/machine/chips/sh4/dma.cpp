@@ -28,14 +28,14 @@ bool Sh4OnChip::is_dma_register_of_board(uint32_t address) const {
 }
 
 // Ends the program if a transfer writes to the DMA registers of a running channel.
-void Sh4OnChip::check_dma_stands(uint32_t address, unsigned channel) const {
+void Sh4OnChip::check_dma_is_stopped(uint32_t address, unsigned channel) const {
     if (dma_running_[channel])
         core_.fatal("DMAC register written while the channel runs", 0xFF000000 | address);
 }
 
 // TE, AE and NMIF can only be cleared.
 void Sh4OnChip::write_chcr(unsigned channel, uint32_t value) {
-    check_dma_stands(chcr[channel].address, channel);
+    check_dma_is_stopped(chcr[channel].address, channel);
     set(chcr[channel], value & (get(chcr[channel]) | ~chcr_te));
     update_dma_interrupts();
     run_dma(channel);
@@ -43,7 +43,7 @@ void Sh4OnChip::write_chcr(unsigned channel, uint32_t value) {
 
 void Sh4OnChip::write_dmaor(unsigned, uint32_t value) {
     for (unsigned channel = 0; channel < dma_running_.size(); ++channel)
-        check_dma_stands(dmaor.address, channel);
+        check_dma_is_stopped(dmaor.address, channel);
     set(dmaor, value & (get(dmaor) | ~(dmaor_ae | dmaor_nmif)));
     update_dma_interrupts();
     for (unsigned channel = 0; channel < dma_running_.size(); ++channel) run_dma(channel);

@@ -128,10 +128,10 @@ private:
 
     // --- dma.cpp
     bool is_dma_register_of_board(uint32_t address) const;
-    void check_dma_stands(uint32_t address, unsigned channel) const;
+    void check_dma_is_stopped(uint32_t address, unsigned channel) const;
     template <Sh4OnChipRegister<uint32_t> reg>
     void write_dma_setting(unsigned channel, uint32_t value) {
-        check_dma_stands(reg[channel].address, channel);
+        check_dma_is_stopped(reg[channel].address, channel);
         set(reg[channel], value);
     }
     void write_chcr(unsigned channel, uint32_t value);

@@ -49,7 +49,7 @@ uint32_t Sh4Core::run(int32_t cycles) {
         begin_slice(cycles - passed);
         while (budget_ > 0 && ready()) {
             if (time() >= next_look_)
-                look_for_waiting();
+                look_for_idle_loop();
             else
                 run_code();
         }
@@ -131,7 +131,7 @@ void Sh4Core::begin_slice(int32_t cycles) {
     slice_over_ = false;
     attention_ = true;
     if (std::exchange(ran_shared_code_, false)) memory_changed();
-    look_at_known_place();
+    look_at_known_idle_loop();
 }
 
 uint32_t Sh4Core::finish_slice() {

@@ -183,9 +183,9 @@ private:
     // --- idle/
     void look_soon();
     void look_earlier();
-    void look_at_known_place();
-    void look_for_waiting();
-    bool skip_what_waits();
+    void look_at_known_idle_loop();
+    void look_for_idle_loop();
+    bool skip_idle_loop();
     uint32_t begin_round();
     int32_t count_alike(int32_t length);
     void skip_rounds(int32_t length, int32_t rounds);

@@ -89,7 +89,7 @@ struct Instruction {
     uint8_t states;
     Place first = None, second = None;
     uint8_t states_when_not = 0;
-    uint8_t only_behind = 0;  // the only prefix after which the opcode is valid; 0: any
+    uint8_t required_prefix = 0;  // the only prefix after which the opcode is valid; 0: any
 };
 
 constexpr Instruction base_table[] = {
@@ -221,7 +221,7 @@ public:
 
     std::optional<Tlcs90Decoded> run() {
         const Instruction* const row = read_opcode();
-        if (!row || (row->only_behind != 0 && row->only_behind != prefix_)) return {};
+        if (!row || (row->required_prefix != 0 && row->required_prefix != prefix_)) return {};
         Tlcs90Decoded decoded;
         decoded.operation = &row->operations.of(opcode_);
         decoded.first = operand(row->first);

@@ -51,20 +51,20 @@ inline Aligned align(TmsFloat a, TmsFloat b) {
     const int32_t exponent = std::max(a.exponent, b.exponent);
     return {a.significand() >> (exponent - a.exponent), b.significand() >> (exponent - b.exponent), exponent};
 }
-inline bool vanishes_beside(TmsFloat a, TmsFloat b) {
+inline bool is_negligible(TmsFloat a, TmsFloat b) {
     return a.exponent <= b.exponent - 32;
 }
 
 inline TmsFloat addf(uint32_t& status, TmsFloat a, TmsFloat b) {
-    if (b.is_zero() || vanishes_beside(b, a)) return with_flags(status, a);
-    if (a.is_zero() || vanishes_beside(a, b)) return with_flags(status, b);
+    if (b.is_zero() || is_negligible(b, a)) return with_flags(status, a);
+    if (a.is_zero() || is_negligible(a, b)) return with_flags(status, b);
     const Aligned terms = align(a, b);
     return normalized(status, terms.a + terms.b, terms.exponent);
 }
 // If a number below 2^-96 is subtracted from zero, the zero's mantissa counts, as any other number's does.
 inline TmsFloat subf(uint32_t& status, TmsFloat a, TmsFloat b) {
-    if (b.is_zero() || vanishes_beside(b, a)) return with_flags(status, a);
-    if (vanishes_beside(a, b)) return negf(status, b);
+    if (b.is_zero() || is_negligible(b, a)) return with_flags(status, a);
+    if (is_negligible(a, b)) return negf(status, b);
     const Aligned terms = align(a, b);
     return normalized(status, terms.a - terms.b, terms.exponent);
 }

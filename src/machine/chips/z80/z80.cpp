@@ -41,7 +41,7 @@ void Z80Core::accept_nmi() {
     push(regs.pc);
     regs.pc = regs.wz = 0x0066;
     spend(11);
-    spoil_flag_of_ld_a_ir();
+    clear_pv_after_ld_a_ir();
 }
 
 void Z80Core::accept_int() {
@@ -66,7 +66,7 @@ void Z80Core::accept_int() {
             spend(2);
             break;
     }
-    spoil_flag_of_ld_a_ir();
+    clear_pv_after_ld_a_ir();
 }
 
 // --- The trace

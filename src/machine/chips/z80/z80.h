@@ -61,7 +61,7 @@ private:
     void count_fetch() { regs.r = (regs.r & 0x80) | ((regs.r + 1) & 0x7F); }
     void accept_nmi();
     void accept_int();
-    void spoil_flag_of_ld_a_ir() {
+    void clear_pv_after_ld_a_ir() {
         if (regs.after_ld_a_ir) regs.f() &= ~z80::flag_pv;
     }
     void begin_instruction() { regs.previous_q = std::exchange(regs.q, 0); }

@@ -44,7 +44,7 @@ Cabinet::Cabinet(const CabinetSetup& setup)
       board_(mie_rom_, setup.mie_memory, inputs_, setup.port_d),
       drive_board_first_output_(setup.drive_board.first_output),
       wheel_(setup.drive_board.wheel) {
-    board_.mie.skips_idle_rounds = setup.skips_waiting;
+    board_.mie.skips_idle_rounds = setup.skips_idle_loops;
     build_io_board(setup);
     if (drive_board_first_output_ != 0) build_drive_board(setup);
     if (setup.card_reader.is_there) build_card_reader(setup.card_reader);
@@ -60,10 +60,10 @@ void Cabinet::build_io_board(const CabinetSetup& setup) {
         return !setup.imitate_io_board && setup.io_board == name && setup.io_rom.size() == rom_bytes;
     };
     if (runs("837-13551", Io837_13551::rom_bytes)) {
-        io_837_13551_ = std::make_unique<Io837_13551>(setup.io_rom, inputs_, setup.skips_waiting);
+        io_837_13551_ = std::make_unique<Io837_13551>(setup.io_rom, inputs_, setup.skips_idle_loops);
         io_board_ = io_837_13551_.get();
     } else if (runs("837-13741", Io837_13741::rom_bytes)) {
-        io_837_13741_ = std::make_unique<Io837_13741>(setup.io_rom, inputs_, setup.skips_waiting);
+        io_837_13741_ = std::make_unique<Io837_13741>(setup.io_rom, inputs_, setup.skips_idle_loops);
         io_board_ = io_837_13741_.get();
     } else {
         board_.jvs.boards.emplace_back(jvs_model(setup.io_board), inputs_);
@@ -75,7 +75,7 @@ void Cabinet::build_io_board(const CabinetSetup& setup) {
 
 void Cabinet::build_drive_board(const CabinetSetup& setup) {
     if (setup.drive_board.rom.size() == Drive838_13366::rom_bytes)
-        drive_board_ = std::make_unique<Drive838_13366>(setup.drive_board.rom, setup.skips_waiting);
+        drive_board_ = std::make_unique<Drive838_13366>(setup.drive_board.rom, setup.skips_idle_loops);
     std::printf("drive board: %s\n", drive_board_ ? "its program run (drive_rom)" : "its imitation");
 }
 

@@ -65,7 +65,7 @@ struct CabinetSetup {
     DriveBoardSetup drive_board{};
     CardReaderSetup card_reader{};
 
-    bool skips_waiting = true;  // idle loops in the boards' programs
+    bool skips_idle_loops = true;  // idle loops in the boards' programs
 
     std::string mie_trace{};  // the file to write; empty: none
     uint32_t mie_trace_steps = 300'000;
@@ -108,7 +108,7 @@ public:
     std::span<uint8_t, 128> mie_eeprom() { return board_.eeprom.bytes; }
 
     // Whether the times in a loaded state are possible.
-    bool waits_soundly() const { return !io_board_ || io_board_->waits_soundly(); }
+    bool has_possible_times() const { return !io_board_ || io_board_->has_possible_times(); }
     template <class Visitor>
     void visit_state(Visitor& v);  // 43,616 bytes, without the drive board
     // A state has an item for the drive board only if that board ran its own program.

@@ -54,7 +54,7 @@ bool D71054::divides() const {
 }
 
 void D71054::refuse() {
-    if (std::exchange(set_in_vain_, true)) return;
+    if (std::exchange(refusal_logged_, true)) return;
     std::fprintf(stderr, "ERROR: 837-13741: the D71054 set in a way that is not run\n");
 }
 

@@ -18,7 +18,7 @@ public:
 
     template <class Visitor>
     void visit_state(Visitor& v) {  // 24 bytes
-        v(counters_, set_in_vain_, next_pulse_);
+        v(counters_, refusal_logged_, next_pulse_);
     }
 
 private:
@@ -43,7 +43,7 @@ private:
     void refuse();
 
     std::array<Counter, 3> counters_;
-    bool set_in_vain_ = false;  // whether an unsupported setting was logged
+    bool refusal_logged_ = false;  // whether an unsupported setting was logged
     uint64_t next_pulse_ = never;
 };
 

@@ -37,7 +37,7 @@ public:
     void run(uint64_t until);
     virtual uint64_t now() const = 0;
     virtual void set_now(uint64_t time) = 0;  // after loading a state, which does not hold this time
-    bool waits_soundly() const;               // false if something waits impossibly long in a loaded state
+    bool has_possible_times() const;          // false if something waits impossibly long in a loaded state
     virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
 
     // --- The line. Times of what the MIE sends count from the last set_line_time().

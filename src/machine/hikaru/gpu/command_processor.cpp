@@ -111,7 +111,7 @@ uint32_t CommandProcessor::pop_address() {
     return load_le<uint32_t>(stack_cell());
 }
 
-void CommandProcessor::tell_polygon_type(uint32_t address) {
+void CommandProcessor::log_polygon_type(uint32_t address) {
     const uint32_t type = state.polygon_type;
     if (bit(uint32_t{polygon_types_met_}, type)) return;
     polygon_types_met_ |= static_cast<uint8_t>(1 << type);

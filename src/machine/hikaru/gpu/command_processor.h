@@ -36,7 +36,7 @@ public:
     // --- For commands
     void push_address(uint32_t address);
     uint32_t pop_address();
-    void tell_polygon_type(uint32_t address);  // logs an unusual one, the first time it is set
+    void log_polygon_type(uint32_t address);  // logs an unusual one, the first time it is set
     // Ends the program: the game needs something that is not known about the chips.
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
 

@@ -40,7 +40,7 @@ float polygon_alpha(const Command& c) {
 void set_polygon_type(Processor& processor, const Command& c) {
     processor.state.polygon_type = bits(c[0], 9, 3);
     processor.state.polygon_alpha = polygon_alpha(c);
-    processor.tell_polygon_type(c.address);
+    processor.log_polygon_type(c.address);
 }
 
 const char* polygon_type_name(const Command& c) {

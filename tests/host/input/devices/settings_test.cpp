@@ -76,7 +76,7 @@ TEST_F(DeviceSettingsTest, ALightGunBelongsToOnePlayer) {
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun2", "path:A " + gun)));
     take(0, 1);
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", "path:B " + gun), Pair("gun2", "path:A " + gun)));
-    settings_.change({{now().lay_down_gun(1), now().play_with(1, DeviceKind::Keyboard)}});
+    settings_.change({{now().remove_gun(1), now().play_with(1, DeviceKind::Keyboard)}});
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", "path:B " + gun), Pair("device2", "keyboard")));
 }
 

@@ -73,7 +73,7 @@ TEST(Gaelco3dPieces, AreDrawnTogetherWhereTheyAreDrawnAlike) {
     const auto ranges = [&](const PieceShapes& shapes) {
         std::vector<std::array<uint32_t, 4>> all;
         for (const Pieces::Range& range : cut_into_pieces(scene, shapes).ranges)
-            all.push_back({range.first, range.count, range.see_through, range.hides_all});
+            all.push_back({range.first, range.count, range.see_through, range.ignores_depth});
         return all;
     };
     using Ranges = std::vector<std::array<uint32_t, 4>>;

@@ -223,7 +223,7 @@ private:
     // Mostly returns the address of a number that an instruction writes to a register. The program still
     // works with any other number there.
     uint32_t place_to_change() {
-        if (numbers_.empty() || one_in(changes_often_ ? 200 : 20))
+        if (numbers_.empty() || one_in(changes_mostly_numbers_ ? 200 : 20))
             return in_code(pick_of(programs_)) + 4 * below(2);
         return pick_of(numbers_);
     }
@@ -569,9 +569,9 @@ private:
     std::mt19937_64 random_;
     Kind kind_;
     LockstepCase case_;
-    bool changes_often_ = one_in(5);     // true: changes numbers much more often than instructions
-    std::array<Program, 3> programs_{};  // of PP0, PP1 and the MP
-    std::vector<uint32_t> numbers_;      // addresses of numbers in instructions
+    bool changes_mostly_numbers_ = one_in(5);  // true: changes numbers much more often than instructions
+    std::array<Program, 3> programs_{};        // of PP0, PP1 and the MP
+    std::vector<uint32_t> numbers_;            // addresses of numbers in instructions
     std::vector<Later> later_;
 };
 

@@ -101,7 +101,7 @@ TEST(Cabinet, SkippingChangesNothing) {
     for (const char* io_board : {"837-13551", "837-13741"}) {
         const Bytes& rom = io_rom(io_board);
         Machine skipping({.io_board = io_board, .io_rom = rom});
-        Machine plain({.io_board = io_board, .io_rom = rom, .skips_waiting = false});
+        Machine plain({.io_board = io_board, .io_rom = rom, .skips_idle_loops = false});
         std::mt19937 random(1);
         for (int slice = 0; slice < 10'000; ++slice) {
             CabinetInputs inputs;
@@ -153,9 +153,9 @@ TEST(Cabinet, GoesOnFromItsState) {
             Bytes stuck = state;
             std::fill_n(stuck.begin(), 8, 0);
             ASSERT_TRUE(restore_state(other.cabinet, stuck));
-            EXPECT_EQ(other.cabinet.waits_soundly(), imitated);
+            EXPECT_EQ(other.cabinet.has_possible_times(), imitated);
             ASSERT_TRUE(restore_state(other.cabinet, state));
-            EXPECT_TRUE(other.cabinet.waits_soundly());
+            EXPECT_TRUE(other.cabinet.has_possible_times());
             for (Machine* m : {&machine, &other})
                 for (int line = 0; line < 1000; ++line) m->cabinet.run(Machine::line_cycles);
             EXPECT_EQ(machine.shared[0], 0);

@@ -23,7 +23,7 @@ void branch_if(Mp& mp, bool taken, uint32_t to) {
         mp.spend(1);
         if (taken) mp.jump(to);
     } else {
-        if (taken) mp.jump_behind_slot(to);
+        if (taken) mp.jump_after_slot(to);
         mp.begin_slot();
     }
 }

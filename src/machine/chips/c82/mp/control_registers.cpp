@@ -111,7 +111,7 @@ void C82::Mp::return_to(uint32_t address_and_mode) {
     idle_skip_.round().spoil();
     regs.ie = (regs.ie & ~interrupts_on) | (address_and_mode & interrupts_on);
     regs.user = address_and_mode & 2;
-    jump_behind_slot(address_and_mode & ~3u);
+    jump_after_slot(address_and_mode & ~3u);
     begin_slot();
 }
 

@@ -57,7 +57,7 @@ public:
     void set_pair(uint32_t number, uint64_t value);
     void spend(unsigned cycles) { time_ += cycles; }
     void jump(uint32_t target);  // without a delay slot
-    void jump_behind_slot(uint32_t target) { regs.next_pc = target; }
+    void jump_after_slot(uint32_t target) { regs.next_pc = target; }
     void begin_slot() { regs.slot_follows = true; }
 
     void take_exception(unsigned number) { take_exception(number, address_, regs.pc); }
@@ -85,7 +85,7 @@ private:
     // --- mp.cpp
     void step();
     void run_to_jump(uint64_t time);
-    bool must_look() const {  // an exception may come before the next instruction
+    bool may_have_exception() const {  // an exception may come before the next instruction
         const uint32_t due = regs.intpen & regs.ie & ~c82_mp::interrupts_on;
         return regs.fault_pending || message_delay_ != 0 || ((regs.ie & c82_mp::interrupts_on) && due != 0);
     }

@@ -51,7 +51,7 @@ bool C82MpTranslator::run_until(uint64_t time) {
     C82MpRegisters& regs = mp_.regs;
     const uint64_t began = mp_.time_;
     frame_.end = std::min(time, mp_.next_timer_interrupt());
-    if (began >= frame_.end || mp_.must_look()) return false;
+    if (began >= frame_.end || mp_.may_have_exception()) return false;
     const uint8_t* const code = find(Place{regs.pc, regs.next_pc, regs.slot_follows}.key());
     if (!code) return false;
 
@@ -91,8 +91,9 @@ int32_t C82MpTranslator::run_row(C82MpFrame& frame, C82MpFunction function, uint
     function(mp, word, operand);
 
     frame.cycles_left = static_cast<int32_t>(frame.end - mp.time_);
-    const bool goes_on = regs.pc == pc && regs.next_pc == next_pc && !regs.slot_follows && !mp.must_look() &&
-                         mp.next_timer_interrupt() >= frame.end && !mp.translator_->is_stale();
+    const bool goes_on = regs.pc == pc && regs.next_pc == next_pc && !regs.slot_follows &&
+                         !mp.may_have_exception() && mp.next_timer_interrupt() >= frame.end &&
+                         !mp.translator_->is_stale();
     return goes_on ? frame.cycles_left : 0;
 }
 

@@ -89,7 +89,7 @@ public:
     bool store();
     template <bool modifies>
     bool address();
-    bool call_quietly();  // calls a function that only changes the registers
+    bool call_without_exceptions();  // calls a function that only changes the registers
     bool calculate();
     bool calculate_vector();
 

@@ -35,8 +35,8 @@ void C82MpCodeWriter::exclude_exceptions() {
 bool C82MpCodeWriter::calculate() {
     exclude_exceptions();
     const uint32_t operation = bits(word_, 13, 3), types = bits(word_, 5, 6);
-    if (operation == Convert) return convert() || call_quietly();
-    if (operation > Divide || types != 0) return call_quietly();
+    if (operation == Convert) return convert() || call_without_exceptions();
+    if (operation > Divide || types != 0) return call_without_exceptions();
     calculate_singles(operation, operand_, value_of(field_n(word_)), field_d(word_));
     return true;
 }
@@ -80,7 +80,7 @@ bool C82MpCodeWriter::calculate_vector() {
     const bool loads = bit(word_, 10), second = bit(word_, 6), is_wide = bit(word_, 9);
     const uint32_t d = field_d(word_);
     exclude_exceptions();
-    if (!loads && !second) return calculate_alone(false) || call_quietly();
+    if (!loads && !second) return calculate_alone(false) || call_without_exceptions();
 
     const Mem<32> pointer = dword[rbx + static_cast<int64_t>(!loads   ? offsetof(C82MpRegisters, outp)
                                                              : second ? offsetof(C82MpRegisters, in1p)
@@ -91,7 +91,7 @@ bool C82MpCodeWriter::calculate_vector() {
     test(eax, (1u << size) - 1);
     jcc(Cond::NotZero, slow_call());
     lea(place, find_memory(size, !loads));
-    if ((loads && d < (is_wide ? 2 : 1)) || !calculate_alone(true)) return call_quietly();
+    if ((loads && d < (is_wide ? 2 : 1)) || !calculate_alone(true)) return call_without_exceptions();
 
     alu(Alu::Add, pointer, 1u << size);
     if (loads)

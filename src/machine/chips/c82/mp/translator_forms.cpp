@@ -28,7 +28,7 @@ void C82MpCodeWriter::keep(Gp32 value) {
     if (const uint32_t d = field_d(word_); d != 0) mov(reg(d), value);
 }
 
-bool C82MpCodeWriter::call_quietly() {
+bool C82MpCodeWriter::call_without_exceptions() {
     mov(argument1, qword[frame + offsetof(C82MpFrame, mp)]);
     mov(Gp32(argument2), word_);
     mov(Gp32(argument3), operand_);
@@ -92,7 +92,7 @@ bool C82MpCodeWriter::find_one() {
 
 template <Outside outside, ShiftMask kind, bool empty_unmoved>
 bool C82MpCodeWriter::shift() {
-    if (form_of(word_) != Form::Short) return call_quietly();
+    if (form_of(word_) != Form::Short) return call_without_exceptions();
     const auto [amount, mask] = rotation<kind, empty_unmoved>(word_, *operand_.number, word_ >> 5 & 31);
     mov(eax, value_of(field_n(word_)));
     if (amount != 0) rol(eax, amount);
@@ -320,7 +320,7 @@ std::span<const C82MpInlineForm> c82_mp_inline_forms() {
         {c82_mp::add<false, true>, &W::add<false, true>},
         {c82_mp::add<true, false>, &W::add<true, false>},
         {c82_mp::add<true, true>, &W::add<true, true>},
-        {c82_mp::compare, &W::call_quietly},
+        {c82_mp::compare, &W::call_without_exceptions},
         {leftmost_one, &W::find_one<true>},
         {rightmost_one, &W::find_one<false>},
         {c82_mp::shift<zero, end>, &W::shift<zero, end>},

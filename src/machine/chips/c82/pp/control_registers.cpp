@@ -89,8 +89,8 @@ void C82::Pp::write_control(unsigned code, uint32_t value) {
         regs.lr[loop] = value;
         if (code < lrse_code) return;
         // The loop begins at the next instruction to be fetched.
-        regs.ls[loop] = address_behind(regs.pc);
-        if (code < lrs_code) regs.le[loop] = address_behind(regs.pc);
+        regs.ls[loop] = address_after(regs.pc);
+        if (code < lrs_code) regs.le[loop] = address_after(regs.pc);
         regs.lctl = (regs.lctl & ~(15u << 4 * loop)) | (8 | (loop + 1)) << 4 * loop;
         return find_loop_ends();
     }
@@ -105,7 +105,7 @@ void C82::Pp::jump(uint32_t target, uint32_t flags) {
 }
 
 void C82::Pp::call(uint32_t target, uint32_t flags) {
-    regs.iprs = address_behind(regs.pc);
+    regs.iprs = address_after(regs.pc);
     jump(target, flags);
 }
 

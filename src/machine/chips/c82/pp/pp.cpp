@@ -223,13 +223,13 @@ void C82::Pp::find_loop_ends() {
 }
 
 inline C82::Pp::Next C82::Pp::next_of(uint32_t pc) const {
-    return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{pc_behind(pc)};
+    return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{pc_after(pc)};
 }
 
 // What runs next: the start of a loop that ends here and isn't done, or else the following instruction. If
 // several loops end here, the last one is checked first.
 C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
-    Next next{pc_behind(pc), true, regs.lc};
+    Next next{pc_after(pc), true, regs.lc};
     for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
         const uint32_t control = regs.lctl >> 4 * n;
         if (!(control & 8) || ((regs.le[n] ^ pc) & ~7u) != 0) continue;

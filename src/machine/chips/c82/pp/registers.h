@@ -52,11 +52,11 @@ constexpr uint32_t no_loop_ends = 1;  // ignores loops that end at this address
 constexpr uint32_t interrupts_let_in = 2;
 constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_let_in;
 
-constexpr uint32_t address_behind(uint32_t pc) {
+constexpr uint32_t address_after(uint32_t pc) {
     return (pc & ~7u) + 8;
 }
 // The next instruction's address, with the flags of `pc`.
-constexpr uint32_t pc_behind(uint32_t pc) {
+constexpr uint32_t pc_after(uint32_t pc) {
     return (pc & ~4u) + 8;
 }
 

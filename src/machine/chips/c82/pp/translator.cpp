@@ -98,7 +98,7 @@ bool C82PpTranslator::run(uint64_t end) {
         leave(stop.place);
         if (frame_.why == C82PpFrame::Steps) break;
         if (frame_.why == C82PpFrame::HasChanged) renew(stop.place);
-        code = pp_.interrupt_is_due() ? nullptr : code_behind(stop);
+        code = pp_.interrupt_is_due() ? nullptr : code_after(stop);
     } while (code);
     pp_.find_loop_ends();
     straight_on_ = C82PpPlace::no_pc;
@@ -150,7 +150,7 @@ int32_t C82PpTranslator::run_cycle(C82PpFrame* frame, const C82PpStop* at) {
     return static_cast<int32_t>(pp.cycle_.waits);
 }
 
-const uint8_t* C82PpTranslator::code_behind(C82PpStop& stop) {
+const uint8_t* C82PpTranslator::code_after(C82PpStop& stop) {
     if (!stop.jump) {
         if (!stop.code) stop.code = visit(stop.place);
         return stop.code;
@@ -171,9 +171,9 @@ const uint8_t* C82PpTranslator::find() {
     C82PpStop* const last = std::exchange(last_stop_, nullptr);
     const uint32_t pc = pp_.regs.pc;
     const bool jumped = pc != straight_on_;
-    straight_on_ = pc_behind(pc);
+    straight_on_ = pc_after(pc);
     const bool is_disturbed = pp_.sequence_.kind != C82::Pp::Sequence::None || pp_.interrupt_is_due();
-    if (!is_disturbed && last && stands_at(last->place)) return code_behind(*last);
+    if (!is_disturbed && last && stands_at(last->place)) return code_after(*last);
     if (is_disturbed || (jumped && pp_.has_steps())) {
         straight_on_ = C82PpPlace::no_pc;  // the next cycle may have code
         return nullptr;

@@ -99,7 +99,7 @@ private:
     const uint8_t* code_ahead() const;
     const uint8_t* find();
     bool came_before();
-    const uint8_t* code_behind(C82PpStop& stop);
+    const uint8_t* code_after(C82PpStop& stop);
     bool stands_at(const C82PpPlace& place) const;
     C82PpPlace place();
     C82PpLoops loops() const;

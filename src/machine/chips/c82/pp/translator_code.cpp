@@ -135,7 +135,7 @@ C82PpStop* C82PpCodeWriter::write_cycle(C82PpStop& at, Links& links) {
     jcc(Cond::NotEqual, exit_to(at, C82PpFrame::HasChanged));
     C82PpPlace next{place.addressing, &translator_.own(load_be<uint64_t>(program)),
                     place.loops,      place.addressing_pc,
-                    place.pc,         pc_behind(place.pc)};
+                    place.pc,         pc_after(place.pc)};
     if (can_jump(*place.executing)) {
         if (!write_jump(at, next, links)) return nullptr;
     } else if (sets_up_loop(*place.executing)) {

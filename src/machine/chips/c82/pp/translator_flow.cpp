@@ -152,7 +152,7 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
         // the register belongs to no loop, or is only a counter
     } else if (place < ls_code) {
         loops.lctl = (loops.lctl & ~(15u << 4 * n)) | (8 | (n + 1)) << 4 * n;
-        loops.starts[n] = address_behind(at.place.pc);
+        loops.starts[n] = address_after(at.place.pc);
         loops.ends[n] = place < lrs_code ? loops.starts[n] : last(le_code, n);
     } else if (loops.control(n) != 0) {
         (place < le_code ? loops.starts : loops.ends)[n] = value & ~7u;
@@ -173,8 +173,8 @@ uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
 void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
     const unsigned n = loop_of(place);
     if (n > 2) return;
-    mov(in_registers(offsetof(C82PpRegisters, ls) + 4 * n), address_behind(here.pc));
-    if (place < lrs_code) mov(in_registers(offsetof(C82PpRegisters, le) + 4 * n), address_behind(here.pc));
+    mov(in_registers(offsetof(C82PpRegisters, ls) + 4 * n), address_after(here.pc));
+    if (place < lrs_code) mov(in_registers(offsetof(C82PpRegisters, le) + 4 * n), address_after(here.pc));
     const Mem<32> lctl = in_registers(offsetof(C82PpRegisters, lctl));
     and_(lctl, ~(15u << 4 * n));
     or_(lctl, (8 | (n + 1)) << 4 * n);
@@ -221,7 +221,7 @@ bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& l
 void C82PpCodeWriter::take_target(const C82PpPlace& here) {
     const C82PpInstruction& i = *here.executing;
     if (writes(i, [](uint8_t place) { return place == pc_code; }))
-        mov(in_registers(offsetof(C82PpRegisters, iprs)), address_behind(here.pc));
+        mov(in_registers(offsetof(C82PpRegisters, iprs)), address_after(here.pc));
     uint32_t kept = flags_of_pc;
     for (unsigned n = 0; n < i.transfer_count; ++n)
         if (is_jump(i.transfers[n].data)) kept &= ~uint32_t{i.transfers[n].flags_of_jump};
@@ -231,7 +231,7 @@ void C82PpCodeWriter::take_target(const C82PpPlace& here) {
 
 void C82PpCodeWriter::write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links) {
     const C82PpInstruction& i = *here.executing;
-    if (i.destination == pc_code) mov(in_registers(offsetof(C82PpRegisters, iprs)), address_behind(here.pc));
+    if (i.destination == pc_code) mov(in_registers(offsetof(C82PpRegisters, iprs)), address_after(here.pc));
     next.pc = next.addressing->switched((i.number & ~7u) | (here.pc & flags_of_pc));
     go_to(next, links);
 }

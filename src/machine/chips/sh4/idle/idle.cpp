@@ -46,7 +46,7 @@ void Sh4Core::skip_cycles(int32_t cycles) {
 }
 
 // Called when a slice begins.
-void Sh4Core::look_at_known_place() {
+void Sh4Core::look_at_known_idle_loop() {
     if (run_state_ != RunState::Running || onchip.interrupt_due()) return;
     if (is_in_idle_loop()) {
         skip_rounds(idle_loop_.round, (budget_ - 1) / idle_loop_.round);
@@ -57,7 +57,7 @@ void Sh4Core::look_at_known_place() {
 }
 
 // Looks for an idle loop. The longer a program is busy, the rarer these looks become.
-void Sh4Core::look_for_waiting() {
+void Sh4Core::look_for_idle_loop() {
     if (budget_ < worthwhile) {
         next_look_ = slice_end_;
         return;
@@ -65,7 +65,7 @@ void Sh4Core::look_for_waiting() {
     const uint32_t pc = regs.pc;
     const bool whole_slice = budget_ == slice_;
     const bool known = idle_places_.has(pc);  // slices that begin here look for the loop anyway
-    if (skip_what_waits()) {
+    if (skip_idle_loop()) {
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
     } else if (budget_ <= 0 && !whole_slice) {
@@ -80,7 +80,7 @@ void Sh4Core::look_for_waiting() {
 
 // Interprets the program until it has completed a round, and skips rounds that would go the same way. False
 // if the program is busy.
-bool Sh4Core::skip_what_waits() {
+bool Sh4Core::skip_idle_loop() {
     unsigned doubts = 0;
     uint32_t home = begin_round();
     while (doubts < most_doubts && record_until(home)) {

@@ -122,7 +122,7 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     cycles_later_ = static_cast<uint64_t>(length) * static_cast<uint64_t>(rounds);
     next_access_ = 0;
     moved_loads_ = 0;
-    astray_ = false;
+    differs_ = false;
 }
 
 // True if a later round and all rounds before it go the same way. That is certain if every value that differs
@@ -146,7 +146,7 @@ bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
         core.regs.pc = step.pc;
         row.execute(core, step.op);
         moved += std::exchange(moved_loads_, 0);
-        if (astray_ || moved > 1) return false;
+        if (differs_ || moved > 1) return false;
         if (moved == 0) continue;
         // The instruction may only change one register, and only as a whole. DT also sets T, but T follows
         // from that register.
@@ -162,11 +162,11 @@ bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
 uint64_t Sh4IdleRound::load_later(uint32_t address) {
     const Access& load = accesses_[next_access_++];
     uint64_t value = load.value;
-    astray_ |= address != load.address;
+    differs_ |= address != load.address;
     if (load.timer_period != 0) {
         const uint64_t counts =
             (load.time + cycles_later_) / load.timer_period - load.time / load.timer_period;
-        astray_ |= counts > value;  // the timer has underflowed
+        differs_ |= counts > value;  // the timer has underflowed
         value -= counts;
     }
     for (const Access& store : std::span(accesses_).first(next_access_ - 1)) {
@@ -174,7 +174,7 @@ uint64_t Sh4IdleRound::load_later(uint32_t address) {
         if (same_place(store, load))
             value = store.later_value;
         else
-            astray_ |= store.later_value != store.value || value != load.value;
+            differs_ |= store.later_value != store.value || value != load.value;
     }
     moved_loads_ += value != load.value;
     return value;
@@ -182,11 +182,11 @@ uint64_t Sh4IdleRound::load_later(uint32_t address) {
 
 void Sh4IdleRound::store_later(uint32_t address, uint64_t value) {
     Access& store = accesses_[next_access_++];
-    astray_ |= address != store.address;
+    differs_ |= address != store.address;
     store.later_value = value;
     if (value == store.value) return;
     // A load before the store finds the previous round's value.
-    astray_ |= std::ranges::any_of(
+    differs_ |= std::ranges::any_of(
         accesses_, [&](const Access& load) { return load.finds_old && overlap(load, store); });
 }
 

@@ -87,7 +87,7 @@ private:
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
     unsigned moved_loads_ = 0;  // loads whose value is not that of the recorded round
-    bool astray_ = false;       // nothing can be said about the rounds in between
+    bool differs_ = false;      // nothing can be said about the rounds in between
 };
 
 }  // namespace ivra

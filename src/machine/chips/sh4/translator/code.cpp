@@ -100,7 +100,7 @@ void Sh4CodeWriter::skip_to(uint32_t place_in_line) {
 
 void Sh4CodeWriter::write_run(const Sh4Region::Run& run) {
     run_ = std::span(region_.ops).subspan(run.first_op, run.length);
-    const bool has_door = run.from_afar && !std::exchange(falls_into_next_, false);
+    const bool has_door = run.entered_from_outside && !std::exchange(falls_into_next_, false);
     const uint8_t* door = has_door ? write_door() : nullptr;
     if (door) shared_.doors.push_back({run.start, door, here()});
     bind(labels_[runs_.size()]);

@@ -21,7 +21,7 @@ public:
                  const std::function<bool(uint32_t pc)>& is_translated)
         : code_(code), is_translated_(is_translated), places_(code.bytes.size() / 2) {
         starts_.push_back(entry);
-        if (has(entry)) place(entry).from_afar = true;
+        if (has(entry)) place(entry).entered_from_outside = true;
         for (size_t i = 0; i < starts_.size() && found_ < most_instructions; ++i) follow(starts_[i]);
     }
 
@@ -38,7 +38,7 @@ private:
         bool found = false;
         bool starts_run = false;
         bool ends_run = false;
-        bool from_afar = false;
+        bool entered_from_outside = false;
     };
 
     bool has(uint32_t pc) const { return (pc - code_.start) / 2 < places_.size(); }
@@ -80,7 +80,7 @@ private:
         const bool direct = row.form == Sh4Form::Target8 || row.form == Sh4Form::Target12;
         if (calls) {
             starts_.push_back(pc + 4);
-            if (has(pc + 4)) place(pc + 4).from_afar = true;
+            if (has(pc + 4)) place(pc + 4).entered_from_outside = true;
         } else if (direct) {
             starts_.push_back(op.imm);
         }
@@ -95,7 +95,7 @@ private:
                            .first_op = static_cast<uint32_t>(region.ops.size()),
                            .length = 0,
                            .cycles = 0,
-                           .from_afar = places_[i].from_afar};
+                           .entered_from_outside = places_[i].entered_from_outside};
         const auto add_next = [&] { region.ops.push_back(decode(run.start + 2 * run.length++)); };
         do {
             add_next();

@@ -15,9 +15,10 @@ struct Sh4Region {
     struct Run {
         uint32_t start;
         uint32_t first_op;
-        uint32_t length;  // with the delay slot of a branch
-        int32_t cycles;   // without a delay slot that only runs when the branch is taken
-        bool from_afar;   // code outside the region leads here: a call that returns, or the first jump
+        uint32_t length;            // with the delay slot of a branch
+        int32_t cycles;             // without a delay slot that only runs when the branch is taken
+        bool entered_from_outside;  // code outside the region leads here: a call that returns, or the first
+                                    // jump
     };
 
     std::vector<Sh4Op> ops;

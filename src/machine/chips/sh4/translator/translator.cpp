@@ -164,7 +164,7 @@ bool Sh4Translator::translate(uint32_t pc) {
     if (region.runs.empty()) return false;
     Sh4CodeWriter writer(core_, buffer_, shared_, region, static_cast<uint32_t>(regions_.size()));
     if (!writer.write()) {
-        begin_anew();
+        drop_and_restart();
         return false;
     }
     add_region(region, writer);
@@ -173,7 +173,7 @@ bool Sh4Translator::translate(uint32_t pc) {
 }
 
 // Drops all translations when there is no more room.
-void Sh4Translator::begin_anew() {
+void Sh4Translator::drop_and_restart() {
     drop_all();
     ++core_.statistics_.drops;
 }
@@ -224,7 +224,7 @@ bool Sh4Translator::link_last_exit() {
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;
     const uint8_t* door = door_to(at(pc), pc);
     if (!door) {
-        begin_anew();
+        drop_and_restart();
         return false;
     }
     if (last_exit_ == Sh4SharedCode::computed_exit) {

@@ -70,7 +70,7 @@ private:
     static const uint8_t* open_door(Sh4Translator& translator, uint32_t door);
     const uint8_t* after_step(const Sh4RowCall& call, Key next);
 
-    void begin_anew();
+    void drop_and_restart();
 
     void write_shared_code();
     template <class Function>

@@ -54,9 +54,9 @@ JvsIoBoard::Outcome JvsIoBoard::run(std::span<const uint8_t> request, std::vecto
         case Features:
             reply.insert(reply.end(), model.features.begin(), model.features.end());
             return tell(0);
-        case Switches: return finish(has(3) && tell_switches(request[1], request[2], reply), 3);
-        case Coins: return finish(has(2) && tell_coins(request[1], reply), 2);
-        case Analog: return finish(has(2) && tell_analog(request[1], reply), 2);
+        case Switches: return finish(has(3) && append_switches(request[1], request[2], reply), 3);
+        case Coins: return finish(has(2) && append_coins(request[1], reply), 2);
+        case Analog: return finish(has(2) && append_analog(request[1], reply), 2);
         case TakeCoins:
         case GiveCoins: {
             const int sign = command == GiveCoins ? 1 : -1;
@@ -71,7 +71,7 @@ JvsIoBoard::Outcome JvsIoBoard::run(std::span<const uint8_t> request, std::vecto
     }
 }
 
-bool JvsIoBoard::tell_switches(uint8_t players, uint8_t bytes, std::vector<uint8_t>& reply) const {
+bool JvsIoBoard::append_switches(uint8_t players, uint8_t bytes, std::vector<uint8_t>& reply) const {
     if (players > 2 || bytes > 2) return false;
     if (model.asks_for_whole_switches && (players == 0) != (bytes == 0)) return false;
     reply.push_back(inputs_.system & model.system_mask);
@@ -83,13 +83,13 @@ bool JvsIoBoard::tell_switches(uint8_t players, uint8_t bytes, std::vector<uint8
     return true;
 }
 
-bool JvsIoBoard::tell_coins(uint8_t slots, std::vector<uint8_t>& reply) const {
+bool JvsIoBoard::append_coins(uint8_t slots, std::vector<uint8_t>& reply) const {
     if (slots < 1 || slots > coins_.size()) return false;
     for (unsigned slot = 0; slot < slots; ++slot) append_word(reply, coins_[slot]);
     return true;
 }
 
-bool JvsIoBoard::tell_analog(uint8_t channels, std::vector<uint8_t>& reply) const {
+bool JvsIoBoard::append_analog(uint8_t channels, std::vector<uint8_t>& reply) const {
     if (channels < 1 || channels > inputs_.analog.size()) return false;
     for (unsigned channel = 0; channel < channels; ++channel)
         append_word(reply, inputs_.analog[channel] & 0xFF00);

@@ -81,9 +81,9 @@ public:
     uint8_t address = no_address;
 
 private:
-    bool tell_switches(uint8_t players, uint8_t bytes, std::vector<uint8_t>& reply) const;
-    bool tell_coins(uint8_t slots, std::vector<uint8_t>& reply) const;
-    bool tell_analog(uint8_t channels, std::vector<uint8_t>& reply) const;
+    bool append_switches(uint8_t players, uint8_t bytes, std::vector<uint8_t>& reply) const;
+    bool append_coins(uint8_t slots, std::vector<uint8_t>& reply) const;
+    bool append_analog(uint8_t channels, std::vector<uint8_t>& reply) const;
     bool change_coins(uint8_t slot, int amount);
     bool set_outputs(std::span<const uint8_t> values);
 

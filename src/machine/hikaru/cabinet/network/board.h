@@ -26,7 +26,7 @@ class NetBoard837_13404 : private M68000Bus {
 public:
     static constexpr uint32_t clock = 10'000'000;  // Hz
 
-    explicit NetBoard837_13404(bool skips_waiting = true) : skips_waiting_(skips_waiting) { reset(); }
+    explicit NetBoard837_13404(bool skips_idle_loops = true) : skips_waiting_(skips_idle_loops) { reset(); }
 
     NetLink* link = nullptr;
 

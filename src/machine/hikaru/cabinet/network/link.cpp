@@ -18,7 +18,7 @@ NetworkLink::NetworkLink(const NetworkLinkSetup& setup) : sh4_clock_(setup.sh4_c
             settings.next.c_str());
         return;
     }
-    board_ = std::make_unique<NetBoard837_13404>(setup.skips_waiting);
+    board_ = std::make_unique<NetBoard837_13404>(setup.skips_idle_loops);
     if (settings.board == NetBoardMode::Ring) {
         join_ring(setup, *next);
         return;

@@ -35,7 +35,7 @@ struct NetworkLinkSetup {
     uint32_t cabinets = 0;  // in the whole ring
     NetLinkSettings settings = {};
     uint32_t sh4_clock = 200'000'000;  // Hz
-    bool skips_waiting = true;
+    bool skips_idle_loops = true;
 };
 
 class NetworkLink {
