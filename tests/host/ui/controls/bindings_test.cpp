@@ -53,7 +53,6 @@ const VirtualDevice::Kind pedals_alone = {.name = "Pedals",
                                           .vendor = 0x1234,
                                           .product = 0x5678};
 
-// Made by hand, since SDL reports the guide button's release with a delay.
 SDL_Event pad_event(SDL_JoystickID pad, SDL_GamepadButton button, bool down) {
     SDL_Event event{};
     event.type = down ? SDL_EVENT_GAMEPAD_BUTTON_DOWN : SDL_EVENT_GAMEPAD_BUTTON_UP;
@@ -193,11 +192,7 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
     start_capture({fire, gear_2});
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, true); });
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, false); });
-    SDL_Event let_go{};  // SDL itself would report it a quarter of a second later
-    let_go.type = SDL_EVENT_GAMEPAD_BUTTON_UP;
-    let_go.gbutton.which = pad.id();
-    let_go.gbutton.button = SDL_GAMEPAD_BUTTON_GUIDE;
-    take(let_go);
+    change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_GUIDE, false); });
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_EAST, true); });
     EXPECT_EQ(bound(gear_2), "pad:b");
 }
