@@ -33,7 +33,8 @@ std::string written_path(std::string_view path);
 // The variable's path ("none": no file), else the given path, else the name in the settings folder.
 std::string env_path(const char* variable, const std::string& given, std::string_view name);
 
-// The path of a file or folder with the player's kept memories, states or cards.
+// The path of a file or folder in the "saves" folder, where the boards' memories, save states and players'
+// cards are kept.
 std::string saves_path(std::string_view name, const std::string& saves_setting);
 
 }  // namespace ivra

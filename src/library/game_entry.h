@@ -63,7 +63,8 @@ std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault);
 // Why the inputs of the game's board cannot take a control. Empty if they can.
 std::string board_fault(const GameControl& control, std::string_view mach);
 
-// A line for each control with the switch or the channel of an earlier one: the two move together.
+// A line for each control that has the same switch or analog channel as an earlier control: the two would
+// move together.
 std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls);
 
 // What a switch can be called.

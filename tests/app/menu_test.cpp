@@ -75,7 +75,7 @@ TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
         "Up Up Up Up Left ";
     // All of Display, whatever it has: Return takes the next value, or opens a list and chooses there.
     for (int visit = 0; visit < 6; ++visit) keys += "Up Return Up Return Up Return Escape ";
-    // Without Vulkan: its driver is only asked for its cards, and leaves some memory behind.
+    // Without Vulkan, which the menu would only ask for the graphics cards: its driver leaks some memory.
     Program changed(there, "-r lantern -n 20",
                     "VK_ICD_FILENAMES=none IVRA_DUMPS=1 IVRA_MENU_TEST=2 IVRA_MENU_KEYS='" + keys + "'");
     EXPECT_EQ(changed.end(), 0) << changed.said();

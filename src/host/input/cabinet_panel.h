@@ -39,7 +39,7 @@ private:
         bool was_pressed = false;     // a coin counts once, when its key is pressed
         uint16_t key_value = 0;       // where the control's keys have moved it
         std::vector<Source> sources;  // the keys, then each analog binding
-        size_t driver = 0;            // the source that it follows
+        size_t driver = 0;            // index of the source that the control follows
         Lever lever;
     };
     struct Pointer {

@@ -25,8 +25,8 @@ bool is_hat(Part part) {
     return part >= Part::HatUp && part <= Part::HatLeft;
 }
 
-// A binding may name a model of joystick. If two of that model are plugged in, it means the one that is not
-// the player's own.
+// A binding may name a model of joystick. If two of that model are plugged in, the binding means the one that
+// is not the player's own.
 const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& binding) {
     if (binding.joystick.empty()) return devices.joystick;
     const JoystickState* found = nullptr;

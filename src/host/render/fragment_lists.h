@@ -47,7 +47,7 @@ public:
     std::vector<Area> bands_of(const Area& area) const;
     // Gathers the fragments that `draw` draws, in a pass of the picture's size.
     void gather(HostTexture picture, const std::function<void()>& draw);
-    // Asks how many fragments there were, including those without room. Returns an id for
+    // Asks how many fragments there were, including those for which there was no room. Returns an id for
     // Drawing::readback_result().
     uint32_t request_count();
     void blend(HostTexture picture, const Area& area);

@@ -47,8 +47,8 @@ void centre(SDL_Window* window, const WindowSize& size) {
                           free->y + (free->h - static_cast<int>(size.height)) / 2);
 }
 
-// True if the window manager will fill the display with the window, perhaps a little later: Ivra must not do
-// that, too.
+// True if the window manager itself makes the window fill the display, perhaps a little later. Ivra must then
+// not resize the window.
 bool is_filled_by_manager(SDL_Window* window) {
     const SDL_PropertiesID properties = SDL_GetWindowProperties(window);
     return window_manager_fills_displays(

@@ -17,8 +17,8 @@ class FileDialog {
 public:
     FileDialog();
 
-    // Both do nothing while a dialog is open. It begins in `start` if that folder exists. `setting`: the one
-    // in the section "paths" that the folder is for.
+    // Both functions do nothing while a dialog is open. A new dialog begins in `start` if that folder exists.
+    // `setting`: the one in the section "paths" that the folder is for.
     void ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start);
     void ask_for_game(SDL_Window* window, const std::string& start);
     bool is_open() const;  // also true until the answer is taken

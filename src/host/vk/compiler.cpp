@@ -37,7 +37,7 @@ constexpr const char* loose_uniforms = "loose uniforms";
 constexpr uint32_t no_location = 0xFFF;
 constexpr uint32_t most_inputs = 16, most_outputs = 4;  // on every card
 
-// Since glslang 15, this needs none of its internal headers.
+// Before version 15 of glslang, these functions need its internal headers.
 #if GLSLANG_VERSION_MAJOR < 15
 uint32_t location_of(const glslang::TObjectReflection& variable) {
     return variable.getType()->getQualifier().layoutLocation;

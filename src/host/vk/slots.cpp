@@ -129,8 +129,9 @@ void VkDrawing::bind_slots(const Program& program) {
     bind_corners(program);
 }
 
-// A slot that the shaders do not read keeps the contents of an earlier draw, or those that the pass began
-// with: what is bound there may be deleted by now, shorter than its offset, or drawn into.
+// Binds only the slots that the shaders read. What the caller bound to another slot may be deleted by now,
+// shorter than its offset, or drawn into. So that slot keeps what it had in an earlier draw, or at the start
+// of the pass.
 void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
     const auto put = [&](uint32_t slot, const BlockRange& block, uint32_t offset) {

@@ -1,4 +1,4 @@
-// What sets the four kinds of the board apart, and how all of them divide time.
+// What sets the four kinds of this board apart, and how all of them divide time.
 #pragma once
 
 #include <cstdint>

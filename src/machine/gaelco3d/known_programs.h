@@ -20,7 +20,7 @@ struct MainLoop {
     uint32_t address;   // of the loop's first instruction
     Test test;          // how to see that the program goes on waiting
     uint32_t flag = 0;  // the variable that the test looks at
-    uint32_t job = 0;   // a second such variable
+    uint32_t job = 0;   // a second variable, for Test::Bit and Test::Word
 
     bool waits(const Ram& ram) const;
     bool operator==(const MainLoop&) const = default;

@@ -114,7 +114,7 @@ private:
 
     // The current time on another clock.
     uint64_t now(uint32_t clock) const { return on_clock(time(), kind_.main_clock, clock); }
-    // Calls the function with the processor that this kind of the board has.
+    // Calls the function with this board's processor, a 68000 or a 68020.
     template <class Function>
     decltype(auto) with_core(Function function) {
         return kind_.has_68000 ? function(m68000_) : function(m68020_);

@@ -48,7 +48,7 @@ public:
         uint16_t length;
 
         unsigned groups() const { return length / (4U * step); }  // of four samples, one for each channel
-        bool is_in_time(uint64_t now) const;  // false: it would send without end, or not for ages
+        bool is_in_time(uint64_t now) const;  // false: the port would send without end, or far too late
     };
 
     static constexpr uint32_t sample_rate = 20'833;  // pairs a second, as all programs set it

@@ -13,7 +13,7 @@ using namespace gaelco3d;
 namespace {
 
 struct Timing {
-    static constexpr uint64_t most_slices = uint64_t{1} << 40;  // years
+    static constexpr uint64_t most_slices = uint64_t{1} << 40;  // takes years to reach
 
     uint64_t& slices;
     SoundBoard& sound;

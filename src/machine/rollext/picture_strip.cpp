@@ -51,8 +51,8 @@ bool are_near(Pair u, Pair v) {
     return both((_mm_andnot_pd(sign, u) < far) & (_mm_andnot_pd(sign, v) < far));
 }
 
-// Takes off multiples of the sheet's size. Says which pixels have a texel: those whose u and v are both
-// numbers.
+// Subtracts multiples of the sheet's size from u and v, so that they fit into integers. Returns which pixels
+// have a texel: those whose u and v are finite.
 [[gnu::noinline]] Answers bring_near(Pair& u, Pair& v) {
     Answers exist{};
     for (int i = 0; i < 2; ++i) {

@@ -149,7 +149,7 @@ static void show_road(uint16_t starts, uint16_t own_seat) {
     draw_signs(starts, own_seat, linked);
 }
 
-// A button that has just been pressed.
+// True if the button has just been pressed.
 static bool is_new(bool pressed, bool* before) {
     const bool was_pressed = *before;
     *before = pressed;

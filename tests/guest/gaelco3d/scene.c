@@ -76,7 +76,7 @@ static Vector on_road(int16_t ahead, int16_t from_middle) {
 }
 
 static void draw_backdrop(void) {
-    // Everything else is closer.
+    // The backdrop is farther away than everything else.
     enum { Half = 16000, Height = 8200 };
     flat_view(BackdropDistance);
     piece(SkyColours | InFront, Sky, (Vector){-Half, Height, 0}, (Vector){2 * Half, 0, 0},

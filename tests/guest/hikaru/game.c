@@ -32,7 +32,7 @@ static void add(Game* game, Kind kind, float way, float offset) {
 // each stage.
 static void plan(Game* game) {
     while (game->planned_to < game->scene.way + Sight) {
-        // A row begins where the boat can be after the previous row.
+        // A row begins where the boat can get to from the end of the previous row.
         const float from = clamp(game->row_ended + any_of(-4, 4), -5, 5), to = any_of(-5, 5),
                     bend = any_of(-2, 2);
         game->row_ended = to;
@@ -67,7 +67,7 @@ static void meet(Game* game, Thing* thing, bool heard) {
         case FloatingLantern:
         case FloatingGoldLantern:
             game->score += (uint32_t)((thing->kind == FloatingGoldLantern ? 50 : 10) * worth_of(game));
-            // Golden lanterns have wax to spare.
+            // A golden lantern's wax lengthens the boat's candle.
             if (thing->kind == FloatingGoldLantern)
                 game->candle = smaller_float(game->candle + 2, FullCandle);
             say(heard, CatchEffect, game->chain++ % 12);
@@ -94,7 +94,7 @@ static void meet(Game* game, Thing* thing, bool heard) {
     }
 }
 
-// Whatever was passed is forgotten. Caught lanterns fly on before the boat.
+// Forgets whatever the boat has passed. Caught lanterns fly on ahead of the boat.
 static void move_things(Game* game) {
     for (int i = 0; i < MostThings; ++i) {
         Thing* const thing = &game->things[i];

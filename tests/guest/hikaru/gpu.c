@@ -140,7 +140,7 @@ void use_view(const View* view) {
     word(halves(view->ambient[1], view->ambient[2]));
     word(KeepView | (uint32_t)view->group << 16);
     word(UseView | (uint32_t)view->group << 16);
-    // Every surface takes all of the light that comes from everywhere.
+    // Every surface reflects all of the ambient light.
     word(SetAmbient | 255 << 16);
     word(halves(255, 255));
 }

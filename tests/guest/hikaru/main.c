@@ -39,7 +39,7 @@ static uint32_t pictures;
 // Shows the picture that was drawn, waits for the next one, and reads the controls for it.
 static void go_on(void) {
     show_list();
-    // Even if drawing took long: two lists that begin in one picture would be drawn as one.
+    // Waits even if drawing took long: two lists that begin in one picture would be drawn as one.
     sleep_until(PictureEnds, count_of(PictureEnds) + 1);
     pictures = count_of(PictureEnds);
     const Controls before = controls;

@@ -9,7 +9,7 @@ typedef struct {
     char name[NameLength + 1];
 } Record;
 
-void load_records(void);  // loads a new board's records if the RAM holds none
+void load_records(void);  // from the backup RAM or, if it holds none, those of a new cabinet
 const Record* record(int place);
 int place_for(uint32_t score);  // `Records`: the score is not one of the best
 void keep_record(int place, const Record* made);

@@ -65,7 +65,8 @@ TEST_F(MenuKitTest, PointerOverATextIsTheGamesAsBefore) {
     EXPECT_EQ(SDL_GetCursor(), SDL_GetDefaultCursor());
 }
 
-// In full screen the pointer is always over something, but not over what keys and pads choose.
+// In full screen the pointer is always over some item. That item must not light up while keys or a pad are
+// used.
 TEST_F(MenuKitTest, PointerRestsUntilTheMouseIsUsedAgain) {
     int32_t index = 0, volume = 50;
     bool is_pointed_at = false;

@@ -29,7 +29,8 @@ struct LinkedPort {
         return status.previous_connected && status.next_connected;
     }
 
-    // The port has all words when the last one, a mark that it passes on, is back at the other cabinet.
+    // Sends the words, then a mark. Once the port has passed the mark on to the other cabinet, it has all
+    // words.
     void send(std::initializer_list<uint16_t> words) {
         for (const uint16_t word : words) other->send_word(word);
         other->send_word(mark);
@@ -141,7 +142,7 @@ TEST(Gaelco3dLink, PassesOnWhatOthersSend) {
     EXPECT_EQ(linked.next_word(), word) << "neither its own nor a frame's";
 }
 
-// The word's sender was restarted with another number, and the other cabinet passes on everything, too.
+// The word's sender was restarted with another number, so both cabinets pass the word on again and again.
 TEST(Gaelco3dLink, AWordThatNobodyTakesOffTheRingEnds) {
     LinkedPort linked;
     const uint16_t lost = 3 << 12 | byte_word | line_word;

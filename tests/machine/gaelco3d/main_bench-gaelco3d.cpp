@@ -1,10 +1,10 @@
-// Measures how many times faster than on the real board the test game runs on this computer, without a
-// screen, and where the main thread's time goes:
+// Prints the test game's speed on this computer without a screen, as a multiple of the real board's, and
+// where the main thread's time goes:
 //
 //     bench-gaelco3d [FRAMES [GAME [SCALE]]]
 //
-// "picture" is what is left to do when a frame ends; the board's own picture is drawn by other threads until
-// then. With a SCALE of 2 or more, the graphics card would draw it.
+// "picture" is the time that the picture still takes after a frame's end; other threads draw most of it
+// before. With a SCALE of 2 or more nothing is drawn, since that would be the graphics card's work.
 #include <cstdlib>
 
 #include "machine/bench.h"

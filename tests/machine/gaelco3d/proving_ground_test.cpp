@@ -1,5 +1,5 @@
-// Plays our own game on each kind of the board. The game's test page notes what it saw of the controls, and
-// saves that when the player leaves the page.
+// Plays our own game on each kind of Gaelco 3D board. The game's test page notes what it saw of the controls,
+// and saves that when the player leaves the page.
 #include <gtest/gtest.h>
 
 #include <algorithm>

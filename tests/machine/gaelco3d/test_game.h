@@ -1,4 +1,4 @@
-// Our own game for this board, as tests/guest/gaelco3d builds it. It has a name for each kind of the board:
+// Our own game for this board, as tests/guest/gaelco3d builds it. It has a name for each kind of this board:
 // proving, provball, provfast and provsurf.
 #pragma once
 

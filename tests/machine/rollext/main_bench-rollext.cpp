@@ -2,13 +2,13 @@
 //
 //     bench-rollext [FRAMES [SCALE]]
 //
-// It first prints how many times faster than on the real board four programs run, with and without the
+// It first prints the speed of four programs as a multiple of the real board's, with and without the
 // TMS320C82's shortcuts: the test game after its start, a program that keeps all processors busy, one in
 // which all of them wait, and one whose parallel processors change their own code all the time.
 //
 // Then come the cost of single instructions, and where the main thread's time goes in the test game: "chip"
-// is all of the TMS320C82, "picture" what is left to do when a frame ends. With a SCALE of 2 or more, the
-// graphics card would draw the picture.
+// is all of the TMS320C82, "picture" the time that the picture still takes after a frame's end. With a SCALE
+// of 2 or more nothing is drawn, since that would be the graphics card's work.
 #include <cstdio>
 #include <cstdlib>
 #include <string>

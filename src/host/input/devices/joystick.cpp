@@ -115,7 +115,8 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    return is_moved ? -0x8000 : found;  // the binding of a half-pressed pedal says which way it goes
+    // A half-pressed pedal: with a rest of -0x8000, its binding decides whether the pedal is inverted.
+    return is_moved ? -0x8000 : found;
 }
 
 Joystick::Start Joystick::start_at(int16_t place) {

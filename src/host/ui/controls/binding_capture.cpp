@@ -287,8 +287,8 @@ bool BindingCapture::wants_whole_axis() {
     return control().kind == ControlKind::Analog && asked_->list == MainList;
 }
 
-// When the player turns a wheel to one side and back to the other, the way back is not a new answer. But two
-// pedals may share an axis.
+// When the player turns a wheel to one side and back to the other, the way back is not a new answer. For a
+// pedal it is one, since two pedals may share an axis.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
     if (wants_whole_axis() && !control().is_pedal()) taken_pushes_.insert(push.other_way());
@@ -422,8 +422,8 @@ void BindingCapture::keep_joystick(const Binding& binding) {
     const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
     const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
     if (is_chosen || own == joysticks.end()) return;
-    // A joystick of another model is found by its GUID. In a driving game, the player may yet plug in a
-    // wheel.
+    // A binding names a joystick of another model by its GUID, so nothing has to be kept. In a driving game
+    // only a wheel is kept, since the player may still plug one in.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
     if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
     choices_.change(

@@ -67,7 +67,8 @@ bool EditedPlayers::have_changed() {
 }
 
 Aims EditedPlayers::aims_now() {
-    if (width_ <= 0) return {};  // a mouse that is used as a gun would stay in the corner
+    // Without the window's size, a mouse that is used as a gun would be moved to the corner.
+    if (width_ <= 0) return {};
     const PictureGeometry::Area window = {0, 0, width_, height_};
     return controls_.pointers().aims_at_rest(
         {.window_width = width_, .window_height = height_, .picture = window, .display = window});

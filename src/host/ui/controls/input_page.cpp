@@ -235,7 +235,7 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
             is_pressed |= test_.values()[i].is_on;
             if (is_marked) state.highlight = name;
         };
-        // The panel has no such buttons for player 2.
+        // The panel shows coin and service buttons only for player 1.
         if (control.role == ControlRole::Coin1)
             look(state.coin, "coin");
         else if (control.role == ControlRole::Service && control.player == 0)

@@ -10,7 +10,8 @@
 
 namespace ivra {
 
-// The player's speakers. With two channels only the first pair plays, with four only the others.
+// The player's speakers. With two channels, only the first two of these play; with four channels, only the
+// last four.
 enum Speaker : uint32_t {
     LeftSpeaker = 1,
     RightSpeaker = 2,

@@ -318,7 +318,7 @@ private:
     uint8_t prefix_ = 0;
     uint8_t opcode_ = 0;
     Tlcs90Operand memory_;
-    uint8_t states_of_memory_ = 0;  // more than for (BC)
+    uint8_t states_of_memory_ = 0;  // what this kind of address adds to the states of (BC)
     bool exists_ = true;            // true if every operand so far exists
 };
 

@@ -11,7 +11,7 @@ namespace {
 
 struct PolygonFormat {
     size_t colour_words;
-    size_t texture;  // which of them
+    size_t texture;  // which of these words is the texture
 };
 constexpr PolygonFormat format_of(ModelLayout layout) {
     switch (layout) {

@@ -16,7 +16,7 @@ __sfr __at(0x90) line_control;
 
 void main(void);
 
-// Lies first, where the ROM jumps to.
+// Must be the first function, because the ROM jumps to the program's first byte.
 void start(void) __naked {
     __asm__("ld sp,#0xF000\n jp _main");
 }

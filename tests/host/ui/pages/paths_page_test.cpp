@@ -1,4 +1,4 @@
-// SDL keeps the first dialog that it finds, so no other test of this program may ask for a folder.
+// SDL looks for the system's dialog only once, so no other test of this program may ask for a folder.
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 

@@ -99,7 +99,7 @@ TEST(Tms32031Repetition, ABlock) {
     EXPECT_EQ(machine.r(reg_st) & status_repeat, 0u);
 }
 
-// A thousand times two billion rounds without an instruction.
+// The program repeats an empty block two billion times, and does so a thousand times.
 TEST(Tms32031Repetition, AnEmptyBlockTakesNoTime) {
     Tms32031Machine machine{0x081B0001,   // ldi r1,rc
                             0x64400001,   // rptb 0x400001

@@ -348,7 +348,7 @@ DevicePicture touch_pads_pad(int kind) {
 }  // namespace
 
 const DevicePicture& pad_picture(int kind) {
-    // In the order of PadFamily. Pads of one family may have other letters on their buttons.
+    // In the order of PadFamily. Pads of one family may differ in the letters on their buttons.
     constexpr DevicePicture (*sketches[])(int) = {generic_pad,       xbox_360_pad,      xbox_one_pad,
                                                   playstation_3_pad, playstation_4_pad, playstation_5_pad,
                                                   switch_pro_pad,    touch_pads_pad};

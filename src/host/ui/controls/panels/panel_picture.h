@@ -1,5 +1,5 @@
 // The panel of a game's cabinet, with the buttons for coins, service and test below. What the player presses
-// lights up, and wheels, sticks and levers move along.
+// lights up, and the drawn wheels, sticks and levers move with the player's.
 //
 //     const PanelState state = {.values = values, .coin = ..., .highlight = "gas_pedal"};
 //     if (const auto cabinet = draw_panel_picture(widgets, room, game, state))

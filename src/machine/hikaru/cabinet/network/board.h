@@ -30,7 +30,7 @@ public:
 
     NetLink* link = nullptr;
 
-    // How many cycles a frame with so many bytes takes on the wire.
+    // How many cycles a frame with this many bytes takes on the wire.
     static constexpr uint64_t wire_time(uint64_t bytes) { return 8 * bytes + 16; }
 
     // --- board.cpp

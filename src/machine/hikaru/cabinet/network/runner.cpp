@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 // Pauses between two runs of the board: while its program exchanges data with the SH-4s, and otherwise.
 constexpr auto busy_wait = 100us, quiet_wait = 250us;
 
-// A board that is behind, because Ivra was stopped, catches up in steps of so many cycles.
+// A board that is behind, because Ivra was stopped, catches up in steps of this many cycles.
 constexpr uint64_t longest_step = 1000;
 
 }  // namespace

@@ -26,7 +26,7 @@ inline NetSteps operator+(NetSteps first, const NetSteps& second) {
     return first;
 }
 
-// Sends so many bytes from an address of the bank.
+// Sends `length` bytes from an address of the bank.
 inline NetSteps net_send(uint16_t address, uint16_t length) {
     using enum NetStep::Kind;
     const auto low = static_cast<uint16_t>(length & 0xFF), high = static_cast<uint16_t>(length >> 8);
