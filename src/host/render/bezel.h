@@ -24,8 +24,8 @@ std::optional<BezelPicture> load_bezel(const std::string& file, uint32_t largest
 // The transparent area around the picture's middle.
 std::optional<BezelHole> find_hole(const Image& image);
 
-// The hole in a description: a JSON object with the picture's size when it was measured, `width` and
-// `height`, and the margins around the hole, `left`, `top`, `right` and `bottom`.
+// Reads the hole from a description: a JSON object with the margins around the hole, `left`, `top`, `right`
+// and `bottom`, and the size of the picture in which they were measured, `width` and `height`.
 std::optional<BezelHole> described_hole(std::string_view description, const Image& image);
 
 }  // namespace ivra

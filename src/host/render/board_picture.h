@@ -38,7 +38,7 @@ public:
     virtual void take(std::shared_ptr<const BoardScene> scene) = 0;
     // About the scene just taken, for developers.
     virtual std::string note() const { return {}; }   // for the window's title
-    virtual bool is_traced() const { return false; }  // true: drawn before the next frame is emulated
+    virtual bool is_traced() const { return false; }  // true: emulation waits until the scene is drawn
 
     // Call all other functions on the drawing thread, always with the same Drawing.
     // Progress returns false if the player has closed the window: the rest need not be prepared.

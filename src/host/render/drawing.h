@@ -143,12 +143,12 @@ struct Pipeline {
     HostProgram program = HostProgram::None;
     const VertexLayout* vertices = nullptr;  // null: the shader computes them from VERTEX_NUMBER
     bool strip = false;                      // a triangle strip, not separate triangles
-    Blending blending = {};                  // in the first picture; the second one's colours are replaced
+    Blending blending = {};                  // in Pass::colour; colours in second_colour are replaced
     DepthTest depth_test = DepthTest::Off;
     bool depth_write = false;
     bool cull_back = false;
     bool front_clockwise = false;
-    bool write_colour = true;  // into the first picture; the second is always written
+    bool write_colour = true;  // into Pass::colour; second_colour is always written
     bool write_alpha = true;
 
     bool operator==(const Pipeline&) const = default;
@@ -246,7 +246,7 @@ public:
     virtual void end_pass() = 0;
     virtual void set_viewport(const Area& area) = 0;  // at first, all of the pass's picture
     virtual void set_scissor(const std::optional<Area>& area) = 0;
-    virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // in the first picture
+    virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // in Pass::colour
 
     // With HostSampler::None, the shader gets the nearest texel, clamped to the edge.
     virtual void bind_texture(uint32_t slot, HostTexture texture, HostSampler sampler) = 0;

@@ -40,7 +40,7 @@ void FragmentLists::set_size(uint32_t width, uint32_t height) {
 void FragmentLists::size_fragment_lists(uint32_t fragments, uint32_t most) {
     capacity_ = std::min(most, drawing_.max_storage_bytes() / node_bytes_);
     room_ = {std::min(fragments, capacity_), 1};
-    nodes_.reset();  // first, as the card may have no room for both
+    nodes_.reset();  // frees the old buffer first: the card may have no room for two
     nodes_ = Owned(drawing_, drawing_.make_buffer(BufferUse::Storage, size_t{room_.fragments} * node_bytes_));
 }
 
@@ -52,7 +52,8 @@ bool FragmentLists::grow_fragment_lists(uint32_t wanted) {
         size_fragment_lists(next, capacity_);
         if (wanted <= next) return true;
     }
-    // Fragments are never spread evenly, so this may take several calls.
+    // These bands would be enough if fragments were spread evenly over the picture. They never are, so it may
+    // take several calls until the fragments of each band fit.
     const uint64_t bands = room_.bands * (uint64_t{wanted} / room_.fragments + 1);
     if (room_.bands < most_bands_) {
         room_.bands = static_cast<uint32_t>(std::min<uint64_t>(bands, most_bands_));

@@ -14,7 +14,7 @@ public:
     // anything.
     bool set_size(uint32_t width, uint32_t height) {
         if (texture_ != HostTexture::None && width == width_ && height == height_) return false;
-        texture_.reset();  // first, as the card may have no room for both
+        texture_.reset();  // frees the old texture first: the card may have no room for two
         texture_ = Owned(drawing_, drawing_.make_picture(format_, width, height));
         width_ = width;
         height_ = height;

@@ -61,7 +61,7 @@ bool FilterPasses::make_pass(size_t number) {
 
     const bool is_last = number + 1 == passes_.size();
     for (const auto& [name, picture] : pictures_before(number)) {
-        // The input is always bound to slot 0, where samplers with unknown names find it, too.
+        // The pass's input is always bound, to slot 0: samplers with unknown names read that slot.
         const std::string texture = name + "Texture";
         if (!name.empty() && !drawing_.has_uniform(pass.program, texture)) continue;
         const size_t place = pass.readings.size();
@@ -111,7 +111,7 @@ bool FilterPasses::fit(uint32_t base_width, const WindowSize& viewport) {
         const FilterPictureSize& size = (*sizes)[i];
         if (size.texture_width != picture.size.texture_width ||
             size.texture_height != picture.size.texture_height) {
-            picture.texture.reset();  // first, as the card may have no room for both
+            picture.texture.reset();  // frees the old texture first: the card may have no room for two
             const bool floats = i > 0 && preset_.passes[i - 1].float_framebuffer;
             const TexelFormat format = floats ? TexelFormat::Rgba32F : TexelFormat::Rgba8;
             picture.texture = Owned(

@@ -18,8 +18,8 @@ float scaled(const FilterScale& scale, float source, uint32_t viewport) {
     return 0;
 }
 
-// The side of a texture that holds this many pixels. Empty for less than one pixel, and if the card has no
-// texture that large.
+// The width or height, a power of two, of a texture for a picture that is `pixels` wide or high. Empty for
+// less than one pixel, and if the card has no texture that large.
 std::optional<uint32_t> texture_side(float pixels, uint32_t largest) {
     if (!(pixels >= 1 && pixels <= static_cast<float>(largest))) return {};
     const uint32_t side = std::bit_ceil(static_cast<uint32_t>(pixels));

@@ -98,8 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Blackens the sides that a wider picture adds, up to the edge of a polygon that fills the board's own
-    // picture.
+    // Blackens the sides that a wider picture adds to the board's own. If a polygon fills the board's own
+    // picture, there is no gap between this polygon and the black sides.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;

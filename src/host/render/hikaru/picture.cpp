@@ -106,7 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // A list that replaces the very picture it was mixed with cannot be drawn again later.
+    // If the previous list will replace the kept picture that it was mixed with, finish the list now: it
+    // could not be mixed with that picture again later.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 

@@ -1,5 +1,6 @@
-// The pipelines that draw batches. Drivers finish a program for each blending only when it first draws with
-// it. So the lists name programs with their blendings, and all of these draw once before the game starts.
+// The pipelines that draw batches. Drivers finish a program separately for each blending, when it first draws
+// with that blending. So the lists name programs with their blendings, and each such pair draws once before
+// the game starts.
 #pragma once
 
 #include <array>

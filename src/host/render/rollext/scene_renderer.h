@@ -2,7 +2,8 @@
 // there.
 //
 // Late pieces, which are translucent and sorted, come after the others and are mixed with the picture as it
-// was before the first of them. Panels come last, and skip pixels where they lie directly on something.
+// was before the first of them. Panels come last, and skip pixels where the picture's depth is almost equal
+// to theirs.
 #pragma once
 
 #include <cstdint>

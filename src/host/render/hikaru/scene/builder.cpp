@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t none = 0xFFFFFFFF;
 
-// A vertex's `extra` is the shaders' ambient colour, and its `ambient` is their second one.
+// A vertex's `extra` is the ambient colour in the shaders, and its `ambient` is the second colour there.
 constexpr VertexAttribute vertex_attributes[] = {
     {0, VertexFormat::Float3, offsetof(Vertex, position)},
     {1, VertexFormat::Float3, offsetof(Vertex, normal)},
@@ -175,8 +175,8 @@ private:
             add_block(view_block(viewport, settings_.size.widen, settings_.switches.ambient));
     }
 
-    // Flat pieces are drawn on the board's own pixels: either by a native 2D program, which this chooses, or
-    // with their corners moved to these pixels. True for the latter.
+    // Chooses how a flat piece is drawn on the board's own pixels: sets `native_2d` in `desc`, or returns
+    // true if the piece's corners must be moved to these pixels.
     bool choose_grid(const Mesh& mesh, MeshProgramDesc& desc) const {
         if (settings_.size.scale < 2 || settings_.size.widen != 0 ||
             settings_.upscale_mode == UpscaleMode::Raw || !is_flat_piece(list_, mesh))
