@@ -1,6 +1,6 @@
 // Shared by the passes of a Gaelco 3D picture. The first pass's pixels are not colours, but say which texel
-// the board would show: x is the texel's address and, from bit 25, the palette's bank; y is how far the pixel
-// lies to the right of the texel and, from bit 4, below it, in sixteenths.
+// the board would show. x holds the texel's address and, from bit 25, the palette's bank. y holds how far the
+// pixel lies to the right of the texel (bits 0 to 3) and below it (bits 4 to 7), in sixteenths of a texel.
 const uint row_texels = 4096u, page_rows = 1024u;
 const uint address_mask = 0x1FFFFFFu, page_mask = 0x1C00000u;
 const uint is_seen = 0x100u;   // in y: a see-through pixel is there

@@ -16,7 +16,8 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// Depth and depth scale of the nearest surface of the other depth family; with COLLECT, of the plain family.
+// Distance and depth scale of the nearest surface of one depth family: with COLLECT, the plain family,
+// otherwise the family that the mesh does not belong to.
 TEXTURE(1) sampler2D u_eye;
 TEXTURE(2) sampler2D u_flagged_eye;  // the same for the flagged family
 TEXTURE(3) sampler2D u_solid_depth;
