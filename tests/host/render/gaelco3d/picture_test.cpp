@@ -64,7 +64,8 @@ TEST_P(Gaelco3dPicture, LooksTheSameWhoeverDrawsIt) {
     EXPECT_LT(share(far), 0.015);  // the card's edges are finer, and its shadows smooth
 }
 
-// After the player goes back to a finer picture, lines of the previous finer one must not show.
+// When the player returns from the board's own picture to a finer one, lines of the earlier finer picture
+// must not show.
 TEST_P(Gaelco3dPicture, BeginsAnewAfterTheBoardsOwn) {
     ASSERT_FALSE(boards_own().empty());
     const std::vector<uint8_t> first = picture_of({for_card()[0]});

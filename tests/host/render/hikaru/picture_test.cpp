@@ -102,8 +102,8 @@ TEST_P(PictureTest, GoesOnFromAState) {
     EXPECT_EQ(shown, expected);
 }
 
-// This happens, for example, if a state is loaded in a pause: no frame has been drawn since the player chose
-// another size.
+// A state may be loaded in a pause, before any frame has been drawn in a size that the player has just
+// chosen.
 TEST_P(PictureTest, StateStandsBetweenBlackSidesWhateverWasShownBefore) {
     constexpr PictureSettings plain = {}, wide = {.widen = 107}, finer = {.scale = 2, .widen = 20};
     const struct {

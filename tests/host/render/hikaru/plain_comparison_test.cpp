@@ -104,7 +104,8 @@ CommandList textured_scene(GpuMachine& machine) {
                                   .filter = i / 4};
         machine.load_texture(slot, random_texels(slot.width * slot.height, i));
         list.texture(slot).surface({.textured = true, .alpha = i == 5});
-        list.word({list.words[list.words.size() - 3] | i / 2 % 8 << 29});  // the format again, with a mode
+        // Sends the texture's second word again, now with a texture mode.
+        list.word({list.words[list.words.size() - 3] | i / 2 % 8 << 29});
         const auto column = static_cast<float>(i % 4), row = static_cast<float>(i / 4);
         list.modelview(placed(0, {column * 1.9f - 2.9f, 2.2f - row * 1.5f, -8}, 0.7f));
         square(list, slot, 1.3f);

@@ -132,8 +132,8 @@ void shading_scene(TestScene& scene) {
     }
 }
 
-// Chooses one of 16 pairs of factors, in which each factor is the source twice and the target twice. All 64
-// pairs would take much longer, because drivers finish a program for each.
+// Chooses one of 16 pairs of blend factors. Together, the pairs use each factor twice as the source and twice
+// as the target. All 64 pairs would take much longer, because drivers finish a program for each.
 Batch blended(Batch batch, uint32_t pair) {
     batch.source = static_cast<BlendFactor>(pair % 8);
     batch.target = static_cast<BlendFactor>((3 * pair + pair / 8 * 4 + 1) % 8);
