@@ -126,7 +126,7 @@ struct Hikaru::Devices {
 // A memory or a device at an SH-4's addresses. Only accesses of the given sizes get an answer.
 struct Hikaru::Area {
     using Memory = Memories::Bytes Memories::*;
-    // If null, such accesses get no answer.
+    // If a device's function for reads or writes is null, such accesses get no answer.
     using Read = std::optional<uint64_t> (*)(Hikaru&, Side, uint32_t address, uint32_t size);
     using Write = bool (*)(Hikaru&, Side, uint32_t address, uint32_t size, uint64_t value);
 
@@ -226,7 +226,7 @@ void Hikaru::map_memories(Side side) {
             core.map(begin, shown);
         core.mark_shared_code(begin, bytes, area.pages == Area::Pages::SharedRam);
     }
-    // All devices are quiet: the board reports every change to memory that an SH-4 runs programs from.
+    // The board reports every change to memory that an SH-4 runs programs from, as mark_quiet() requires.
     core.mark_quiet(0, onchip, true);
     for (const Area& area : Area::all(side)) {
         const uint32_t begin = area.first / page_bytes * page_bytes;

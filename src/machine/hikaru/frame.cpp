@@ -113,7 +113,7 @@ bool Hikaru::can_set_port_d(uint8_t value) {
     return !(~value & (video_31khz | unknown_resets));
 }
 
-// True if the game's settings ask for the 24 kHz screen, which ends the program.
+// True if the game's settings ask for the 24 kHz screen. That ends the program, so they must not be kept.
 bool Hikaru::should_revert_memories() const {
     return (~port_d_ & video_31khz) != 0;
 }

@@ -37,7 +37,8 @@ namespace ivra::hikaru {
 struct Options;
 
 struct DriveBoardSetup {
-    uint32_t first_output = 0;       // of the eight outputs with its command; 0: no drive board
+    // The game sends the board's commands with eight outputs. This is the first; 0: no drive board.
+    uint32_t first_output = 0;
     std::optional<uint8_t> wheel{};  // the analog channel
     std::span<const uint8_t> rom{};  // its program; if incomplete, the board is imitated
 };
@@ -97,7 +98,8 @@ public:
     // master SH-4.
     void set_board_interrupts(uint8_t lines) { board_.interrupts = lines; }
     bool interrupt() const { return board_.interrupt(); }
-    uint8_t port_d() const { return board_.port_d(); }  // as last given to setup.port_d; 0xFF while an input
+    // The value that setup.port_d was last called with, or 0xFF while the port is an input.
+    uint8_t port_d() const { return board_.port_d(); }
 
     // --- What the player sees and keeps
     std::span<const uint8_t> outputs() const { return outputs_; }  // 4 bytes, the first output in bit 7

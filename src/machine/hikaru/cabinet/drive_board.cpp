@@ -14,8 +14,8 @@ constexpr uint8_t motor_at_rest = 0x80;
 constexpr int full_force = 63;
 }  // namespace
 
-// With bit 7 set the game pushes: from 0x80, full force to one side, down to 0 at 0xBF, and from 0xC0, full
-// force to the other side, down to 0 at 0xFF.
+// Commands below 0x80 ask for no force. Those from 0x80 to 0xBF push to one side and those from 0xC0 to 0xFF
+// to the other, each range from full force down to none.
 int force_of_command(uint8_t command) {
     if (!bit(command, 7)) return 0;
     const int strength = command & 0x7F;

@@ -23,7 +23,7 @@ struct IoBoardWiring {
     static constexpr std::array<uint8_t, 8> unwired = {none, none, none, none, none, none, none, none};
 
     const char* board;
-    uint64_t line_delay;  // from the moment at which the MIE begins to send a byte
+    uint64_t line_delay;  // from when the MIE begins to send a byte until the board has it
     std::array<std::array<uint8_t, 8>, 8> inputs;
 };
 
@@ -96,7 +96,7 @@ private:
         }
     };
 
-    // A coin closes its switch for a while, and the next one waits for as long again.
+    // A coin closes its switch for a while. The switch then stays open for as long before the next coin.
     struct CoinSlot {
         enum class Phase : uint8_t { Idle, Pressed, Released };
         static constexpr uint64_t phase_time = Mie::line_clock / 20;

@@ -89,7 +89,8 @@ struct TexelArea {
 // Where a texture lies in texture memory, and how it is read.
 struct Texhead {
     static constexpr uint32_t i4 = 2;  // the format with 2 by 2 texels in a word
-    static constexpr uint32_t first_column = 0x80, first_row = 0xC0;  // of slots: squares of 16 by 16 texels
+    // Slots are squares of 16 by 16 texels. Their columns and rows are numbered from here on.
+    static constexpr uint32_t first_column = 0x80, first_row = 0xC0;
 
     uint32_t word_0C1 = 0;  // filter and level bias
     uint32_t word_2C1 = 0;  // format, size and wrapping

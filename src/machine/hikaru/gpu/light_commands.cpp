@@ -121,8 +121,8 @@ void recall_lightset(Processor& processor, const Command& c) {
         state.current_lightset.lights[i] = state.lights[set.lights[i]];
 }
 
-// Sets the base of the light sets, and also recalls one of them. Its index is twice the new base, since the
-// command's number is added to that base.
+// Sets the base of the light sets, and also recalls the set at twice that base: the command's number is the
+// new base, and recall_lightset() adds it once more.
 void set_lightset_base(Processor& processor, const Command& c) {
     processor.state.lightset_base = c.immediate() & 0xFF;
     recall_lightset(processor, c);

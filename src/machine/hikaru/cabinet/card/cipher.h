@@ -16,12 +16,13 @@ namespace ivra {
 struct CardKeySet {
     std::array<uint8_t, 64> first_order;  // of the block's bits, before the rounds
     std::array<uint8_t, 64> last_order;   // of the block's bits, after the rounds
-    std::array<uint8_t, 16> outer_bits;   // of half a block: the first and last of each S-box's six bits
+    // Each S-box takes six bits of half a block. These are the numbers of its first and its last bit.
+    std::array<uint8_t, 16> outer_bits;
     std::array<std::array<uint8_t, 64>, 8> s_boxes;  // 4 rows of 16
     std::array<uint8_t, 32> round_order;             // of the 32 bits that leave the S-boxes
     std::array<uint8_t, 56> key_bits;                // the bits of `key` that are used, in two halves
-    std::array<uint8_t, 16> key_rotations;   // of both halves in each round, from their original order
-    std::array<uint8_t, 48> round_key_bits;  // the bits of the rotated halves that make a round's key
+    std::array<uint8_t, 16> key_rotations;           // bits by which each round rotates the original halves
+    std::array<uint8_t, 48> round_key_bits;          // the bits of the rotated halves that make a round's key
     std::array<uint8_t, 8> key;
     std::array<uint8_t, 8> start;  // the first feedback block
 

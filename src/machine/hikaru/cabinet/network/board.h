@@ -41,8 +41,8 @@ public:
 
     uint64_t time() const { return core_.cycles; }
     uint64_t next_event() const;
-    // True if in the last run the program did more than read its memory: the SH-4s may be waiting for an
-    // answer.
+    // True if the program did more than read its memory in the last run. The SH-4s may then be waiting for an
+    // answer, so the next run should follow soon.
     bool is_busy() const { return busy_; }
 
     struct Counters {
@@ -152,7 +152,8 @@ private:
 
 template <class Visitor>
 void NetBoard837_13404::visit_state(Visitor& v) {
-    // Only one time is saved in full, and the others as differences, so that they cannot be far off.
+    // Only the board's time is saved in full. The others are saved as differences from it, so that a state
+    // with impossible times can be refused.
     bool sending = send_end_ != never;
     uint64_t send_left = sending ? send_end_ - time() : 0;
     uint64_t timer_age = time() - timer_base_, timer_left = timer_event_ - time();
@@ -184,7 +185,7 @@ void NetBoard837_13404::TimedFrame::visit_state(Visitor& v) {
     time = static_cast<uint64_t>(from_now);
 }
 
-// Saves times as differences from the board's time, so that they cannot be far off.
+// Saves times as differences from the board's time, so that a state with impossible ones can be refused.
 template <class Visitor>
 void NetBoard837_13404::visit_frames(Visitor& v) {
     shift_frames(0 - time());
