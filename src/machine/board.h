@@ -74,8 +74,8 @@ public:
     virtual std::optional<int> commanded_force() const { return {}; }
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const { return {}; }
-    // The settings that the board was started with; empty if it links no cabinets. `cabinet` is 0 if the game
-    // keeps its old number, or gets the new one only at its next start.
+    // The link settings that the board was started with; empty if it links no cabinets. `cabinet` is 0 if the
+    // game keeps the cabinet number that it had, or gets the new one only at its next start.
     virtual std::optional<NetLinkSettings> link_settings() const { return {}; }
     virtual CardReader* card_reader() { return nullptr; }
 
