@@ -109,7 +109,7 @@ struct FogStep {
 
     bool operator==(const FogStep&) const = default;
 };
-// The fog by 1/W times the density, from 1 to 256: 16 steps for each power of two.
+// The fog for values of 1/W times the density, from 1 to 256: 16 steps for each power of two.
 using FogTable = std::array<FogStep, 128>;
 
 struct PmxScene : BoardScene {
