@@ -117,7 +117,7 @@ Script random_script(Dice& dice, bool master) {
     return script;
 }
 
-// Global, since fatal() may leave a run in the middle.
+// Global, because fatal() may jump out of a run: a local board would then never be destroyed.
 std::unique_ptr<ScriptedBoard> board;
 
 void fuzz_accesses(Dice& dice) {

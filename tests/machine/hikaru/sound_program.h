@@ -26,7 +26,7 @@ inline void start(SoundBoard& board, const std::vector<Store>& stores) {
         0xE3A08502, 0xE3888C2D, 0xE3E09000, 0xE508945C, 0xE5889004,        // fiq: clear all interrupts
         0xE3A08000, 0xE5989078, 0xE2899001, 0xE5889078, 0xE25EF004,        //     count this one, return
         0xE321F013, 0xE3A00080,                                            // start: enable interrupts
-        0xE8B00006, 0xE3710001, 0x15812000, 0x1AFFFFFB,                    // next: store up to address -1
+        0xE8B00006, 0xE3710001, 0x15812000, 0x1AFFFFFB,                    // next: store; -1 ends the list
         0xEAFFFFFE,                                                        //     wait
     };
     static_assert(sizeof code <= interrupts);

@@ -125,7 +125,7 @@ TEST(SceneDeathTest, ALayerMustLieInTheFramebuffer) {
     EXPECT_DEATH(machine.end_frame(), "eurasia: a layer outside the framebuffer RAM .1A000190 = 000C8000.");
 }
 
-// --- Texels: a follower that takes over each scene's copies has the same as texture memory.
+// --- Texels: a memory that is updated with each scene's copies stays equal to texture memory.
 
 TEST(Scene, CopiesKeepUpWithTextureMemory) {
     GpuMachine machine;

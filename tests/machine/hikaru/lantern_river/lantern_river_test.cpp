@@ -110,7 +110,7 @@ TEST(LanternRiver, IsSeenHeardAndSteered) {
     EXPECT_NE(steer(0x0000), steer(0xFF00));
 }
 
-// Two lists that begin in one picture are drawn as one.
+// If the game began two command lists within one picture, both would be drawn on top of each other.
 TEST(LanternRiver, DrawsOneListAPicture) {
     Player player;
     size_t most = 0;

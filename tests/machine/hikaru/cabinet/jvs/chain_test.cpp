@@ -100,11 +100,12 @@ TEST(JvsChain, EscapesBytes) {
     line.inputs.switches[0] = 0xE0D0;
     EXPECT_EQ(line.send_raw({0xE0, 0x01, 0x04, 0x20, 0x01, 0x02, 0x28}).bytes,
               (Bytes{0xE0, 0x00, 0x06, 0x01, 0x01, 0x00, 0xD0, 0xDF, 0xD0, 0xCF, 0xB8}));
-    // A sum of D0 in the packet itself.
+    // The sum of this packet is D0, which is sent as D0 CF.
     EXPECT_EQ(line.send_raw({0xE0, 0x01, 0x04, 0x32, 0x01, 0x98, 0xD0, 0xCF}).bytes.size(), 6u);
 }
 
-// A program that goes by the length byte would take the rest for the next answer.
+// A program reads as many bytes as the length byte says. It would take the rest of a longer answer for the
+// next one.
 TEST(JvsChain, SendsNoAnswerLongerThanItsLengthByte) {
     Line line{"837-13551"};
     line.send(0xFF, {0xF1, 1});
