@@ -301,7 +301,8 @@ TEST(Ring, CabinetComesBack) {
     EXPECT_EQ(count(told, "the previous cabinet is gone"), 2);
 }
 
-// The cabinet notices this with any of its own addresses, and a real neighbour can still connect.
+// A cabinet notices that the next address is its own, whichever of its addresses that is. A real neighbour
+// can still connect.
 TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
     for (const char* address : {"127.0.0.1", "localhost", "127.0.1.1"}) {
         SCOPED_TRACE(address);
