@@ -109,7 +109,7 @@ public:
         return false;
     }
     bool looks_now() {
-        if (!chip_runs_) {  // only this processor runs
+        if (!chip_runs_) {  // this processor runs alone, outside C82::run_until()
             state_ = State::Runs;
             return false;
         }

@@ -208,8 +208,7 @@ bool C82::Tc::check(const Packet& packet, uint64_t time) {
 
 // --- How a packet moves
 
-// A packet arrives at the end of the current slice at the earliest, since the slice's length was chosen
-// without it.
+// A packet never arrives within the current slice, whose length was chosen before the packet was planned.
 void C82::Tc::plan_part(uint64_t time) {
     const uint64_t left = bytes_to_move(packet_.word) - packet_.moved;
     const uint64_t part_cycles = part_bytes / 8 * (is_device(packet_.word) ? 1 : 2);
@@ -328,7 +327,7 @@ void update_side(Words& word, unsigned side) {
     switch (bits(options, side == 0 ? 8 : 0, 2)) {
         case 0: return;
         case 1: start += (blocks - 1) * moved.block_pitch + moved.lines * moved.line_pitch; return;
-        case 3: word[1] ^= 1u << block_sign; [[fallthrough]];  // the next time in the other direction
+        case 3: word[1] ^= 1u << block_sign; [[fallthrough]];  // the next packet's blocks go the other way
         case 2: start += blocks * moved.block_pitch;
     }
 }

@@ -13,7 +13,8 @@ namespace ivra::quick_floats {
 
 struct Quick {
     uint64_t bits = 0;
-    uint64_t is_sure = 0;  // a bool as wide as a register: returning a narrow one takes longer than the sum
+    // A bool as wide as a register: a narrow one takes longer to return than a sum takes to calculate.
+    uint64_t is_sure = 0;
 };
 
 inline float as_single(SoftFloat::Operand x) {

@@ -21,7 +21,8 @@ void start_mp(C82& chip, std::span<const std::string> program) {
     chip.mp().regs.r[20] = flag;
 }
 
-// Until a program sets the timer's scale, the timer runs out with every cycle.
+// The program has not set the timer's scale, so the timer runs out in every cycle. The loop waits for a
+// frame, and is skipped all the same.
 TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     C82BareBoard board;
     const std::string program[] = {"rdcr r2, intpen", "bbz.a 11, r2, " + hex(mp_loop),

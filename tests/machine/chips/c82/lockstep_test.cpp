@@ -140,8 +140,8 @@ TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
         "add d1, d2, d7",
         "or d3, d1, 9",
     };
-    // Copies the program between both addresses as often as there is room. Returns the address after the last
-    // copy.
+    // Appends copies of the program that begins at `start` and ends at `end`, as long as there is room.
+    // Returns the address after the last copy.
     const auto repeat = [&](LockstepBoard& board, uint32_t start, uint32_t end) {
         uint32_t at = end;
         for (; at + end - start < start + room; at += end - start)

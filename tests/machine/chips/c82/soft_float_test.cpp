@@ -174,7 +174,7 @@ TEST(SoftFloat, ConvertsAsTheHostInAllRoundingModes) {
     }
 }
 
-// A double holds a product of singles exactly, so the host rounds only once, too.
+// A double holds a product of singles exactly, so the host rounds only once, like SoftFloat.
 TEST(SoftFloat, AccumulatesAsTheHost) {
     Numbers numbers;
     for (int i = 0; i < 300'000; ++i) {

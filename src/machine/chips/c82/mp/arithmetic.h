@@ -64,7 +64,7 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts: a rotation, and a mask that keeps some of its bits
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
-// Which bits below its end the mask keeps: all, only those that wrapped around, or only the others.
+// Which bits below `end` the mask keeps: all, those that the rotation wrapped around, or the others.
 enum class ShiftMask : uint8_t { End, Moved, Kept };
 
 struct Rotation {
@@ -91,8 +91,8 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // Each bit outside the mask copies the nearest mask bit below it: the carries of this sum spread that
-        // bit.
+        // Each bit outside the mask copies the nearest mask bit below it. If that is 1, a carry runs through
+        // this sum up to the next mask bit.
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

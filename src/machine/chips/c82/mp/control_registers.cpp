@@ -106,7 +106,7 @@ uint32_t* C82::Mp::plain_control(uint32_t number) {
     return nullptr;
 }
 
-// The mode is in the two lowest bits, where exceptions put it in EPC.
+// The two lowest bits are the mode, as exceptions save it in EPC: interrupts on, and user mode.
 void C82::Mp::return_to(uint32_t address_and_mode) {
     idle_skip_.round().spoil();
     regs.ie = (regs.ie & ~interrupts_on) | (address_and_mode & interrupts_on);

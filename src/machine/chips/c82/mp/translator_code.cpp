@@ -162,7 +162,7 @@ Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t>
 
 void C82MpCodeWriter::jump_to(const C82MpPlace& place) {
     if (!place.pc) return (void)jmp(shared_.jump);
-    // A delay slot that is elsewhere, before a jump to an unknown address.
+    // The jump to an unknown address was itself in a delay slot, so its own slot doesn't follow it.
     if (!place.is_known()) return jmp(exit_to(place));
     if (const uint8_t* const code = links_->code_at(place.key())) return (void)jmp(code);
     jmp(exit_to(place));

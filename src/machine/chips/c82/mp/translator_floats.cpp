@@ -287,7 +287,7 @@ void C82MpCodeWriter::keep_cut(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    jcc(Cond::Above, slow_call());  // the digits that the sum lost may matter
+    jcc(Cond::Above, slow_call());  // the exact sum may be slightly nearer to zero than this single
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);
     movq(xmm0, rsi);

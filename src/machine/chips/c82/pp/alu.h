@@ -145,8 +145,8 @@ constexpr uint32_t next_flags(const C82PpRegisters& regs) {
 
 // --- The inputs of the ALU
 
-// The operation decides how to make the inputs from source 1, source 2 and the d register with the
-// destination's number.
+// The operation decides how to make the inputs from source 1, source 2 and a d register that depends on the
+// destination (C82PpInstruction::own_input).
 struct AluInputs {
     uint32_t a, b, c;
 };

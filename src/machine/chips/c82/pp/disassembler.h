@@ -32,7 +32,7 @@ inline constexpr std::array<C82PpOperationName, 7> c82_pp_operation_names{{
     {"or", 7, false, 0xFA},
     {"xor", 7, false, 0x5A},
     {"shl", 3, false, 0x0C},  // by 0 to 31 bits
-    {"shr", 3, false, 0xC0},  // by 32 bits minus the number
+    {"shr", 3, false, 0xC0},  // "shr d1, d2, n" shifts by 32 - n bits
 }};
 
 inline constexpr std::array<const char*, 16> c82_pp_conditions{

@@ -35,7 +35,7 @@ static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
 struct Terms {
     uint8_t x, y;
 
-    // Given the truth tables of its inputs, the ALU's function returns its own.
+    // Called with the truth tables of its inputs, the ALU's function returns its own truth table.
     explicit Terms(const C82PpInstruction& i) {
         const auto [without_c, change] = i.alu(columns[0], columns[1], columns[2]);
         x = static_cast<uint8_t>(i.parts.sums ? without_c : without_c ^ change);

@@ -202,8 +202,7 @@ struct Sum {
     enum : uint8_t {
         Plain,
         BySign,   // if source 1 is negative, inverts the first term where input a is 0
-        ByInput,  // like BySign, and also inverts the carry; if input a is flags, only XORs the carry with
-                  // the flags
+        ByInput,  // if input a is flags, XORs the carry with them; else like BySign, and inverts the carry
     } kind = Plain;
 };
 constexpr Sum sums[16] = {

@@ -51,7 +51,7 @@ struct C82PpInstruction {
     bool is_legal = false;
     uint8_t transfer_count = 0;
     std::array<C82PpTransfer, 2> transfers;
-    bool switches_interrupts = false, lets_interrupts_in = false;  // for EI and DI, when fetched
+    bool switches_interrupts = false, lets_interrupts_in = false;  // EI: both are true, DI: only the first
 
     enum class DataUnit : uint8_t { Idle, Calculates, SumsInLanes, Searches, MultipliesAndAdds, FollowsD0 };
     DataUnit data_unit = DataUnit::Idle;
@@ -65,7 +65,7 @@ struct C82PpInstruction {
     uint8_t source2 = c82_pp::zero;  // this register's value is added to `number`
     uint32_t number = 0;
     uint8_t destination = c82_pp::nowhere;
-    uint8_t own_input = c82_pp::d0;  // the d register that the destination's number names
+    uint8_t own_input = c82_pp::d0;  // the d register that the destination's lowest 3 bits choose
 
     // --- The ALU
     c82_pp::AluFunction alu;

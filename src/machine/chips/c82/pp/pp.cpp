@@ -307,7 +307,8 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
-// Ends a reset that is over, since the MP may look at the processor before the processor's next turn.
+// Halts the processor if its reset is over. This can't wait for the processor's next turn, since the MP may
+// read its state earlier.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
 }

@@ -182,8 +182,8 @@ const uint8_t* C82PpTranslator::find() {
 }
 
 // True if the program was at this place before. A program that keeps changing itself only comes to new
-// places, which take longer to remember than to interpret. Two places that alternate seldom share both
-// elements of seen_.
+// places, which take longer to remember than to interpret. Each place is kept in two elements of seen_, since
+// two places that alternate may share one.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});
@@ -192,8 +192,8 @@ bool C82PpTranslator::came_before() {
     return in_one || in_other;
 }
 
-// Only translated code leaves the translator's own instructions in the pipeline. So if they match, the rest
-// of the place does, too.
+// Only translated code leaves the translator's own instructions in the pipeline. So if both instructions and
+// pc match, the processor is still where that code left it.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;

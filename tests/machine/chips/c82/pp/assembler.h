@@ -131,7 +131,7 @@ private:
         if (!size || !take(" ") || !read_registers({&t.data}) || !take(", [")) return false;
         t.size = *size;
         t.place = take("dba") ? 2 : take("pba") ? 3 : 0;
-        // Both address units can use dba and pba, but only the lower one can have a condition.
+        // Both address units can use dba and pba. A condition needs the lower one, with bases a8 to a15.
         if (t.place != 0) t.base = rest_.find(" || if ") == rest_.npos ? 7 : 15;
         if (t.place == 0 && !read_registers({&t.base})) return false;
 
