@@ -18,8 +18,8 @@ constexpr uint32_t computation(unsigned number, unsigned x, unsigned y, bool fee
 // --- The arithmetic unit
 
 struct Exact {
-    int value;         // of signed operands, with as many bits as needed
-    int unsigned_sum;  // of unsigned operands; bit 16 is the carry
+    int value;         // the result for signed operands, not cut to 16 bits
+    int unsigned_sum;  // the result for unsigned operands; bit 16 is the carry
 };
 Exact exact_result(unsigned number, uint16_t x, uint16_t y, int carry) {
     const int sx = static_cast<int16_t>(x), sy = static_cast<int16_t>(y);
