@@ -33,7 +33,8 @@ inline void call_address(Tms32031& dsp, uint32_t word) {
     call(dsp, word);
 }
 
-// The distance from the instruction after the branch. A delayed branch encodes it from its last slot.
+// The distance from the instruction after the branch to the target. A delayed branch contains the distance
+// from its last delay slot instead.
 constexpr uint32_t branch_distance(uint32_t word) {
     return static_cast<uint32_t>(sign_extend(word, 16)) + (bit(word, 21) ? 2 : 0);
 }

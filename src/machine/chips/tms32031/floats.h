@@ -61,7 +61,7 @@ inline TmsFloat addf(uint32_t& status, TmsFloat a, TmsFloat b) {
     const Aligned terms = align(a, b);
     return normalized(status, terms.a + terms.b, terms.exponent);
 }
-// If a number below 2^-96 is subtracted from zero, the zero's mantissa counts, as any other number's does.
+// A zero's mantissa usually doesn't matter, but it counts if a number below 2^-96 is subtracted from zero.
 inline TmsFloat subf(uint32_t& status, TmsFloat a, TmsFloat b) {
     if (b.is_zero() || is_negligible(b, a)) return with_flags(status, a);
     if (is_negligible(a, b)) return negf(status, b);

@@ -96,7 +96,7 @@ void Tms32031::end_round() {
     if (!bit(rounds_left, 31)) {
         jump(regs.r[reg_rs]);
         if (regs.pc != end) return;
-        rounds_left = 0xFFFFFFFF;  // rounds without an instruction take no time
+        rounds_left = 0xFFFFFFFF;  // the block is empty, so its other rounds take no time
     }
     regs.status() &= ~status_repeat;
     release_interrupts();
