@@ -262,7 +262,8 @@ void draw_display_menu(const BarContext& bar) {
     setting_menu(bar, menu, "theme", "Menu theme", themes);
     ImGui::Separator();
     const std::string card = (has_cards ? "In use: " : "Graphics card: ") + display.card_name();
-    ImGui::TextUnformatted(ellipsize_text(card, bar_text_room()).c_str());  // the name begins with the model
+    // Only the end of a long name is cut, so the card's model stays readable.
+    ImGui::TextUnformatted(ellipsize_text(card, bar_text_room()).c_str());
 }
 
 // --- AUDIO

@@ -44,7 +44,7 @@ std::string why_no_settings_file();  // why changes last only until the program 
 // Ends a page's hint, such as "These settings apply to every game", with a full stop or with the reason why
 // they are not saved.
 std::string ended_hint(std::string text, const Choices& choices);
-// The reason as a sentence of its own, after a row's help. Empty if the settings are saved.
+// A sentence that says why the settings are not saved, to add to a row's help. Empty if they are saved.
 std::string not_saved_note(const Choices& choices);
 
 class MenuPage {
@@ -55,7 +55,7 @@ public:
     virtual void draw(WidgetContext& widgets, const PageSteps& steps) = 0;
     // The text in the footer while no row shows its own help.
     virtual std::string hint() const = 0;
-    // Draws the page's own footer instead, after everything else. False if there is none.
+    // Draws the page's own footer after everything else. False if there is none: help is then shown instead.
     virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
     virtual float footer_height(const WidgetContext&) const { return 0; }  // the footer's least height
     // True while the page needs the footer to itself, without a row's help and the keys that close the menu.

@@ -43,8 +43,8 @@ struct MenuWorld {
     SDL_JoystickID pad_in_hand = 0;               // the pad that was used last; 0: a key or the mouse was
     std::optional<ClearedBindings> cleared = {};  // for undoing "Clear all"
 
-    // Opens the system's dialog for a folder, which begins in the present one. `setting`: in the section
-    // "paths".
+    // Opens the system's dialog for a folder, which begins in the present folder. `setting`: the folder's key
+    // in the section "paths".
     void ask_for_folder(const std::string& setting);
 
     // True if this computer has any sound. Checked at the first call.

@@ -65,8 +65,8 @@ static bool is_button(const SDL_Event& event) {
     }
 }
 
-// A press can change what the next event is for, so that event waits until the change is drawn. Only a held
-// key and a moving mouse go on, since they would otherwise fall behind slow frames.
+// A press can change what the next event is for, so that event waits until the change is drawn. Only repeats
+// of a held key and movements of the mouse don't wait, since they would otherwise fall behind slow frames.
 bool Menus::poll_event(SDL_Event& event) {
     if (!std::exchange(has_pumped_, true)) SDL_PumpEvents();
     const auto look = [&](SDL_EventAction action) {
@@ -207,7 +207,7 @@ void Menus::take_answer(const FileDialog::Answer& answer) {
 void Menus::take_choices() {
     const Choices& choices = world_.choices;
     choices_taken_ = choices.version();
-    is_used_ = std::exchange(may_change_rows_, false);  // the new rows are drawn with the next frame
+    is_used_ = std::exchange(may_change_rows_, false);  // presses wait until the new rows are drawn
     world_.display.set_options(choices.run());
     world_.controls.reload();
     world_.hotkeys = Hotkeys::load(choices.settings());
@@ -216,8 +216,8 @@ void Menus::take_choices() {
     if (world_.controls.is_cursor_hidden()) bar_.hide();  // the mouse plays the game
 }
 
-// Only over a game. In full screen the cursor shows only with the bar, since it would otherwise always be in
-// the picture.
+// Changes the cursor only over a game, not in the library. In full screen it shows only with the bar, since
+// it would otherwise always be in the picture.
 void Menus::show_or_hide_cursor() const {
     if (!controllers_are_wanted() || !world_.game || menu_.is_open() || bar_.has_mouse()) return;
     if (world_.controls.is_cursor_hidden() || world_.display.is_full_screen())

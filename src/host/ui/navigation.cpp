@@ -79,8 +79,8 @@ std::vector<MenuStep> Navigation::steps_of(const SDL_Event& event) {
     return begun;
 }
 
-// While the guide button is held, the whole pad is for hotkeys. Any other hotkey button leaves the menu all
-// buttons that no hotkey uses.
+// While the guide button is held, the whole pad is for hotkeys. While any other hotkey button is held, the
+// buttons that no hotkey uses still work in the menu.
 bool Navigation::belongs_to_hotkeys(const SDL_Event& event) {
     const bool is_axis = event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION;
     if (!is_axis && event.type != SDL_EVENT_GAMEPAD_BUTTON_DOWN && event.type != SDL_EVENT_GAMEPAD_BUTTON_UP)

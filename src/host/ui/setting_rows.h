@@ -41,7 +41,8 @@ public:
     bool slider(WidgetContext& widgets, std::string_view key, RowText text, NumberText text_of);
 
     // --- For all other rows
-    // The present value. Also empty for what only the command line can choose, such as no sound.
+    // The present value, which may be empty. It is always empty for a choice that only the command line
+    // offers, such as no sound.
     const std::string& value(std::string_view key);
     // Changes the setting. The default is not written: its line is removed.
     void put(std::string_view key, std::string_view value);

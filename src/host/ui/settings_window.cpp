@@ -105,7 +105,8 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
 
-    // A click that ends what fills the footer is not meant for the ways out that appear there instead.
+    // A click may end what fills the footer, such as a question. It must not also press one of the ways out,
+    // which then appear under the mouse.
     const bool clicked_while_full = page.fills_footer() && ImGui::IsMouseClicked(ImGuiMouseButton_Left);
 
     // Each page keeps its own place while it scrolls.

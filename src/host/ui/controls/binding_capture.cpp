@@ -160,8 +160,8 @@ bool BindingCapture::handle_event(const SDL_Event& event) {
     return true;
 }
 
-// True if the last answer, such as Enter or a pad's A, is pressed again soon. It would otherwise press "Map
-// all".
+// True if the event is a quick second press of the last answer, such as Enter or a pad's A. That press would
+// otherwise press the menu's "Map all".
 bool BindingCapture::is_last_answer_again(const SDL_Event& event) {
     Binding binding;
     if (event.type == SDL_EVENT_KEY_DOWN)
@@ -255,8 +255,8 @@ void BindingCapture::note_axes() {
     }
 }
 
-// Each step gives the player more time, since a slow push would otherwise answer the next question. A foot
-// may rest on a pedal, which must then be pushed further.
+// Every movement gives the player more time, so that a slow push does not end after its question and answer
+// the next one. A pedal on which a foot already rests must be pushed further.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
     auto& [place, held] = axes_[{device, axis}];
     const int far = std::abs(push);
@@ -422,8 +422,8 @@ void BindingCapture::keep_joystick(const Binding& binding) {
     const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
     const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
     if (is_chosen || own == joysticks.end()) return;
-    // A binding names a joystick of another model by its GUID, so nothing has to be kept. In a driving game
-    // only a wheel is kept, since the player may still plug one in.
+    // A binding names any joystick of another model than the player's own, so nothing is kept for it. In a
+    // driving game, only a wheel is kept, so that a wheel plugged in later is preferred.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
     if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
     choices_.change(

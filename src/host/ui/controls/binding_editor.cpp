@@ -102,7 +102,7 @@ void BindingEditor::clear_all(size_t player, uint64_t now) {
     if (keep(changed, places))
         cleared_ = std::move(before);
     else if (cleared_ && cleared_->game == before.game && cleared_->player == player)
-        cleared_->offered_from = now;  // the player may have pressed "Undo" a moment too late
+        cleared_->offered_from = now;  // offers "Undo" again, which the player may just have missed
 }
 
 bool BindingEditor::can_undo(uint64_t now) const {

@@ -23,7 +23,8 @@
 
 namespace ivra {
 
-// One list of bindings. The menu selects it, asks for it and shows it as a whole.
+// Identifies one of a control's lists of bindings. The menu shows and selects a list as a whole, and asks the
+// player for its binding.
 struct BindingPlace {
     size_t control = 0;  // index in the table
     size_t list = MainList;

@@ -28,7 +28,7 @@ public:
         const Tested& tested = tested_[place.control];
         return tested.is_lever ? tested.held[place.list] : values_[place.control].is_on;
     }
-    // When a control was operated last: the later, the higher. 0: not yet.
+    // The control that was operated last has the highest number. 0: not operated yet.
     uint64_t moved(size_t control) const { return tested_[control].moved; }
 
 private:

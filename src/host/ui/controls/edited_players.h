@@ -24,7 +24,7 @@ struct EditedPlayer {
     int pad_kind = 0;  // 0: no pad
     const Joystick* joystick = nullptr;
     std::optional<PointerDevice> gun;  // the player's own light gun or mouse
-    bool has_mouse = false;            // true for player 1, who has the system's mouse, or with a gun
+    bool has_mouse = false;            // player 1 has the system's mouse; player 2 needs a gun
     std::optional<Aim> aim;
 
     // The kinds of bindings that the player's device can have.
@@ -36,11 +36,12 @@ public:
     EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
         : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
 
-    // Updates all that follows, which is valid until the next event. Until leave(), the players aim with the
-    // guns of the edited game.
+    // Updates what the functions below return, which is valid until the next event. Until leave(), the
+    // players aim with the guns of the edited game.
     void look();
     void leave() { controls_.pointers().lend({}); }
-    bool have_changed();  // since look(); a light gun may send no window event
+    // True if look() would find a change. Light guns may move or be plugged in without a window event.
+    bool have_changed();
     // The size of the window that the players point at.
     void set_window(float width, float height) { width_ = width, height_ = height; }
 

@@ -136,7 +136,7 @@ void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     strip_.draw(widgets, world_, steps);
     drawn_.reset();
     look();
-    if (widgets.focus && widgets.focus->moved) asked_at_.reset();  // keys or a pad choose now
+    if (widgets.focus && widgets.focus->moved) asked_at_.reset();  // the player now uses keys or a pad
     if (editor_.table().empty()) return;
     InputContext& input = drawn_.emplace(InputContext{.world = world_,
                                                       .players = players_,
@@ -166,7 +166,8 @@ void InputPage::take_rows(InputContext& input) {
     input.groups = control_groups(input.table, input.rows, test_, input.marked);
 }
 
-// Keys and pads reach the controls wherever the page shows them.
+// Binds, clears or resets the control with the focus. Keys and pads can reach every control, whether the page
+// shows a list or a picture.
 void InputPage::act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps) {
     for (const ControlRow& row : input.rows) {
         const std::string& control = input.table[row.place.control].control.id;
@@ -388,7 +389,8 @@ bool InputPage::fills_footer() const {
     // Another click in the footer is meant for "Skip" or "Stop", which may just have disappeared, and must
     // not close the menu.
     if (capture_.asked() || asked_at_) return true;
-    // A mouse that plays the game also lights up its control when it clicks a button that closes the menu.
+    // A click also lights up a control that the mouse plays. The footer must still show the ways out of the
+    // menu then, so that the player can click them.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;

@@ -213,7 +213,7 @@ private:
     const ImVec2 origin_;
 };
 
-// Rows that the mouse plays, or a key that is not in the picture.
+// Finds the rows that the mouse plays, and those that no key in the picture plays.
 UnseenControls unseen_controls(const InputContext& input) {
     std::vector<uint32_t> keys;
     for (const PlacedKey& placed : placed_keys()) keys.push_back(key_at(placed.key.place));

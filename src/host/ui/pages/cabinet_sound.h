@@ -10,7 +10,7 @@
 namespace ivra {
 
 struct CabinetSound {
-    bool has_modes = false;  // a woofer or an optional board that can be left out
+    bool has_modes = false;  // the game has a woofer or an optional board, which can be left out
     bool has_woofer_filter = false;
     bool has_volume_dial = false;
     SoundMode mode = SoundMode::Main;

@@ -23,7 +23,7 @@ struct Comparison {
     std::string_view title;
     std::string cabinet;  // name of the picture
     std::string_view cabinet_caption;
-    std::string chosen;          // name of the picture; empty if it would look the same
+    std::string chosen;          // name of the picture; empty: `hint` is shown in its place
     std::string choice;          // what the caption calls the choice
     std::string_view hint = {};  // what to choose to see the difference
     std::string_view about;      // describes the pictures

@@ -64,7 +64,7 @@ private:
     std::optional<Asked> asked_;
     std::optional<Move> move_;
 
-    std::optional<Navigation> navigation_;     // "back" and "clear" also have pad buttons
+    std::optional<Navigation> navigation_;     // finds the pad buttons for "back" and "clear"
     std::optional<SDL_KeyboardEvent> escape_;  // Escape, while it is held
     SDL_JoystickID held_on_ = 0;               // the pad whose hotkey button is held
     bool is_held_alone_ = false;

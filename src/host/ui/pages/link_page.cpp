@@ -121,7 +121,7 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
             "\nTo find a computer's own address, type hostname -I (a capital i) in a terminal there. A "
             "firewall must let in the port, which is 13404. If another port is set, the previous cabinet "
             "adds it to the address: 192.168.1.20:13405.");
-    // Keys and pads scroll only from item to item.
+    // Keys and pads scroll only from item to item, so these instructions are an item, too.
     if (ImGui::GetScrollMaxY() > 0)
         widgets.focus_item("how to link",
                            {{top.x - gap, top.y}, {top.x + width + gap, ImGui::GetCursorScreenPos().y}}, 0);

@@ -134,7 +134,7 @@ private:
                        faded(colours_.accent, 0.7f * far + 0.3f), 4 * canvas_.zoom());
     }
 
-    // Light on dark above the filled part, and the other way round in it.
+    // The text has the accent colour above the trigger's filled part, and a contrasting colour in it.
     void write_percentage(const DevicePart& trigger) {
         const float pressed = pressure(state_, trigger);
         if (pressed <= 0.005f) return;

@@ -36,7 +36,7 @@ struct PanelFrame {
     bool is_titled = true;      // drawn in a frame, with the game's title or its cabinets above
     bool awaits_reset = false;  // the game runs in another cabinet than the one that is chosen
     float beside_cabinets = 0;  // room to leave free to the right of the choice of cabinets
-    bool takes_clicks = true;   // clicks on the drawing are never taken as a binding
+    bool takes_clicks = true;   // the drawing uses up clicks on it, so that they bind no control
 };
 
 // `game`: with the chosen cabinet. If it has no panel, only the title and the choice are drawn. Returns the
