@@ -7,7 +7,7 @@ namespace ivra {
 
 class Pacing {
 public:
-    // True if the next frame is already due at `now`, when the current frame is ready.
+    // True if the next frame is already due at `now`. Call this when the current frame is ready.
     bool is_late(int64_t now, int64_t period) const { return now - due_ > period; }
 
     // How long to wait before the next frame. Call this after each frame, with that frame's period. Time lost
