@@ -103,7 +103,8 @@ TEST_F(MenuBarTest, KeyThatIsHeldWhileAMenuOpensGoesOnToSteerTheGame) {
     EXPECT_FALSE(keyboard_.is_held(SDLK_LEFT));
 }
 
-// Even if the bar disappears with the menu, since the pointer is no longer on it.
+// The game does not get the key even if the bar disappears before the key is released, since the pointer is
+// no longer on the bar.
 TEST_F(MenuBarTest, KeyThatClosesAMenuIsNotTheGamesAndClosesTheNextOneToo) {
     for (int i = 0; i < 2; ++i) {
         open_menu();

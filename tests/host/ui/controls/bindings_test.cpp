@@ -575,7 +575,7 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     EXPECT_THAT(bound(fire), testing::EndsWith(", joy:-axis0"));
 }
 
-// Whatever a device reported before, and however often it repeats where its axis is.
+// It does not matter what a device reported before the question, nor how often it repeats an axis's position.
 TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
     constexpr int low = -32768, high = 32767;
     const VirtualDevice::Kind unknown = {.name = "Pedals", .type = SDL_JOYSTICK_TYPE_UNKNOWN, .axes = 4};
@@ -799,7 +799,7 @@ TEST_F(BindingsTest, ClearingAllCanBeTakenBack) {
     EXPECT_EQ(bound(fire) + bound(steer) + bound({2, SecondList}), "");
     EXPECT_NE(bound({5}), "") << "player 2 keeps theirs";
     EXPECT_FALSE(editor_->can_undo(5 * second));
-    // Pressed too late, the button is "Clear all" again.
+    // A player who presses "Undo" too late presses "Clear all" again, and is then offered "Undo" once more.
     editor_->clear_all(0, 6 * second);
     EXPECT_TRUE(editor_->can_undo(7 * second));
     editor_->undo();

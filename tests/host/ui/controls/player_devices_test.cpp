@@ -13,7 +13,7 @@ constexpr const char* games =
 
 using PlayerDevicesTest = MenusTest;
 
-// The settings already give player 1 a pad of this kind.
+// Both pads are of the same kind, which the settings already give to player 1.
 TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
     VirtualDevice first(usual_pad);

@@ -53,7 +53,7 @@ TEST_F(LibraryTest, KeysChooseAndPlay) {
     EXPECT_EQ(choose().name, "");
 }
 
-// The second press comes before the next frame. The computer that runs the test may have no such dialog.
+// The second press comes before the next frame. The test passes even without a dialog for folders.
 TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
     for (int i = 0; i < 10; ++i) press(SDLK_DOWN);
     press(SDLK_RETURN);

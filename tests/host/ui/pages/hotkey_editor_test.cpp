@@ -98,7 +98,8 @@ TEST_F(HotkeyEditorTest, PadButtonsAreHeldWithTheHotkeyButton) {
     pad(SDL_GAMEPAD_BUTTON_GUIDE, false);
     EXPECT_EQ(kept()[Hotkey::Reset].pad, Hotkeys::guide_button);
 
-    // The menu's own button for "back", and the one for "clear".
+    // Pressed alone, the menu's button for "back" ends the question, and the one for "clear" removes the
+    // hotkey's button.
     editor_.start_capture({Hotkey::Reset, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_EAST, true);
     EXPECT_FALSE(editor_.asked());
@@ -116,7 +117,7 @@ TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
     EXPECT_EQ(settings_.defaults[0].value, "P");
 }
 
-// Pressed alone, such a button is for the menu or the game.
+// Pressed alone, any hotkey button except the guide button does something in the menu or the game.
 TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
     const std::string before = written();
