@@ -278,7 +278,7 @@ TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
 
 // A player who binds the mouse in the menu learns why the cursor is gone, and how to open the menu again.
 TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
-    constexpr const char *gun = "controls.hunt", *defaults = "Down Up Up Up Return";  // they bind the mouse
+    constexpr const char *gun = "controls.hunt", *defaults = "Down Up Up Up Return";  // binds the mouse
     start(R"({"name": "hunt", "title": "Hunt", "mach": "hikaru", "sections": [{}], "controls": [
         {"name": "Gun", "id": "gun", "analog": 0, "low": "left", "role": "gun_x"}]})",
           "hunt");
