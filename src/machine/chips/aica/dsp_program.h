@@ -10,7 +10,7 @@
 namespace ivra {
 
 struct AicaDspState {
-    std::array<int32_t, 128> temp;  // a ring that moves on by one a sample
+    std::array<int32_t, 128> temp;  // a ring whose start moves by one with every sample
     // 32 MEMS: what came from the wave RAM; 16 MIXS: what the channels sent; 2 EXTS: external inputs; zeros.
     std::array<int32_t, 64> inputs;
     std::array<int16_t, 16> efreg;  // outputs

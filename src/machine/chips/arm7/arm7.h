@@ -44,7 +44,7 @@ public:
     // --- arm7.cpp
     void reset();                     // the interrupt lines stay as they are
     uint32_t run(uint32_t cycles);    // returns the cycles that passed, which may be a few more
-    void end_run() { run_end_ = 0; }  // from within an access: the instruction is still completed
+    void end_run() { run_end_ = 0; }  // can be called during an access: the instruction is still completed
     uint32_t step();                  // enters an interrupt if one is due, then runs one instruction
 
     template <class Visitor>

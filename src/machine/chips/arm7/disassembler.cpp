@@ -33,7 +33,7 @@ std::string shifted_register(uint32_t word) {
     return kind == Shift::Ror ? value + ", rrx" : shifted + "#32";
 }
 
-// The offset is a number or a register, with its sign in the instruction.
+// The offset is a number or a register. A bit of the instruction makes it negative.
 std::string address_text(uint32_t word, const std::string& offset) {
     const std::string base = "[" + register_at(word, 16);
     if (!bit(word, 24)) return base + "], " + offset;

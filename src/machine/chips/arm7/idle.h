@@ -3,8 +3,8 @@
 // If a program comes back to an instruction, with all registers and all memory that it touched as before, and
 // has not written to a device, it repeats this round until something else changes memory, a device or an
 // interrupt line, which only happens between two runs. So all that the round touches is compared when the
-// next run begins, and changes need not be reported. A run may still end in the middle of a round, with the
-// right registers and memory.
+// next run begins, and the board need not report changes. A run may still end in the middle of a round, with
+// the right registers and memory.
 #pragma once
 
 #include <cstdint>

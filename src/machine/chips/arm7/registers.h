@@ -45,7 +45,7 @@ struct Arm7Registers {
     uint32_t cpsr;
     std::array<uint32_t, 22> banked;  // R8 to R14 of the other modes; the current one's are 0
     std::array<uint32_t, 5> spsrs;    // FIQ, IRQ, supervisor, abort, undefined
-    uint32_t lines;                   // interrupts that the board requests, as the bits that turn them off
+    uint32_t lines;                   // interrupts that the board requests: irq_off, fiq_off or both
 
     uint32_t pc() const { return r[15] - 4; }
     void jump(uint32_t address) { r[15] = (address & ~3u) + 4; }

@@ -12,7 +12,7 @@
 
 namespace ivra {
 
-// The base class's places are the addresses of instructions.
+// What the base class calls a place is the address of an instruction.
 class Arm7Translator final : public jit::Translator<uint32_t> {
 public:
     explicit Arm7Translator(Arm7Core& arm);

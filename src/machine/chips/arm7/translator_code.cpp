@@ -100,7 +100,7 @@ void Arm7CodeWriter::write_instruction() {
         pay(*cycles, next);
     }
     bind(slow_calls_.back().back);
-    if (ends_ && !cycles) jump_to(next);  // after a jump to the next instruction
+    if (ends_ && !cycles) jump_to(next);  // only reached if the instruction jumps to `next`
 }
 
 void Arm7CodeWriter::write_condition(Label& fails) {

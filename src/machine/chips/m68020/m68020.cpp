@@ -53,8 +53,8 @@ void M68020Core::exception(unsigned vector, uint32_t return_address, Frame frame
     spend(20);
 }
 
-// With M set the frame belongs to the task on the master stack, while the handler runs on the interrupt
-// stack: there a second frame leads back to the first.
+// If M is set, the frame goes to the master stack, which belongs to the task. The handler runs on the
+// interrupt stack, where a second frame leads back to the first.
 void M68020Core::interrupt() {
     const unsigned level = accept_interrupt();
     const unsigned vector = bus_.acknowledge(level).value_or(m68k::vector_autovector + level);

@@ -17,8 +17,8 @@ class MieHost {
 public:
     virtual ~MieHost() = default;
 
-    // The parallel ports 0 to 7: the levels on an input, and the value of an output whenever it is written or
-    // becomes an output.
+    // The parallel ports 0 to 7. port_read() returns the levels on an input. port_write() is called when an
+    // output is written, and when a port becomes an output.
     virtual uint8_t port_read(unsigned port) = 0;
     virtual void port_write(unsigned port, uint8_t value) = 0;
 

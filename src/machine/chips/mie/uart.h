@@ -24,8 +24,8 @@ public:
     // time later.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
-    // Lets time pass. Bytes go to the line when they begin to leave (`begin`: the line's time now), or
-    // without a line to the host when they have left. True if a byte was sent or received.
+    // Lets time pass. The line gets each byte when it begins to leave; `begin` is the line's time now.
+    // Without a line, the host gets each byte when it has left. True if a byte was sent or received.
     bool pass(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
         const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, begin, line, host);
         const bool received = reply_position_ != reply_length_ && take_reply(time);

@@ -32,7 +32,7 @@ struct Pic16c71Registers {
     uint8_t option = 0xFF;
     uint8_t tmr0 = 0;
     uint8_t prescaler = 0;           // cycles since TMR0 last counted
-    uint8_t tmr0_held = 0;           // cycles in which TMR0 does not count, since it was written
+    uint8_t tmr0_held = 0;           // cycles until TMR0 counts again after a write to it
     uint8_t port_a = 0, port_b = 0;  // the output latches
     uint8_t tris_a = 0x1F, tris_b = 0xFF;
     uint8_t pcon = 0;

@@ -19,8 +19,8 @@ float fipr(const Vector& x, const Vector& y) {
     return sum;
 }
 
-// --- With FMA. The result is the first NaN of a, b and c. That depends on the instruction's form, so it
-// isn't left to the compiler.
+// --- With FMA. If some of a, b and c are NaNs, the result must be the first of them. That depends on the
+// form of the instruction, so the form isn't left to the compiler.
 
 float fused_fmac(float a, float b, float c) {
     asm("vfmadd231ss %2, %1, %0" : "+x"(c) : "x"(a), "x"(b));

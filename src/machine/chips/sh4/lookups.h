@@ -11,7 +11,8 @@ struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
 
     // 0 for pages that take stores directly and are in main memory, which has most of the program's data. 7
-    // for all other pages and after the last one, so that one test also finds unaligned addresses.
+    // for all other pages and after the last one. Translated stores test this value ORed with the address,
+    // and so find unaligned addresses, too.
     std::array<uint8_t, pages + 1> closed;
     uintptr_t main_memory;
 

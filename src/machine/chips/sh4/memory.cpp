@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t page_size = 0x1000;
 constexpr uint32_t physical = 0x1FFFFFFF;
 constexpr uint32_t area_size = physical + 1;
-constexpr uint32_t store_queues = 0xE0000000, store_queues_end = 0xE4000000;  // area 7 begins here
+constexpr uint32_t store_queues = 0xE0000000, store_queues_end = 0xE4000000;  // at the start of area 7
 constexpr uint32_t cache_arrays = 0xF0000000, cache_arrays_end = 0xF8000000;
 
 bool is_onchip(uint32_t address) {
@@ -28,16 +28,16 @@ bool in_cache_arrays(uint32_t address) {
     return address >= cache_arrays && address < cache_arrays_end;
 }
 
-// Calls a function for every page of the program's addresses that shows a physical page, with its entry in
-// Sh4Lookups.
+// Calls `set` for every page of the program's addresses that shows the physical page `page`. The arguments
+// are the index and the value of that page's entry in Sh4Lookups.
 void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     for (uint32_t address = page * page_size; !in_area_7(address); address += area_size) {
         set(address / page_size, memory ? reinterpret_cast<uintptr_t>(memory) - address : 0);
     }
 }
 
-// Calls a function for the words of Frame::code that stand for a range of halfwords, with their bits in each
-// word.
+// Calls a function for every word of Frame::code that has bits for a range of halfwords. The arguments are
+// the word's index and a mask of these bits.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);

@@ -14,7 +14,7 @@ namespace {
 constexpr uint8_t scssr1_ready = 0x84;
 constexpr uint16_t scfsr2_ready = 0x0060;
 
-// By their codes in FRQCR; 0: no such code.
+// The clocks' dividers by their codes in FRQCR; 0: no such code.
 constexpr uint8_t clock_dividers[8] = {1, 2, 3, 4, 6, 8}, peripheral_dividers[8] = {2, 3, 4, 6, 8};
 
 }  // namespace
@@ -58,7 +58,7 @@ void Sh4OnChip::reset() {
 
 struct Sh4OnChip::Row {
     Sh4OnChipPlace place;
-    uint8_t read_sizes;  // the sizes allowed, in bytes, as a sum
+    uint8_t read_sizes;  // the allowed sizes in bytes, added up: 6 for 2 and 4
     uint8_t write_sizes;
     uint32_t refused = 0;  // writing one of these bits ends the program
     void (Sh4OnChip::*write)(unsigned channel, uint32_t value) = nullptr;

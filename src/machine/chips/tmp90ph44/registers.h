@@ -36,7 +36,7 @@ inline constexpr uint8_t overrun = 0x10;         // in SerialStatus
 
 // An interrupt source. `interrupts` lists them in the order in which they are taken.
 struct Interrupt {
-    uint8_t request;  // the number of its bit
+    uint8_t request;  // the number of its bit in Tmp90ph44::requests_
     uint16_t handler;
     uint8_t enable_first, enable_second;  // bits that must all be set in the two Enable registers
 };

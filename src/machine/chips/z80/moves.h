@@ -186,7 +186,7 @@ inline void block_compare(Z80Core& z80, uint8_t opcode) {
 }
 
 // Finishes a block input or output: sets the flags, and runs the instruction again if it repeats and is not
-// done. H and C are the carry of `value` + `addend`.
+// done. The flags H and C are the carry of `value` + `addend`.
 inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t addend) {
     Z80Registers& regs = z80.regs;
     const unsigned sum = value + addend;

@@ -13,7 +13,7 @@ constexpr uint64_t never = std::numeric_limits<int64_t>::max();
 // Cycles between two looks for an idle loop.
 constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 23;
 constexpr int32_t worthwhile = 320;  // the fewest cycles to skip
-constexpr unsigned most_doubts = 8;  // rounds that change something, until the program counts as busy
+constexpr unsigned most_doubts = 8;  // after so many rounds that change something, a program counts as busy
 
 std::optional<unsigned> timer_at(uint32_t address) {
     const uint32_t area = address >> 24;
@@ -32,8 +32,8 @@ void Sh4Core::look_soon() {
     next_look_ = idle_skip_ ? time() : never;
 }
 
-// Reading a device takes as long as a lot of translated code, so programs that do it often are looked at
-// earlier.
+// Called when the program reads from a device. That takes as long as a lot of translated code, so the next
+// look for an idle loop comes earlier.
 void Sh4Core::look_earlier() {
     constexpr uint64_t cycles = 100;
     next_look_ = std::max(next_look_, cycles) - cycles;
@@ -90,7 +90,8 @@ bool Sh4Core::skip_idle_loop() {
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
-            doubts += regs.pr == round_.start().pr;  // if PR differs, it is a subroutine with several callers
+            // If PR differs, `home` is in a subroutine with several callers, and the round is not over yet.
+            doubts += regs.pr == round_.start().pr;
         } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);
             enter_idle_loop(length);
@@ -102,7 +103,7 @@ bool Sh4Core::skip_idle_loop() {
         } else if (alike == 0) {
             ++doubts;
         } else {
-            // A short delay, maybe within a longer round, which then begins after the delay.
+            // A short delay loop. It may be part of a longer round, so look for one that begins after it.
             doubts += most_doubts / 2;
             if (!record_for((alike + 1) * length)) return false;
             home = begin_round();

@@ -50,9 +50,9 @@ public:
     // True if all rounds after one that closes are the same, as long as nothing else changes memory.
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
-    // How many of the next rounds, at most `most`, go the same way and change nothing except counters and
-    // values that the last of them writes again. Runs instructions on the core, whose registers must be those
-    // at the round's end.
+    // Returns how many of the next rounds, at most `most`, go the same way. If only the last of them is run,
+    // the result is the same, except for counters. Runs instructions on the core, whose registers must be
+    // those at the round's end.
     int32_t count_alike(Sh4Core& core, int32_t length, int32_t most);
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
@@ -87,7 +87,7 @@ private:
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
     unsigned moved_loads_ = 0;  // loads whose value is not that of the recorded round
-    bool differs_ = false;      // nothing can be said about the rounds in between
+    bool differs_ = false;      // true if the later round, or one before it, may go another way
 };
 
 }  // namespace ivra

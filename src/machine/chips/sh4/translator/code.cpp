@@ -170,8 +170,8 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// A comparison that waits for its branch is done before the row's function, which may leave translated code.
-// It is done again at the branch, so a register that it changed is restored.
+// The row's function may leave translated code, so a comparison that waits for its branch is done before the
+// call. It is done again at the branch, so a register that it changed is restored after the call.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     if (changes_n) move(before_waiting, r(waiting->n));

@@ -17,8 +17,7 @@ struct Sh4Region {
         uint32_t first_op;
         uint32_t length;            // with the delay slot of a branch
         int32_t cycles;             // without a delay slot that only runs when the branch is taken
-        bool entered_from_outside;  // code outside the region leads here: a call that returns, or the first
-                                    // jump
+        bool entered_from_outside;  // true for the region's entry, and for the code that a call returns to
     };
 
     std::vector<Sh4Op> ops;
