@@ -1,4 +1,4 @@
-// A second, simple and slow AICA. The tests compare the real one's sound with its own. It has no timers,
+// A second, simple and slow AICA. The tests compare its sound with that of the class Aica. It has no timers,
 // interrupts or DMA.
 #pragma once
 

@@ -15,7 +15,7 @@
 namespace ivra {
 namespace {
 
-constexpr uint32_t code_address = 0x04000000;  // no branch goes below 0
+constexpr uint32_t code_address = 0x04000000;  // so high that no branch leads below address 0
 
 std::vector<uint32_t> all_instructions() {
     std::vector<Arm7Pattern> patterns = arm7_patterns();

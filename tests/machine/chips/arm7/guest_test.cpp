@@ -32,7 +32,8 @@ TEST(Arm7Guest, EveryWayTakesTheSameCycles) {
     }
 }
 
-// Linkers write such a file for a program whose variables all start at 0.
+// Variables that all start at 0 have no bytes in the program's file, and linkers may give them an offset
+// beyond the file's end.
 TEST(Guest, MemoryWithoutContentsMayLieBehindTheFile) {
     struct {
         Elf32_Ehdr header{};

@@ -4,7 +4,7 @@
 
 namespace ivra {
 
-// Converts and sends, with a pulse for every bit, and skips nothing.
+// Converts the analog inputs and sends the results, with a pulse for every bit. No loop is skipped.
 BenchResult bench_pic16c71() {
     Pic16c71 pic(converter_program);
     pic.skips_delays = false;

@@ -31,8 +31,8 @@ std::string text_at(std::span<const uint8_t> code, size_t at) {
     return m68020_disassemble(code.subspan(at), static_cast<uint32_t>(at)).text;
 }
 
-// False if the assembler can't produce the opcode, or not with every word after it. ADD #1,D0, for example,
-// becomes ADDI.
+// True if the assembler can produce the opcode with any word after it. It can't produce ADD #1,D0, for
+// example, which it turns into ADDI.
 bool can_be_written(uint16_t opcode, const std::string& text) {
     const bool long_branch = (opcode & 0xF0FF) == 0x60FF, btst_immediate = (opcode & 0xF1FF) == 0x013C;
     const bool unknown_register = text.starts_with("movec") && text.find("0x") != text.npos;
@@ -58,7 +58,8 @@ TEST(M68020Disassembler, AssemblesToTheSame) {
         "m68k-linux-gnu-as -m68020 --register-prefix-optional source.s -o object"
         " && m68k-linux-gnu-objcopy -O binary -j .text object code";
 
-    // Read as index words, two of these are short ones, and three lead to the operand through a pointer.
+    // If an indexed address uses these words, two have the short form, and three lead to the operand through
+    // a pointer.
     for (const uint16_t word : {0x1234, 0x2D36, 0x1D22, 0x9BA1, 0x0170, 0x0801}) {
         const std::vector<uint8_t> code = every_instruction(word);
         std::ofstream source(folder / "source.s");

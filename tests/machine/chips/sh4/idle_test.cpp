@@ -37,7 +37,7 @@ struct Loop {
     uint32_t timer_top;
     uint32_t limit;  // in R12, and as a float in FR2
     bool skipped;
-    std::string program;  // the loop ends where the program ends
+    std::string program;  // the loop; it is left at the end of this text
 };
 const Loop loops[] = {
     {"an interrupt", 0, 0, true, "bra loop; nop"},
@@ -81,8 +81,8 @@ const Loop loops[] = {
 TEST(Sh4Idle, WaitingEndsWhenItShould) {
     for (const Loop& loop : loops) {
         SCOPED_TRACE(loop.name);
-        // The code after the loop counts it in R11, clears the loops' counters, reads the timer, and begins
-        // again.
+        // The code after the loop counts in R11 how often the loop has ended, clears the loops' counters,
+        // reads the timer, and begins again.
         const std::string program =
             loop.program + "; add #1,r11; mov #0,r7; mov.l r7,@r14; mov.l @r9,r13; bra loop; nop";
         Sh4Machine waiting, plain;

@@ -98,8 +98,8 @@ TEST(Sh4Memory, CodeIsGuardedBehindAReadOnlyMapping) {
     EXPECT_EQ(machine.core.regs.r[1], 3u);
 }
 
-// Writes elsewhere must not cause a comparison. Without a comparison, code that was changed unnoticed runs as
-// before.
+// Changes an instruction, then reports a change of some range of memory. Unless that range holds some of the
+// code, the core must not compare the code, and so runs the old instruction.
 TEST(Sh4Memory, OnlyCodeInAChangedRangeIsCompared) {
     constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
     struct {

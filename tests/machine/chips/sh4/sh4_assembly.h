@@ -11,7 +11,8 @@
 
 namespace ivra {
 
-// Instructions as the disassembler writes them. A branch names the start, "loop", or its distance in bytes.
+// Loads instructions as the disassembler writes them. A branch's target is "loop", which means the program's
+// start, or a distance from the branch in bytes.
 inline void load_program(Sh4Machine& machine, const std::string& program) {
     static const auto words = [] {
         std::unordered_map<std::string, uint16_t> by_text;
