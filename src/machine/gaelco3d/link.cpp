@@ -103,8 +103,8 @@ void LinkPort::take_word(LinkWord word) {
     const unsigned sender = word.value >> sender_place;
     if (number_ != 0 && sender == number_) return;  // the word has gone round the ring
     if (word.value & frame_word) {
-        // The neighbour may send many frames while this cabinet is paused. The limit of -1 lets this cabinet
-        // soon wait for it again.
+        // The neighbour may send many frames while this cabinet is paused. Without the limit of -1, this
+        // cabinet could then run just as many before it waits for the neighbour again.
         under_way_.frames_ahead = under_way_.neighbour_runs ? std::max(under_way_.frames_ahead - 1, -1) : 0;
         under_way_.neighbour_runs = true;
         return;

@@ -67,7 +67,7 @@ private:
 
     // Not part of a state.
     struct UnderWay {
-        bool has_written = false;  // the program has sent a byte; earlier words are dropped
+        bool has_written = false;  // until the program has sent a byte, words that arrive are dropped
         std::array<bool, most_cabinets> low_lines{};
         std::array<LinkWords, most_cabinets> unfinished;  // by sender, while the sender's line is low
         LinkWords received;

@@ -72,7 +72,7 @@ public:
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // `time_is_sound` is called while the processor holds the state, and checks its time().
+    // `time_is_sound` is called while time() is the time in the state. It returns false to refuse the state.
     template <class Sound>
     [[nodiscard]] bool list_core(StateFile& state, Sound time_is_sound) {
         if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_sound);

@@ -36,7 +36,8 @@ void put_in_field(Settings& settings, const LinkSeat& place, uint8_t seat) {
                  static_cast<uint16_t>((settings.get(word) & ~mask) | (uint32_t{seat} << shift & mask)));
 }
 
-// These return false, with nothing changed, if the settings are not valid or have no such place.
+// These write the seat to its place in the settings. They return false, with nothing changed, if the settings
+// are not valid or cannot have a seat there.
 
 bool write_on_surfplnt(Settings settings, const LinkSeat& place, uint8_t seat) {
     constexpr size_t alone = 232, seat_word = 233;

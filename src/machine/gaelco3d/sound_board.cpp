@@ -56,7 +56,7 @@ void SoundBoard::run_until(uint64_t time) {
 }
 
 void SoundBoard::catch_up() {
-    constexpr int looks = 200;  // before this thread sleeps until the board is done
+    constexpr int looks = 200;  // how often to check whether the board is done, before this thread sleeps
     allowed_ = asked_;
     allowed_.notify_one();
     for (int look = 0; look < looks && done_ != asked_; ++look) _mm_pause();

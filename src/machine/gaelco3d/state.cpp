@@ -27,7 +27,7 @@ struct Timing {
     }
 };
 
-// When the processors were switched on, on their own clocks: always 0.
+// The time at which each processor was switched on, in cycles of its own clock. Always 0.
 struct Starts {
     std::array<uint64_t, 3> cycles{};
 

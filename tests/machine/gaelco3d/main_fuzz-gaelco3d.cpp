@@ -52,7 +52,8 @@ void run_spoilt_programs(Game game, Dice& dice) {
     for (unsigned frame = 0; frame < 10; ++frame) board.run_frame(any_inputs(dice));
 }
 
-// Everything but the pictures lies in the first few items. True if the board accepted the state.
+// Changes some bytes near the beginning of a state, where the processors are, and lets the board go on from
+// there. True if the board accepted the state.
 bool go_on_from_spoilt_state(const Game& game, Dice& dice) {
     Gaelco3d board(game, {});
     for (unsigned frame = dice.below(20); frame > 0; --frame) board.run_frame(any_inputs(dice));

@@ -20,8 +20,8 @@ public:
 
     bool any_waits() const;
     void draw(std::shared_ptr<const PolygonList> polygons, uint32_t field);
-    // Waits until all polygons are drawn, and until the job, if there is one, has then run for each share of
-    // the lines.
+    // Waits until each thread has drawn its polygons and has then run the job, if there is one, for its share
+    // of the lines.
     void finish(const std::function<void(LineShare)>& job = {});
 
 private:

@@ -10,7 +10,8 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// A polygon's words: these, a corner, and for each edge the corner that ends it and its slope.
+// The words of a polygon. The first corner is followed by two words for each edge: the corner at the edge's
+// end, and its slope.
 enum Word : uint32_t { Z, VUp, VRight, WUp, WRight, UUp, URight, V, W, U, Bank, Texel, FirstCorner };
 
 struct Corner {

@@ -88,7 +88,8 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         const size_t below = start_of(line == picture_lines - 1 ? line - 1 : line + 1);
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
-            // See-through polygons draw each column in one field only, so one moved neighbour is enough.
+            // A see-through polygon draws each column in one field only, so less of its movement shows above
+            // and below this pixel: one neighbour that moved is enough.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

@@ -28,7 +28,7 @@ namespace ivra::gaelco3d {
 
 class Video {
 public:
-    // A frame with one of the side textures has no black sides.
+    // The sides of a widened picture are black, except in frames that draw one of the `side_textures`.
     Video(const RomImages& roms, std::vector<uint32_t> side_textures,
           uint32_t threads = painting_threads_here());
 

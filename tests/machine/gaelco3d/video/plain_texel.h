@@ -1,4 +1,5 @@
-// What the board makes of a polygon at one place, and of a texel: in simple code, for reference pictures.
+// Finds the texel that a polygon shows at a point, and the texel's colour: in simple code, for reference
+// pictures.
 #pragma once
 
 #include <algorithm>
