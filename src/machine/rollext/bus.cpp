@@ -14,7 +14,7 @@ namespace {
 // The address from which the transfer controller reads the RAM for the 3D chip.
 constexpr uint32_t device_memory = 0x50000000;
 
-// The words at A0000000, as they are written.
+// The words that the program writes at A0000000.
 enum Port : uint8_t { PictureEnd, Serial, Lines, Wheel };
 constexpr unsigned eeprom_data = 8, flex_started = 9, is_idle = 10;  // read from the serial word
 constexpr unsigned serial_data = 8, eeprom_select = 9, serial_clock = 10;
@@ -181,7 +181,7 @@ void Bus::write_control(unsigned word, uint16_t value, uint64_t time) {
     }
 }
 
-// The same clock sends the bits that configure the FLEX chips. Only their number counts here.
+// The EEPROM's clock also sends the bits that configure the FLEX chips. Those bits are only counted.
 void Bus::write_serial_lines(uint16_t lines, uint16_t before, uint64_t time) {
     const bool clock = bit(lines, serial_clock);
     if (clock && !bit(before, serial_clock) && flex_clocks_ < flex_clocks_of_a_start) {

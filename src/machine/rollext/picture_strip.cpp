@@ -63,7 +63,7 @@ bool are_near(Pair u, Pair v) {
     return exist;
 }
 
-// How much of a piece's colour is mixed in: its opacity's share of 16, of 32, or of 22.4.
+// How much of a piece's colour is mixed in: its opacity divided by 16, by 32 or by 22.4.
 enum class Share : uint8_t { Of16, Of32, Of22 };
 
 template <Share share_of>
@@ -182,7 +182,8 @@ void PictureStrip::find_texels(const Piece& piece, int32_t y, Columns columns, s
         const Pair nearest = _mm_loadu_pd(&depths_[first + i]);
         Answers seen = Answers{} - 1;
         if constexpr (pass == Pass::Panels) {
-            // A panel does not cover what it lies on.
+            // A panel does not cover a piece that it lies on: one whose depth differs from the panel's by
+            // less than 1 %.
             const Pair nearest_unsorted = _mm_loadu_pd(&unsorted_depths_[first + i]);
             seen = (z <= nearest_unsorted) & ((nearest > 1.01 * z) | (nearest < 0.99 * z));
         } else if (piece.is_sorted) {

@@ -104,7 +104,7 @@ TEST_F(RollextBus, KeepsWordsInItsEeprom) {
     EXPECT_EQ(bus.eeprom.bytes[6], 0x12);
     EXPECT_EQ(bus.eeprom.bytes[7], 0x34);
 
-    // A program that waits for the EEPROM by reading alone does not wait for ever.
+    // The EEPROM also becomes ready if the program does nothing but read its state.
     write(ports + 2, 0x200);
     const uint64_t ready = bus.advance(time);
     EXPECT_EQ(ready, C82::clock_hz / 250);

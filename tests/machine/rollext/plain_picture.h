@@ -24,7 +24,7 @@ struct PlainMemories {
 
 class PlainPicture {
 public:
-    // `whole_pixels`: flat pieces cover whole pixels of the board, also at points between them.
+    // `whole_pixels`: within one of the board's pixels, a flat piece looks the same at every point.
     explicit PlainPicture(std::span<const uint8_t> sheet, bool whole_pixels = false)
         : sheet_(sheet), whole_pixels_(whole_pixels) {}
 
