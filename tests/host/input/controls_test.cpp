@@ -172,7 +172,7 @@ TEST_F(ControlsTest, PedalsOfAnUnknownWheelRestWhereTheFirstGameFoundThem) {
             EXPECT_EQ(frame().analog[1], 0) << game;
             device.axis(2, pressed);
             EXPECT_EQ(frame().analog[1], full) << game;
-            play();  // with a foot on it
+            play();  // the next game begins with the pedal pressed
             frame();
             device.axis(2, pressed - pressed / 8);
             frame();

@@ -44,8 +44,8 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;  // at another port
         });
-    // In a game for one player, player 1 gets the only device. In a game for two, so does a player 1 who has
-    // lost theirs, but not before the next game begins.
+    // Player 1 gets the only device in a game for one player. In a game for two, only if player 1 had a
+    // device before, and not until another game begins or a player chooses a device.
     const bool is_player_1s =
         rule == AssignmentRule::AnythingAlone || (rule == AssignmentRule::Anything && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;

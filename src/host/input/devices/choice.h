@@ -29,8 +29,8 @@ using PlayerIds = std::array<uint32_t, 2>;
 using WantedDevices = std::array<WantedDevice, 2>;
 using LastDevices = std::array<PluggedDevice, 2>;  // the last device that each player had
 
-// Whether a player may get the other player's device: yes if they choose it, but not because a device is
-// plugged in or unplugged. In a game for one player, always.
+// Which devices a player may get: only free ones when a device is plugged in or unplugged, but any after a
+// choice or in another game. AnythingAlone: any at all times, in a game for one player.
 enum class AssignmentRule : uint8_t { WhatIsFree, Anything, AnythingAlone };
 
 // The devices' ids, sorted by port. In SDL's own list, a device that was plugged in again comes last.

@@ -90,7 +90,8 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
                 device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
 }
 
-// A stick that was held when it reported its first move seems to rest there until released.
+// If a stick was held to one side at its first report, `rests_` is wrong, but `starts_` has the middle once
+// the stick has been released.
 bool Joystick::rests_in_middle(size_t axis) const {
     return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
 }
@@ -115,7 +116,8 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    // A half-pressed pedal: with a rest of -0x8000, its binding decides whether the pedal is inverted.
+    // A half-pressed pedal does not show at which end it rests. With -0x8000, its binding decides that: an
+    // inverted pedal rests at the other end.
     return is_moved ? -0x8000 : found;
 }
 
@@ -123,7 +125,8 @@ Joystick::Start Joystick::start_at(int16_t place) {
     return std::abs(place) > half_pushed ? Start{place, place} : Start{place};
 }
 
-// Earlier games may have found out where a pedal rests: it may be pressed now.
+// A pedal may be pressed when the game begins. Its start is then where it rests, if an earlier game found
+// that out.
 Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     if (steers(axis)) return {0};
     const bool has_pedals = is_wheel() || !device_.has_buttons;
