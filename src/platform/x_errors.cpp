@@ -13,7 +13,7 @@ namespace {
 
 XErrorHandler others = nullptr;
 
-std::mutex last_lock;  // stays with the thread that ends the program
+std::mutex last_lock;  // never unlocked after the loss of the server: all other threads then wait
 std::function<void()> last_function;
 
 int take_error(Display* display, XErrorEvent* error) {

@@ -26,7 +26,7 @@ void write_to_nobody() {
     std::exit(write(ends[1], "x", 1) == -1 ? 0 : 1);
 }
 
-// Gets the signal while a child, which also holds the pipe's end, waits for ever.
+// Starts a child that holds an end of the pipe and waits for ever, then raises the signal.
 void be_asked_with_a_child(int signal, const int (&ends)[2]) {
     take_signals();
     std::signal(SIGTERM, [](int) {});  // as SDL does
