@@ -55,7 +55,7 @@ private:
     void tee(Stream& stream);
     void write(std::string_view bytes);
 
-    std::mutex lock_;  // guards the file, its room and the streams' `done`
+    std::mutex lock_;  // guards the file, the room left in it, and the streams' `done`
     std::condition_variable changed_;
     Descriptor file_;
     uint64_t room_ = largest_log;

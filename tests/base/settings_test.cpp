@@ -316,8 +316,8 @@ TEST_F(SettingsFile, ShowsTheDefaultOfASettingThatIsSetBack) {
 
 TEST_F(SettingsFile, KeepsWhatSeveralIvrasChangeAtOnce) {
     constexpr int changes = 20;
-    // One change each at a time: on a slow disk, waiting for all changes of another writer could take too
-    // long.
+    // Each process makes only one change. With more, the others might have to wait longer for a slow disk
+    // than lock_for_change() allows.
     for (int i = 0; i < changes; ++i) {
         at_once(4, [&](int writer) {
             Settings settings;
