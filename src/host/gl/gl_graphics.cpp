@@ -40,7 +40,7 @@ public:
 
     bool set_wait(const DisplayWait& wait) override {
         wait_ = wait;
-        // Some drivers refuse every choice, which is fine if frames are not to wait.
+        // Some drivers refuse every swap interval, which does no harm if frames are not to wait.
         if (wait_for_display(wait.on_time) || !wait.on_time) return true;
         wait_ = {};
         return false;

@@ -10,7 +10,7 @@ namespace ivra {
 
 enum class GlKind { Texture, Sampler, Buffer, Framebuffer, VertexArray, Query, Shader, Program };
 
-GLuint gl_make(GlKind kind);  // 0 for shaders and programs
+GLuint gl_make(GlKind kind);  // returns 0 for shaders and programs, which it does not make
 void gl_delete(GlKind kind, GLuint name);
 
 template <GlKind kind>

@@ -26,7 +26,7 @@ GLuint name_of(HostProgram program) {
 
 HostProgram GlDrawing::make_program(const ProgramText& text) {
     between_passes("making a program");
-    // PEELING belongs to the texts, so a binary of the other kind is never taken for this one.
+    // PEELING is part of the texts that the store compares, so binaries with and without it stay apart.
     const std::string kind = card_.fragment_lists ? "" : "#define PEELING 1\n";
     const auto whole = [&](const std::string& shader) { return kind + whole_shader(shader, text.defines); };
     GlProgramText shaders = {.version = card_.fragment_lists ? "#version 430\n" : "#version 410\n",

@@ -59,8 +59,8 @@ private:
     std::array<GLuint, Drawing::storage_slots> storages_{};
     std::array<GLuint, Drawing::image_slots> images_{};
 
-    // The last pipeline, or empty if a part of it has changed since. Below it, each part as the context has
-    // it.
+    // The last pipeline, or empty if a part of it has changed since. The members below it are its parts as
+    // the context has them.
     std::optional<Pipeline> pipeline_;
     GLuint program_ = 0;
     Blending blending_;
