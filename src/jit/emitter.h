@@ -71,7 +71,7 @@ public:
     JumpSite jmp(const uint8_t* code);
     JumpSite jcc(Cond cond, const uint8_t* code);
     void jmp(GpOrMem<64> target) { encode(0xFF, 4, target); }
-    // The jump written last, if it is not a short one. It may still lead to a label.
+    // The last jump written, for CodeBuffer::send_jump. It may be a jump to a label, but not a short one.
     JumpSite last_jump() const { return {offset(at_) - 4}; }
 
 private:
