@@ -151,7 +151,8 @@ private:
 
     bool link() {
         if (!program_->link(EShMsgDefault)) return false;
-        // Otherwise each stage would number its own inputs and outputs, even if the other stage lacks some.
+        // Numbers the inputs and outputs of all stages together. If each stage numbered its own, they would
+        // not match when one stage lacks some of them.
         if (source_ == Source::Filter && !number_inputs_and_outputs(*program_)) return false;
         return program_->buildReflection(EShReflectionDefault | EShReflectionSeparateBuffers |
                                          EShReflectionAllIOVariables);

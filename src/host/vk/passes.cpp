@@ -202,8 +202,8 @@ bool VkDrawing::set_pipeline(const Pipeline& pipeline, const Program& program) {
         vk_.vkCmdBindPipeline(buffer, VK_PIPELINE_BIND_POINT_GRAPHICS, wanted);
     if (changes(&Pipeline::cull_back))
         vk_.vkCmdSetCullMode(buffer, pipeline.cull_back ? VK_CULL_MODE_BACK_BIT : VK_CULL_MODE_NONE);
-    // Vulkan sees the triangles in pictures mirrored, so that clockwise ones run the other way round. The
-    // window's viewport mirrors them once more.
+    // Pictures begin with the bottom row, but Vulkan expects the top row first, so it sees clockwise
+    // triangles as counter-clockwise. In the window, the viewport corrects that.
     if (changes(&Pipeline::front_clockwise))
         vk_.vkCmdSetFrontFace(buffer, pipeline.front_clockwise == pass_.window
                                           ? VK_FRONT_FACE_CLOCKWISE

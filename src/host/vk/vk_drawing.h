@@ -141,7 +141,7 @@ private:
             size_t operator()(const PipelineKey& key) const;
         };
     };
-    // The contents of the three sets, by which each set is found again.
+    // The contents of the three descriptor sets. A set with the same contents is used again.
     struct BlockRange {
         VkBuffer buffer{};
         uint64_t bytes = 0;
