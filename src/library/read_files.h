@@ -25,7 +25,7 @@ public:
     const Content& get(const std::string& path, Read read) {
         File& file = files_[path];
         if (std::exchange(file.is_known, true)) return file.content;
-        const FileStamp stamp = file_stamp(path);  // before it is read: it may still be written
+        const FileStamp stamp = file_stamp(path);  // taken first: the file may change while it is read
         if (std::exchange(file.stamp, stamp) != stamp) file.content = read();
         return file.content;
     }
