@@ -74,8 +74,8 @@ std::string input_name(const Binding& binding) {
     return {};
 }
 
-// Leaves only the axis's name in `text`. Half an axis cannot be inverted: then ":invert" stays, and no name
-// fits.
+// Leaves only the axis's name in `text`. Half an axis cannot be inverted, so its ":invert" stays in `text`,
+// which is then no axis's name.
 Part cut_axis_part(std::string_view& text) {
     if (cut_prefix(text, "-")) return Part::NegativeHalf;
     if (cut_prefix(text, "+")) return Part::PositiveHalf;

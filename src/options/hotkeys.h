@@ -39,8 +39,8 @@ struct HotkeyKey {
     bool operator==(const HotkeyKey&) const = default;
 };
 
-// `pad` is pressed while the pad's hotkey button is held. The guide button here means the hotkey button
-// alone.
+// `pad` is pressed while the pad's hotkey button is held. If `pad` is the guide button, the hotkey button
+// alone triggers the hotkey.
 struct HotkeySlot {
     std::array<HotkeyKey, 2> keys;
     std::optional<uint8_t> pad;

@@ -41,7 +41,7 @@ struct GameSound {
     std::optional<SoundMode> mode = SoundMode::Main;  // empty: no sound
     double level_db = 0;                              // of the optional sound board or the woofer
     double woofer_cutoff = 0;                         // Hz; 0: none
-    int32_t start_volume = 75;                        // percent, if the board has such a dial
+    int32_t start_volume = 75;                        // percent, if the board has a volume dial
     bool operator==(const GameSound&) const = default;
 };
 // Depends on what the chosen cabinet has, and on the command line.
