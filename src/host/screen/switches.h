@@ -1,4 +1,4 @@
-// Environment variables for the screen: captures, for tests and comparisons, and times.
+// Environment variables for the screen. They capture pictures for tests and comparisons, and measure times.
 #pragma once
 
 #include <cstdint>

@@ -54,7 +54,7 @@ private:
 
     SDL_Window* const window_;
     WindowSize windowed_{screen_width, screen_height};
-    WindowSize wanted_ = windowed_, given_ = windowed_;  // given: as it was fitted to the display
+    WindowSize wanted_ = windowed_, given_ = windowed_;  // given_: wanted_ as it was fitted to the display
     bool made_full_screen_ = false;
     std::optional<SDL_Point> place_before_;  // set if Ivra itself had to fill the screen
 };
