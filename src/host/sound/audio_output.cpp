@@ -82,7 +82,7 @@ std::unique_ptr<AudioOutput> AudioOutput::open(const Choice& choice) {
     if (!output->open_device()) {
         print_error();
         output->wait_for_device();
-        // SDL is about to report the devices that were just tried.
+        // Drops SDL's reports about the devices that were just tried.
         SDL_PumpEvents();
         SDL_FlushEvent(SDL_EVENT_AUDIO_DEVICE_ADDED);
     }
@@ -159,7 +159,7 @@ void AudioOutput::follow_choice() {
     if (!open_chosen_device() && !on_default) open_default_device();
 }
 
-// SDL lists a removed device only until another one replaces it.
+// True if the stream's device was removed. SDL lists such a device only until another one replaces it.
 bool AudioOutput::is_silenced() const {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     return std::ranges::any_of(removed_, [&](SDL_AudioDeviceID device) {
@@ -173,8 +173,8 @@ void AudioOutput::wait_for_device() {
     std::fprintf(stderr, "sound: no device, waiting for one\n");
 }
 
-// SDL does not find a server that was restarted. A new server may open nothing for some seconds, so a thread
-// waits for its default device; the player's choice follows.
+// Starts SDL's sound again, because SDL does not find a server that was restarted. The server may open
+// nothing for some seconds, so a thread waits for the default device. The player's choice is opened later.
 void AudioOutput::restart_system() {
     server_.reset();
     removed_.clear();
@@ -188,8 +188,8 @@ void AudioOutput::restart_system() {
     });
 }
 
-// Takes the stream that the thread has opened, if it is ready. If that failed, a device may have been added
-// since.
+// Takes the stream that the thread has opened, if the thread is done. If it failed, this tries again, since a
+// device may have been added by now.
 void AudioOutput::take_opened() {
     if (!opening_.valid() || opening_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     if (take_stream(opening_.get(), SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK) || open_device()) print_found();
@@ -198,7 +198,7 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
     if (opening_.valid() || stream_) return;
-    // Unless a server names another one, SDL's default stays the removed device.
+    // Without a sound server that names another one, SDL keeps the removed device as its default.
     const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }

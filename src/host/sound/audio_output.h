@@ -52,7 +52,7 @@ public:
     ~AudioOutput();
 
     bool has_device() const { return stream_.has_value(); }
-    // Call these on SDL's events. Without a device, the new one plays.
+    // Call these on SDL's events. If there was no device, the sound plays again once one is added.
     void device_added(SDL_AudioDeviceID device);
     void device_removed(SDL_AudioDeviceID device);
 
