@@ -35,7 +35,8 @@ protected:
     TestPicture::Calls screen_;
 };
 
-// If the game itself has chosen a display mode that ends the program, its memories hold that choice already.
+// If a game chooses a display mode that ends the program, its memories hold that choice, and the next start
+// would fail, too. So the files from before the run are restored.
 TEST_F(Launch, FatalEndKeepsTheMemoriesUnlessTheyCausedIt) {
     for (const bool is_spoilt : {false, true}) {
         const TemporaryFolder folder;
