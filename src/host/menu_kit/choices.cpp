@@ -183,7 +183,7 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
     ImGui::PushStyleVar(ImGuiStyleVar_PopupRounding, 0);
     if (ImGui::BeginPopup("list")) {
         if (ImGui::IsWindowAppearing() && focus && focus->press)
-            ImGui::SetNavCursorVisible(true);  // the next press chooses
+            ImGui::SetNavCursorVisible(true);  // otherwise the next press would not choose an item
         for (size_t i = 0; i < items.size(); ++i) {
             const ListItem& item = items[i];
             const bool is_current = static_cast<int32_t>(i) == index;

@@ -7,8 +7,8 @@ namespace ivra {
 
 static constexpr int32_t frames_to_follow = 2;
 
-// The index after the steps to the right, or that of the line's last button. Items that are not buttons use
-// these steps themselves.
+// The index of the button that the steps to the right lead to, at most the last one on the line. Other items
+// keep the focus, because they use these steps themselves.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
@@ -53,7 +53,7 @@ void MenuFocus::begin_frame(const MenuSteps& steps) {
     new_help.clear();
     const std::vector<Item> items = std::exchange(drawn, {});
     if (start)
-        *start += static_cast<size_t>(steps.down);  // wraps round above the first item: takes the last one
+        *start += static_cast<size_t>(steps.down);  // below 0 it turns huge, so the last item is taken
     else if (!move(items, steps))
         return;
     right = steps.right;
@@ -66,7 +66,7 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     const auto now = std::ranges::find(items, item, &Item::id);
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
-    } else {  // the first step only shows where the focus is, and a press was meant for the missing item
+    } else {  // the first step only shows the focus; a press meant for an item that is missing now is ignored
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {

@@ -41,8 +41,9 @@ struct MenuFocus {
     std::optional<size_t> start;     // index of the item that gets the focus when it is drawn
     std::optional<uint32_t> before;  // the item that had the focus before the page was covered
     bool is_covered = false;         // cover() was called in this frame
-    int32_t moved = 0;  // frames left to scroll to the item; in the second one, its help may take room
-    int32_t down = 0;   // steps for parts that scroll and have no items
+    // Frames left to scroll to the item. It takes two: its help may only take up room in the second.
+    int32_t moved = 0;
+    int32_t down = 0;  // steps for parts that scroll and have no items
     std::string new_help;
 
     void start_at(size_t first);  // call this when the page shows other items

@@ -141,7 +141,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
-// ImGui may take a click as late as in the third frame. A step that follows at once must not hide the click.
+// ImGui may take a click as late as in the third frame. Until then the pointer is not ignored, even if the
+// player presses a key at once.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::handle_event(const SDL_Event& event) {
