@@ -94,7 +94,7 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
     set_colour(1);
     drawing().draw_indexed(pipeline, 0, 6);  // the left half, hidden
     drawing().set_scissor(Area{0, 0, 1, 1});
-    drawing().clear({2, 0, 1, 4}, {1, 1, 1, 1});  // whatever the scissor
+    drawing().clear({2, 0, 1, 4}, {1, 1, 1, 1});  // clears ignore the scissor
     drawing().end_pass();
     drawing().begin_pass({.colour = {picture_}, .depth = {depth_, LoadOp::Clear}});
     drawing().set_viewport({0, 0, 4, 4});
