@@ -1,4 +1,5 @@
-// Points of small whole numbers through a matrix, and their lengths: exact, with and without fused additions.
+// Multiplies points by a matrix and computes their directions. The numbers are small and whole, so sums of
+// products are exact, with and without fused additions.
 #include "guest.h"
 
 enum { size = 1024 };

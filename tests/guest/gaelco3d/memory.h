@@ -3,7 +3,7 @@
 
 #include <stdint.h>
 
-// The game's own words. All others are where Ivra looks for a cabinet's settings.
+// Words of this program's own, away from those where Ivra looks for a cabinet's settings.
 enum { StartsPlace = 100, ReportPlace = 110 };
 
 uint16_t read_word(uint16_t place);

@@ -4,8 +4,8 @@
 
 #include "numbers.h"
 
-// Each stroke is a row of points, each point its column from 0 to 4 and its row from 0 to 6. Strokes of more
-// than two points are bent: they pass between their inner points. A stroke that ends where it began is
+// Each stroke is a row of points, each point its column from 0 to 4 and its row from 0 to 6. A stroke of more
+// than two points is rounded, so it does not reach its inner points. A stroke that ends where it began is
 // closed.
 static const char* const letters[] = {
     // the * is the sign for times

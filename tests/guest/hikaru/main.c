@@ -9,7 +9,7 @@
 //     sound, sound/          music and effects, and the ARM7's program that plays them
 //     river, landscape       what the slave draws
 //     scene, shapes          what the master draws; solids and backdrop: what shapes are made of
-//     screens, writing       what is written over it; letters: how they look
+//     screens, writing       what is written over the picture; letters: how they look
 //     game, things           the rules, and what floats on the river
 //     records, name_entry    the best scores, and the names beside them
 //     test_page, chip_tests  whether every chip answers
@@ -48,8 +48,8 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// Begins at this second of the title's round. Each round begins another trip. The paddle starts the game,
-// too, because players find that button at once.
+// `from`: the second of the title's round to begin with. Each round begins another trip. The paddle starts
+// the game, too, because players find that button at once.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);

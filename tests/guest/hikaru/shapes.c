@@ -56,7 +56,7 @@ static void write_hull(bool inside, float thickness, float floor) {
     }
 }
 
-// The edge of its planks.
+// The upper edge of the hull, as wide as its planks are thick.
 static void write_rim(float thickness) {
     for (int side = -1; side <= 1; side += 2) {
         begin_strip(false);
@@ -79,7 +79,7 @@ static void write_boat(void) {
     colour(196, 74, 52);
     write_hull(false, 0, -1);
     colour(150, 96, 60);
-    write_hull(true, 0.1f, 0.3f);  // dry feet
+    write_hull(true, 0.1f, 0.3f);  // with a floor above the water
     write_rim(0.1f);
     // The boatman, with a straw hat.
     static const Ring robe[] = {{0.1f, 1.22f, 60, 66, 120},

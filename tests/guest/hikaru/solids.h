@@ -12,5 +12,5 @@ void turn_on_lathe(const Ring* rings, int count, int sides, Point foot, float bu
 
 void box(Point low, Point high);  // a box from one corner to the other, without a back
 
-// A flat picture that faces the eye, from its middle.
+// Draws a flat picture that faces the eye, around its middle.
 void draw_card(Point middle, float size, bool mirrored);

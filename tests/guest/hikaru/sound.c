@@ -1,6 +1,6 @@
 #include "sound.h"
 
-// The window on a sound board: registers, clock and wave RAM. The main one is always seen in the first area.
+// Offsets of a sound board's registers, clock and wave RAM. AREA_02 always shows the main sound board.
 #define REGISTERS 0x700000u
 #define CLOCK 0x710000u
 #define WAVE_RAM 0x800000u

@@ -104,7 +104,8 @@ static void find_boards(void) {
 static void read_controls(void) {
     static const uint8_t questions[] = {0x20, 1, 2, 0x21, 1, 0x22, 1};
     static uint8_t lamps[3];
-    // Each answer begins with a 1: system, two bytes of switches; two of coins; two of the wheel.
+    // Each of the three answers begins with a 1. Then come the system byte and two bytes of switches, two
+    // bytes of coins, and two bytes of the wheel.
     if (ask(questions, sizeof questions) != Fine) return;
     SHARED[System] = reply[2];
     SHARED[Switches] = reply[3];
@@ -122,7 +123,7 @@ void main(void) {
     uart_data = 8;  // 115,200 baud
     uart_high = 0;
     uart_control = 3;
-    // The graphics chips interrupt the master SH-4.
+    // Lets the graphics chips' interrupts through to the master SH-4.
     interrupt_mask = 1;
     port_directions = (uint8_t) ~(1 << 2);
 
