@@ -110,7 +110,7 @@ inline Z80Registers registers(const Json& state) {
     regs.interrupt_mode = byte("im");
     regs.after_ei = byte("ei");
     regs.after_ld_a_ir = byte("p");
-    regs.q = byte("q") & z80::flags_53;  // the computed flags themselves, where the core keeps a mask
+    regs.q = byte("q") & z80::flags_53;  // the vectors have the flags themselves, the core a mask
     return regs;
 }
 
