@@ -22,7 +22,7 @@ std::vector<KeptMemory> gaelco_memories(std::span<const uint8_t> eeprom,
     return memories;
 }
 
-// False if the memory is none of these, or its bytes are unusable.
+// False if the cabinet does not keep this memory, or if its bytes are unusable.
 template <class LearnedRanges>
 bool restore_gaelco_memory(const KeptMemory& memory, std::span<uint8_t> eeprom,
                            std::optional<LearnedRanges>& learned) {
