@@ -51,8 +51,8 @@ bool works_in_menu(const Binding& binding);
 std::optional<BindingList> parse_binding_list(std::string_view text, bool (*accepts)(const Binding&));
 std::string bindings_text(const BindingList& list);
 
-// Reads and writes bindings for long tables. SDL searches all its keys for a name, so this asks for each only
-// once. The results are valid until the keyboard's layout changes.
+// Reads and writes bindings for long tables. SDL searches all its keys for a name, so the results are kept.
+// They are valid until the keyboard's layout changes.
 class BindingTexts {
 public:
     const std::optional<Binding>& parse(std::string_view text);

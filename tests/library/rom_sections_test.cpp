@@ -219,7 +219,7 @@ TEST(RomSections, TellsWhatIsLoadedAndWhatIsLeftOut) {
     log_once_reset(false);
 }
 
-// Whatever is in the place of the game's archive is logged in one line, and the chip is taken from its set.
+// If the game's archive cannot be opened, one line is logged, and the chip is taken from its set.
 TEST(RomSections, DamagedArchivesCostALineAndNoGame) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";

@@ -19,8 +19,7 @@ struct FontFile {
 // The first call looks for the fonts, and prints a line with those that it finds.
 const std::vector<FontFile>& other_alphabets();
 
-// True if a TrueType or OpenType file has all that drawing its letters needs. A truncated file lacks some of
-// that.
+// True if a TrueType or OpenType file has everything needed to draw its letters. A truncated file does not.
 bool is_whole_font(std::span<const uint8_t> file, uint32_t number);
 // The height of a line, in font sizes. The font must be whole.
 float line_height(std::span<const uint8_t> file, uint32_t number);

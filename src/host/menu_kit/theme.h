@@ -44,7 +44,7 @@ struct ThemeColours {
 struct MenuTheme {
     std::string_view key;  // the theme's name in the settings
     std::string_view label;
-    std::string_view kind;  // a word for the theme; empty for the first theme
+    std::string_view kind;  // a tag in the list of themes, such as "retro"; empty for the first theme
     std::string_view description;
     ThemeColours colours;
 };

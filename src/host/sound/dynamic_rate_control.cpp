@@ -41,8 +41,8 @@ void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }
 
-// The game's speed is known at once, from its frames. The device's speed only shows in what it takes over
-// some time.
+// The game's speed is known at once, from its frames. The device's speed only shows after some time, from how
+// much of the queue it has played.
 void DynamicRateControl::count(double added, double waiting, double since) {
     counted_ += added - since * speed_;
     counted_ += (waiting - counted_) / (8 + more_taken_);

@@ -28,7 +28,7 @@ struct MenuWorld {
     Choices& choices;
     Display& display;
     Keyboard& keyboard;
-    Controls& controls;            // in the library they play no game
+    Controls& controls;            // for the running game; in the library, for an empty one
     FileDialog& dialog;            // the only one, so that two are never open
     const Game* game = nullptr;    // the running game; null in the library, like the next two
     Board* board = nullptr;        // only to read: GameRun changes the board

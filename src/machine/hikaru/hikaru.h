@@ -72,7 +72,8 @@ public:
     // wait_for_seat() the board writes the seat once they exist, and then wants a restart.
     bool netboard_set_seat();
     void wait_for_seat() { seat_waits_ = true; }
-    // Call this if no memories are kept: a new run would lose the seat, so the board restarts by itself.
+    // Call this if no memories are kept. A restart would then lose the game's settings, and the seat with
+    // them, so the board only resets itself.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {

@@ -35,7 +35,7 @@ typedef struct {
     bool known;
     int number;
     float middle;           // the river's middle
-    Point banks[2][Steps];  // left and right; z is 0, because it depends on the boat's place
+    Point banks[2][Steps];  // left and right; z is unused: ground_at() computes it from the boat's place
 } Row;
 
 // Near the river the ground is rough; the hills roll gently, because they are seen against the sky.

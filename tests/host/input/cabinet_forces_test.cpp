@@ -33,7 +33,7 @@ TEST(CabinetForces, WheelTurnsOnlyWhereAMotorDoes) {
 
 TEST(CabinetForces, ASuddenCommandJoltsUnlessThePlayerTurnsFast) {
     ForcefulBoard board;
-    board.force = 0;  // only the command to the drive board counts, not its force
+    board.force = 0;  // jolts follow the command to the drive board, not the wheel's force
     const auto jolt = [&](int turned) {
         CabinetForces forces(driving_game());
         for (int i = 0; i < 7; ++i) forces.of(board, {}, 0);

@@ -94,7 +94,7 @@ TEST_F(MenuKitTest, PointerRestsUntilTheMouseIsUsedAgain) {
     rest();
     for (const bool down : {true, false}) {
         send_button(down);
-        rest();  // a step that follows at once
+        rest();  // as if a key or pad was used right after the click
     }
     EXPECT_EQ(index, 1);
 

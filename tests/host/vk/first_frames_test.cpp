@@ -1,4 +1,4 @@
-// A game's first frames wait for nothing that could have been made before.
+// A game's first frames don't wait for anything that could have been prepared earlier.
 #include <gtest/gtest.h>
 
 #include "host/gl/window_fixture.h"

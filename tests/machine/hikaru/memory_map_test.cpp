@@ -22,7 +22,7 @@ TEST(HikaruMemoryMap, EachProcessorReachesItsMemoriesAndTheOtherThroughTheBox) {
             {Write32, 0xB4400000, 0x33333333},  // command RAM, by its mirror
             {Write32, 0xB4001000, 0x44444444},
             {Write8, 0xA0C00010, 0x55},         // backup RAM
-            {Write32, 0xB4000008, 0x66666666},  // box
+            {Write32, 0xB4000008, 0x66666666},  // communication box
             {WaitFor, 0xB4000010, 0x77777777},
             {Read32, 0xB4000008},
             {Read32, 0xA0000000},  // boot ROM

@@ -24,7 +24,7 @@ struct PlainMemories {
 
 class PlainPicture {
 public:
-    // `whole_pixels`: within one of the board's pixels, a flat piece looks the same at every point.
+    // `whole_pixels`: flat pieces are drawn in the board's own pixels, however fine the picture is.
     explicit PlainPicture(std::span<const uint8_t> sheet, bool whole_pixels = false)
         : sheet_(sheet), whole_pixels_(whole_pixels) {}
 

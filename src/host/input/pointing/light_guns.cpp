@@ -12,7 +12,7 @@ namespace {
 
 using Kind = LightGunKind;
 
-// The first row that fits gives the kind: by a part of the gun's name in lower case, or by its USB ids.
+// A gun's kind is in the first row that matches a part of its name in lower case, or its USB ids.
 struct KindRow {
     Kind kind;
     std::string_view name;

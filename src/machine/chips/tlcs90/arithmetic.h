@@ -125,7 +125,7 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
                    (result == 0 ? flag_x : 0));
     core.store(in.first, result);
 }
-// INCX and DECX, for the upper bytes of a long number: they count only if the byte below has just become 0.
+// INCX and DECX, for the upper bytes of a long number: they only act if the byte below has just become 0.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))

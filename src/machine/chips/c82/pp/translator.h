@@ -126,7 +126,7 @@ private:
 
     C82PpStop* last_stop_ = nullptr;  // where the last run ended, if its time was up
     bool is_ahead_ = false;           // the processor is at last_stop_, but its registers don't show it yet
-    // What pc will be unless the program jumps. find() only looks for code after a jump.
+    // What pc will be unless the program jumps. find() looks for a block only where a jump has led.
     uint32_t straight_on_ = C82PpPlace::no_pc;
     std::array<uint64_t, 4096> seen_{};  // hashes of places that the program jumped to
 };

@@ -87,7 +87,7 @@ private:
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
     unsigned moved_loads_ = 0;  // loads whose value is not that of the recorded round
-    bool differs_ = false;      // true if the later round, or one before it, may go another way
+    bool differs_ = false;      // true if any round up to the later one may go another way
 };
 
 }  // namespace ivra

@@ -123,7 +123,8 @@ public:
 
     template <class T>
     std::optional<uint32_t> literal(uint32_t address);  // empty if no memory is mapped there
-    std::optional<uint32_t> constant_in(unsigned n);    // empty unless the run has loaded one
+    // The constant that the current run of instructions has loaded into Rn. Empty if Rn holds anything else.
+    std::optional<uint32_t> constant_in(unsigned n);
 
     void set_t(jit::Cond cond);  // T is 1 if the host's flags meet the condition
     bool t_in_flags() const { return t_now_.in_flags().has_value(); }

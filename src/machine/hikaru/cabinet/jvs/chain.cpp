@@ -15,7 +15,7 @@ constexpr uint8_t reset_key = 0xD9;
 enum Status : uint8_t { Fine = 1, UnknownCommand = 2, Damaged = 3 };
 constexpr uint8_t done = 1;
 
-// Takes node, length, data and sum out of a packet.
+// The packet's node, length, data and sum, without the escapes.
 std::vector<uint8_t> unescape(std::span<const uint8_t> packet) {
     std::vector<uint8_t> bytes;
     for (size_t i = !packet.empty() && packet[0] == sync ? 1 : 0; i < packet.size(); ++i) {
