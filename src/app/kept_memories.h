@@ -60,7 +60,7 @@ private:
         bool failed = false;
         Bytes seen;  // the memory after the last frame
         Time last_change;
-        std::optional<Time> first_change;  // the first change that was not sent yet
+        std::optional<Time> first_change;  // the first change that has not been sent yet
     };
 
     void load(const std::string& memory, const std::string& path);

@@ -77,8 +77,8 @@ public:
     template <class T, class Sound>
     [[nodiscard]] bool part(T& part, Sound sound);
 
-    // The game's name, of which 31 characters count. False, without an error line, for the state of another
-    // game, whose name game() then returns.
+    // An item with the first 31 characters of the game's name. False, without an error line, if the state is
+    // another game's: game() then returns that game's name.
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 

@@ -20,7 +20,7 @@ namespace ivra {
 
 struct GameFolders {
     std::string roms, bios;
-    std::string opened;  // where the player has opened this game's archive
+    std::string opened;  // the folder of the archive that the player opened; empty: none
 };
 
 class GameLoading {

@@ -31,15 +31,15 @@ struct GameFile {
 // A search: what it opened and read stays known until it ends.
 class RomFinder {
 public:
-    // An empty folder is not searched. `opened_dir`: where the player has opened this game's archive.
+    // An empty folder is not searched. `opened_dir`: the folder of the archive that the player opened.
     RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir = {});
 
     // Looks for the chip's name in the game's folder and archives, then in the chip's sets, and last for its
     // content in all of these folders.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
-    // Lines that say why chips were not found: files with a chip's name but another size or CRC, and the
-    // folders and archives that were searched, are missing or have a wrong name.
+    // Lines that say why chips were not found. They name files with a chip's name but another size or CRC,
+    // the folders and archives that were searched, and those that are missing or have a wrong name.
     std::vector<std::string> explain(std::string_view game, const std::vector<ChipEntry>& missing);
 
     // Lines that say why existing archives could not be opened. Each line is returned only once.

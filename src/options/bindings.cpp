@@ -74,8 +74,8 @@ std::string input_name(const Binding& binding) {
     return {};
 }
 
-// Leaves only the axis's name in `text`. Half an axis cannot be inverted, so its ":invert" stays in `text`,
-// which is then no axis's name.
+// Leaves only the axis's name in `text`. Half an axis cannot be inverted, so its ":invert" stays in `text`
+// and makes the name invalid.
 Part cut_axis_part(std::string_view& text) {
     if (cut_prefix(text, "-")) return Part::NegativeHalf;
     if (cut_prefix(text, "+")) return Part::PositiveHalf;

@@ -47,7 +47,7 @@ BindingTable load_controls(const std::vector<GameControl>& game_controls, const 
 // gives to two controls. A line is valid if any game that shares the section can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
-// The default lines of the section.
+// The default lines of the section "controls.GAME".
 SettingPairs control_defaults(const Game& game);
 SettingPairs control_defaults(const Game& game, BindingTexts& texts);  // faster for many games
 

@@ -9,8 +9,8 @@
 
 namespace ivra {
 
-// The lists of each control. `troubles`: an error line for each default of the games list that is not a valid
-// binding.
+// The default binding lists of each control. `troubles` gets an error line for each default in the games list
+// that is not a valid binding.
 std::vector<std::vector<BindingList>> default_bindings(const std::vector<GameControl>& controls,
                                                        const Settings& settings, std::string_view game,
                                                        BindingTexts& texts,

@@ -44,7 +44,7 @@ struct RunOptions {
 
     std::string rom_dir;
     std::string bios_dir;
-    std::string opened_dir;  // where the player has opened the game's archive
+    std::string opened_dir;  // the folder of the archive that the player opened; empty: none
     std::string saves_dir;   // as written in the settings, like states_dir; empty: the usual place
     std::string states_dir;
     std::string artwork_dir;

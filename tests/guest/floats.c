@@ -1,5 +1,5 @@
 // Multiplies points by a matrix and computes their directions. The numbers are small and whole, so sums of
-// products are exact, with and without fused additions.
+// products are exact, with and without fused multiply-adds.
 #include "guest.h"
 
 enum { size = 1024 };

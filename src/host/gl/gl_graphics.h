@@ -1,4 +1,4 @@
-// A window's pictures through OpenGL.
+// Shows a window's pictures through OpenGL.
 #pragma once
 
 #include "host/gl/card.h"

@@ -1,5 +1,5 @@
-// A cabinet's controls, played with whatever the players bound to them. A frame's inputs depend only on the
-// devices' states and on earlier frames.
+// A cabinet's controls, driven by the keys and devices that the players bound to them. A frame's inputs
+// depend only on the devices' states and on earlier frames.
 #pragma once
 
 #include <array>

@@ -66,7 +66,7 @@ public:
     // don't pass them steps that come from keys.
     bool has_popup() const;
     bool takes_text() const;   // a field is being typed in, so keys mean letters
-    bool wants_mouse() const;  // the pointer is over something of the menu's
+    bool wants_mouse() const;  // the pointer is over a part of the menu
     void close_popups();       // except dialogs
 
 private:

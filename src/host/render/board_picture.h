@@ -51,9 +51,10 @@ public:
     virtual void shown() {}                      // called when the player sees the picture
     virtual void release(Drawing& drawing) = 0;  // call this before destroying the object
 
-    // Returns the pictures for a saved state of the board, or null if the board needs none. restore() puts a
-    // loaded state's pictures back, in a size for these settings; null if the state has none.
+    // Returns the pictures for a saved state of the board, or null if the board needs none.
     virtual std::unique_ptr<ScreenPictures> pictures(Drawing&) { return nullptr; }
+    // Puts a loaded state's pictures back, in a size for these settings. The pointer is null if the state has
+    // none.
     virtual void restore(Drawing&, const PictureSettings&, const ScreenPictures*) {}
 };
 

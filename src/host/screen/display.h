@@ -75,7 +75,7 @@ public:
     std::unique_ptr<ScreenPictures> pictures();
     void restore(const ScreenPictures* pictures);
 
-    // --- What stands around the picture, until the game is detached
+    // --- What surrounds the picture, until the game is detached
     void set_bezel(Bezel mode, const std::string& file);  // the game's bezel; empty: it has none
     void set_border(const SindenBorder& border) { border_ = border; }
 

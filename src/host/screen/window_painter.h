@@ -1,4 +1,4 @@
-// Fills the window: the game's picture, what stands around it, and the loading picture. Used only on the
+// Fills the window: the game's picture, everything around it, and the loading picture. Used only on the
 // drawing thread.
 #pragma once
 

@@ -38,7 +38,7 @@ private:
     double more_taken_ = 0;                 // ms that the device takes at once, above what most devices take
     double counted_ = usual_delay;          // ms until a frame's samples are played, as estimated
     double delay_ = usual_delay;            // the same, smoothed
-    double pace_ = 1;                       // the game's lasting speed, with the device's as 1
+    double pace_ = 1;                       // the game's lasting speed, relative to the device's
     double speed_ = 1;
 };
 

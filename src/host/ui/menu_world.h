@@ -40,7 +40,7 @@ struct MenuWorld {
     Hotkeys hotkeys = Hotkeys::load(choices.settings());  // including those whose keys play the game
     EditedGame edited = {games, choices, game};           // the game whose own settings the pages show
     size_t edited_player = 0;                             // the player whose controls the pages show
-    SDL_JoystickID pad_in_hand = 0;               // the pad that was used last; 0: a key or the mouse was
+    SDL_JoystickID pad_in_hand = 0;               // the pad that was used last; 0 after a key or a click
     std::optional<ClearedBindings> cleared = {};  // for undoing "Clear all"
 
     // Opens the system's dialog for a folder, which begins in the present folder. `setting`: the folder's key

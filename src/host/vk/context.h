@@ -1,5 +1,5 @@
-// The graphics card for all of this folder: `vk` has the functions, and every object that they make has an
-// owner.
+// The graphics card, as all code in this folder uses it: `vk` has the functions, and every object that they
+// make has an owner.
 //
 //     Owner<VkSampler> sampler =
 //         context.make(vk.vkCreateSampler, info, vk.vkDestroySampler, "a sampler");

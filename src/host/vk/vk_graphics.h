@@ -1,4 +1,4 @@
-// A window's pictures through Vulkan.
+// Shows a window's pictures through Vulkan.
 #pragma once
 
 #include <string>

@@ -90,7 +90,7 @@ void LinkPort::end_frame(uint32_t frame_count) {
     if (under_way_.neighbour_runs) ++under_way_.frames_ahead;
 }
 
-// Takes no more words than can wait at once, so that it ends however fast they arrive.
+// Takes no more words than the cable can hold, so that it returns however fast new ones arrive.
 void LinkPort::take_words() {
     for (size_t taken = 0; taken < LinkWords::most; ++taken) {
         const auto word = cable_->take_word();

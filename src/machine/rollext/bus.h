@@ -1,6 +1,6 @@
 // What the TMS320C82 reaches on the board, except the memories that are mapped into it:
 //
-//   60000000  sound latch: four samples of 16 bits, written only
+//   60000000  sound latch: four samples of 16 bits, write-only
 //   80000000  palette RAM                                                 ┐ of the 3D chip
 //   90000000  table RAM: which texels are transparent                     ┘
 //   A0000000  read: four words of switches, and the state of some chips

@@ -120,7 +120,7 @@ static void light_scene(const Scene* s, const Matrix* camera) {
     use_lights(lights);
 }
 
-// What is far away moves along with the eye, and is upside down in the water.
+// The sky and the hills move along with the eye, and are mirrored in the water.
 static void draw_far_away(Point eye) {
     Matrix at = unmoved;
     at.origin = (Point){eye.x, 0, eye.z};

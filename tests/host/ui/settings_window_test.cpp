@@ -42,7 +42,8 @@ TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     EXPECT_GT(page.height, 0.7f * ImGui::GetIO().DisplaySize.y);
 }
 
-// The first click only ends what fills the footer. The ways out then appear there, and need a second click.
+// While the page fills the footer, a click goes only to the page. The exit hints appear after it, and the
+// next click can choose one.
 TEST_F(SettingsWindowTest, ClickLeavesByNoWayThatWasNotThere) {
     SomePage page;
     page.is_asking = true;

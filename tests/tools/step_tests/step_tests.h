@@ -47,7 +47,7 @@ struct StepTests {
     StepSummary (*run_file)(const std::filesystem::path&);
 };
 
-// A damaged file is one failure.
+// A damaged file counts as one failure.
 inline StepSummary run_step_file(const StepTests& tests, const std::filesystem::path& file) {
     try {
         return tests.run_file(file);

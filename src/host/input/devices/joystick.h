@@ -54,7 +54,7 @@ public:
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        std::optional<int16_t> end = {};     // the end where the axis began: resting pedal, or held stick
+        std::optional<int16_t> end = {};     // set if first seen at an end: a resting pedal or a held stick
         std::optional<int16_t> middle = {};  // the middle that the axis has just passed on its way from `end`
     };
 

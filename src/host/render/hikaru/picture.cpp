@@ -106,8 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // If the previous list will replace the kept picture that it was mixed with, finish the list now: it
-    // could not be mixed with that picture again later.
+    // The previous list may have to be drawn again, with the same kept picture mixed into it. If the list is
+    // about to replace that kept picture, this must happen now.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 

@@ -79,7 +79,7 @@ private:
         auto operator<=>(const Push&) const = default;
     };
     struct Axis {
-        int place;  // the axis's value at its last step
+        int place;  // how far the axis was pushed when it last moved
         int held;   // how far the axis is already pushed, to either side
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved

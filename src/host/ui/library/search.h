@@ -20,7 +20,7 @@ struct LibraryFolders {
 
 class LibrarySearch {
 public:
-    // `games`: their entries in the games list.
+    // `games`: entries of the games list.
     LibrarySearch(std::vector<JsonOwner> games, const LibraryFolders& folders);
     ~LibrarySearch();
     LibrarySearch(const LibrarySearch&) = delete;

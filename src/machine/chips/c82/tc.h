@@ -42,7 +42,8 @@ public:
     std::optional<uint32_t> read_register(uint32_t address) const;
     void write_register(uint32_t address, uint32_t value);
     bool has_fault() const { return registers_[fault_register] != 0; }
-    void report_fault(unsigned bit);  // also interrupts the MP. Bits 24 and 25: PP0 and PP1 found no memory
+    // Also interrupts the MP. Bits 24 and 25: an access by PP0 or PP1 found no memory.
+    void report_fault(unsigned bit);
 
 private:
     // An entry of a list, and how much of its packet has moved.

@@ -98,8 +98,8 @@ constexpr uint8_t compare_flags(T x, T y, uint8_t ccr) {
     return (subtract_with_borrow<T>(x, y, false).ccr & ~flag_x) | (ccr & flag_x);
 }
 
-// ADDX, SUBX, NEGX and decimal numbers work on long numbers piece by piece: Z stays set only if all pieces
-// are zero.
+// ADDX, SUBX, NEGX and the decimal instructions work on long numbers piece by piece: Z stays set only if all
+// pieces are zero.
 template <class T>
 constexpr Flagged<T> piece(Flagged<T> result, uint8_t ccr) {
     if (result.value == 0) result.ccr = (result.ccr & ~flag_z) | (ccr & flag_z);

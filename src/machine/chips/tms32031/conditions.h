@@ -27,7 +27,7 @@ constexpr uint32_t conditions_of(uint32_t flags) {
 }
 
 inline constexpr auto condition_masks = [] {
-    std::array<uint32_t, 128> masks{};  // by the seven flags
+    std::array<uint32_t, 128> masks{};  // indexed by the seven flags
     for (uint32_t flags = 0; flags < masks.size(); ++flags) masks[flags] = conditions_of(flags);
     return masks;
 }();

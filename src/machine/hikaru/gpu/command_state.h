@@ -17,7 +17,7 @@ struct CommandState {
     // --- Control flow
     uint32_t pc = 0;             // of the next command
     uint32_t sp = 0;             // grows downwards
-    uint32_t pattern_stack = 0;  // `pattern` at the last six calls, 5 bits each, the newest lowest
+    uint32_t pattern_stack = 0;  // `pattern` at the last six calls, 5 bits each, the newest in bits 0 to 4
     bool running = false;
 
     bool condition = false;

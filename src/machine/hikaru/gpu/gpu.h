@@ -70,7 +70,7 @@ public:
     // --- Two items of a state, and what to call after loading
     template <class Visitor>
     void visit_state(Visitor& v);                         // 3,481,956 bytes
-    [[nodiscard]] bool list_unfinished(StateFile& file);  // the unfinished display list
+    [[nodiscard]] bool list_unfinished(StateFile& file);  // saves or loads the unfinished display list
     void memories_replaced();                             // call this after overwriting the memories
     void state_loaded(uint32_t frame);                    // makes a scene of the loaded state
 

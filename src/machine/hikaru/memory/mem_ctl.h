@@ -20,7 +20,7 @@ public:
 
     void reset(uint32_t first_word);
 
-    // An access of a size that a register does not take ends the program.
+    // An access whose size the register does not support ends the program.
     uint64_t read(uint32_t offset, uint32_t size) const;
     Effect write(uint32_t offset, uint32_t size, uint64_t value);  // what the board has to do now
 

@@ -128,7 +128,7 @@ TEST_P(PictureFilterTest, WhatCannotBeDrawnIsToldOnceAndThePictureIsPlain) {
         EXPECT_EQ(window_pixel(200, 60), red) << line;
     };
     for (const auto& [path, line] : cases) is_refused(path, line);
-    // Each of these overwrites only.glsl, so it is written just before it is read.
+    // preset_of() writes all of these to the same file, so each one is written just before its check.
     const std::pair<const char*, const char*> shaders[] = {
         {"uniform float FrameCount;\nvoid main() { colour = vec4(FrameCount); }", "FrameCount is declared"},
         {"uniform vec3 OutputSize;\nvoid main() { colour = OutputSize.xyzz; }", "OutputSize is declared"},

@@ -209,7 +209,7 @@ TEST_P(SceneTest, PatternsLeavePixelsOut) {
     }
 }
 
-// Squares with corners between the pixels, as text and gauges are.
+// Squares whose corners lie between the pixels, like those of text and gauges.
 CommandList flat_pieces(bool turned) {
     CommandList list = plain_scene();
     for (int i = 0; i < 12; ++i) {

@@ -97,7 +97,8 @@ protected:
     std::string files_;
 };
 
-// Even if the field disappears while the player types.
+// While the player types, the page's hint names the keys that end it. The usual hint returns even if the
+// field disappears.
 TEST_F(PagesTest, LinkPageTellsHowTypingEnds) {
     Start start(*display_, folder_ / "ivra.ini");
     const auto page = make_link_page(*start.world);

@@ -34,8 +34,8 @@ struct Phrase {
 };
 
 // ANY stands for any instruction that calculates or accesses memory, SOME for a few phrases, REPEATED for an
-// instruction that does the same each time, and AGAIN for the address after the phrase's first line. a4, a12
-// and r24 to r26 hold addresses of code, r16 to r23 those of data.
+// instruction that changes nothing more when it runs again, and AGAIN for the address after the phrase's
+// first line. a4, a12 and r24 to r26 hold addresses of code, r16 to r23 those of data.
 constexpr Phrase of_pp[] = {
     {30, "ANY"},
     {6, "jump CODE || if IF"},

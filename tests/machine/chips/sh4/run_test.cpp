@@ -1,4 +1,4 @@
-// Slices, interrupts, sleep and the hook; and the run loop against single steps.
+// The run loop: slices, interrupts, sleep and the hook, and a comparison with single steps.
 #include <gtest/gtest.h>
 
 #include "machine/chips/sh4/scripted_machine.h"

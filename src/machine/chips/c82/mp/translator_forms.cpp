@@ -102,7 +102,7 @@ bool C82MpCodeWriter::shift() {
         and_(ecx, ~mask);
         or_(eax, ecx);
     }
-    if (outside == Outside::Sign) {  // as the table's function does it
+    if (outside == Outside::Sign) {  // shift() in arithmetic.h explains this sum
         lea(ecx, rax * 2);
         and_(ecx, ~mask);
         alu(Alu::Add, ecx, ~mask);
