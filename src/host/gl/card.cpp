@@ -29,7 +29,7 @@ uint32_t limit(GLenum name) {
     return static_cast<uint32_t>(std::clamp<GLint64>(value, 0, std::numeric_limits<uint32_t>::max()));
 }
 
-// True if the driver draws on the processor, by its name for the card. That may be part of a longer name, as
+// True if the driver draws on the processor: its name for the card contains that of a software renderer, as
 // in "virgl (LLVMPIPE)".
 bool is_software_renderer() {
     const GLubyte* const told = glGetString(GL_RENDERER);

@@ -39,7 +39,8 @@ bool takes_whole_number(GLenum type) {
     return type == GL_INT || type == GL_BOOL || type == GL_SAMPLER_2D;
 }
 
-// True for numbers, vectors, matrices and flat textures. All other types have larger values.
+// True for the types that a filter can use, such as numbers, vectors and flat textures. OpenGL's constants
+// for the other types are larger.
 bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }

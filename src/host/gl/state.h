@@ -59,8 +59,8 @@ private:
     std::array<GLuint, Drawing::storage_slots> storages_{};
     std::array<GLuint, Drawing::image_slots> images_{};
 
-    // The last pipeline, or empty if a part of it has changed since. The members below it are its parts as
-    // the context has them.
+    // The pipeline that was set last; empty if the context no longer matches it. The members below hold the
+    // context's current settings.
     std::optional<Pipeline> pipeline_;
     GLuint program_ = 0;
     Blending blending_;

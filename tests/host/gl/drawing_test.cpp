@@ -109,7 +109,7 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
 TEST_P(DrawingTest, ComparesDepths) {
     static constexpr struct {
         DepthTest test;
-        std::array<bool, 3> drawn;  // if the depth is smaller than, equal to, larger than the one below
+        std::array<bool, 3> drawn;  // at a smaller, an equal and a larger depth than the picture's
     } cases[] = {
         {DepthTest::Off, {true, true, true}},          {DepthTest::Never, {false, false, false}},
         {DepthTest::Less, {true, false, false}},       {DepthTest::Equal, {false, true, false}},
@@ -133,7 +133,7 @@ TEST_P(DrawingTest, ComparesDepths) {
     }
 }
 
-// Even if the empty area is the first one since the window was made.
+// The area is empty, and the first one since the window was made.
 TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     drawing().begin_pass({.colour = {picture_, LoadOp::Clear, {0, 0, 1, 1}}});
     drawing().clear({}, {1, 1, 1, 1});

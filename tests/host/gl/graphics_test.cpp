@@ -33,7 +33,7 @@ TEST_P(GraphicsTest, DrawsOnAnotherThread) {
     EXPECT_EQ(std::vector(pixels.end() - 6, pixels.end()), (std::vector<uint8_t>{0, 0, 0, 255, 51, 0}));
 }
 
-// Otherwise some drivers reject players' filters that use deprecated GLSL.
+// In a context without deprecated features, some drivers reject players' filters that use deprecated GLSL.
 TEST(GlContext, KeepsWhatIsDeprecated) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     const CardWindow window;

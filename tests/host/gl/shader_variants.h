@@ -1,5 +1,5 @@
-// The defines that each shader is compiled with, besides once without any. For a new shader with variants,
-// add enough of them here to reach all of its lines.
+// The defines that tests compile shaders with; they also compile each shader without any. For a new shader
+// with variants, add enough of them here to reach all of its lines.
 #pragma once
 
 #include <string>

@@ -18,7 +18,7 @@ namespace ivra {
 // An Xvfb that ends with this object.
 class Xvfb {
 public:
-    // Xvfb looks for a free number itself, and writes it once it can be reached.
+    // Xvfb chooses a free display number itself, and writes it to the pipe once programs can connect.
     Xvfb() {
         int number[2];
         if (pipe(number) != 0) return;
