@@ -1,4 +1,4 @@
-// Records the card's commands into one submission after the other, while the card works on earlier ones.
+// Records the card's commands into one submission after another, while the card works on earlier ones.
 //
 //     commands.use({{&from, ImageUse::CopySource}, {&to, ImageUse::CopyTarget}});
 //     vk.vkCmdCopyImage(commands.buffer(), ...);
@@ -57,11 +57,11 @@ public:
     void use(std::initializer_list<Use> uses) { use(std::span(uses.begin(), uses.size())); }
     std::vector<uint8_t> read(Image& image);  // waits for the card; texels of four bytes
     void show_processor();                    // lets the processor see what copies wrote to shared memory
-    // Call this when copies or shaders use a storage buffer, or shaders a storage image: commands after the
-    // next use() wait for them.
+    // Call this for each copy or draw that uses a storage buffer or storage image. Commands after the next
+    // use() wait until it is done.
     void work_on_stores() { works_on_stores_ = true; }
 
-    // --- What lasts until the card has done what is being recorded
+    // --- Objects that are kept until the card has finished the current submission
     template <class Object>
     void keep(Object object) {
         current_->kept.push_back(std::make_shared<Object>(std::move(object)));

@@ -35,7 +35,7 @@ constexpr int first_image = 0x904C, last_image = 0x906C;
 constexpr const char* loose_uniforms = "loose uniforms";
 
 constexpr uint32_t no_location = 0xFFF;
-constexpr uint32_t most_inputs = 16, most_outputs = 4;  // on every card
+constexpr uint32_t most_inputs = 16, most_outputs = 4;  // every card has at least these
 
 // Before version 15 of glslang, these functions need its internal headers.
 #if GLSLANG_VERSION_MAJOR < 15

@@ -19,7 +19,8 @@ namespace ivra::vk {
 constexpr const char* filter_set_prefix = "ivra_set_";
 constexpr const char* filter_has_prefix = "ivra_has_";
 
-constexpr const char* filter_window_rows = "ivra_rows";  // a float; 0: the pass draws into a picture
+// This uniform is a float: the window's height, or 0 if the pass draws into a picture.
+constexpr const char* filter_window_rows = "ivra_rows";
 
 std::string with_new_version(std::string text);  // versions before 140 become 140
 

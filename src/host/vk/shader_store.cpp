@@ -12,8 +12,8 @@ namespace ivra::vk {
 
 namespace {
 
-// Packs the slots, then each stage: its length in words, and the words. Drivers trust the words, so the
-// file's field for the binary's format holds a checksum instead.
+// Packs the slots, then each stage: its length in words, and the words. Drivers do not check the words, so
+// the file has a checksum of them in its field for the binary's format.
 std::vector<uint32_t> pack(const Shaders& shaders) {
     const Shaders::Slots& slots = shaders.slots;
     std::vector<uint32_t> words = {slots.textures, slots.blocks, slots.storages, slots.images, slots.targets};

@@ -129,8 +129,8 @@ void VkDrawing::bind_slots(const Program& program) {
     bind_corners(program);
 }
 
-// Binds only the slots that the shaders read. What the caller bound to the others may be deleted by now,
-// shorter than its offset, or drawn into. They keep what an earlier draw or the start of the pass bound.
+// Binds only the slots that the shaders read, since the caller's buffers for the others may be deleted by
+// now, or shorter than their offsets. Those slots keep what an earlier draw or the start of the pass bound.
 void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
     const auto put = [&](uint32_t slot, const BlockRange& block, uint32_t offset) {

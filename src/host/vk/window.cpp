@@ -174,7 +174,7 @@ void Window::present(uint32_t image) {
         Context::check(result, "showing the window");
 }
 
-// The previous frame must be done before the next one is drawn.
+// Submits the frame, then waits until the card has finished the previous one.
 void Window::end_frame(VkSemaphore wait, VkSemaphore signal) {
     last_frame_ = std::exchange(frame_, commands_.number());
     commands_.submit(wait, signal);
