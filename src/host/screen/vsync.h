@@ -8,8 +8,8 @@
 
 namespace ivra {
 
-// A display that shows fewer frames than the games have would slow them down, so then only Vsync::Adaptive
-// waits, and only with frames that are on time. An unknown rate counts as fast enough.
+// Waiting for a display that is slower than the games would slow them down. For such a display, only
+// Vsync::Adaptive makes frames wait, and only those that are on time. An unknown rate counts as fast enough.
 DisplayWait display_wait(Vsync vsync, std::optional<float> refresh_rate);
 
 }  // namespace ivra

@@ -30,7 +30,7 @@ void set_icon(SDL_Window* window) {
     SDL_DestroySurface(icon);
 }
 
-// The part of the display that a window's contents can have: without panels and the window's borders.
+// The part of the display that a window's contents can cover: without panels and the window's borders.
 std::optional<SDL_Rect> free_area(SDL_Window* window) {
     SDL_Rect free{};
     if (!SDL_GetDisplayUsableBounds(SDL_GetDisplayForWindow(window), &free)) return {};
@@ -121,7 +121,7 @@ bool Window::is_maximised() const {
     return (SDL_GetWindowFlags(window_) & SDL_WINDOW_MAXIMIZED) != 0;
 }
 
-// SDL's own wait is too short for a busy desktop.
+// Waits until the window is no longer maximised. SDL's own wait is too short on a busy desktop.
 void Window::restore() {
     constexpr uint64_t patience = 1000;  // ms
     const uint64_t end = SDL_GetTicks() + patience;

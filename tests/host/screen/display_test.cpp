@@ -374,7 +374,7 @@ TEST_F(DisplayTest, MenuStandsOverTheGameOrHasTheWindowForItself) {
     show(2);
     EXPECT_EQ(window(2).at(640, 0), red);
 
-    // Without a game the library shows itself, and stands behind the menu.
+    // Without a game, the window shows the library, which then becomes the menu's background.
     display_->detach();
     display_->show_menu(plain_menu({0, 0, 1280, 720}, 0xFFFFFFFF));
     EXPECT_EQ(Screenshot(folder_ / "window-library-000002.ppm").at(0, 0), white);
@@ -386,7 +386,7 @@ TEST_F(DisplayTest, MenuStandsOverTheGameOrHasTheWindowForItself) {
     display_->end_menu();
 }
 
-// The window keeps its size and full screen: the player changes these, not a file.
+// set_options() changes neither the window's size nor full screen: the player does that in the window itself.
 TEST_F(DisplayTest, TakesChangedOptionsWhileAGameRuns) {
     open(640);
     show(1);
