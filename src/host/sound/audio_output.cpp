@@ -198,7 +198,7 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
     if (opening_.valid() || stream_) return;
-    // Without a sound server that names another one, SDL keeps the removed device as its default.
+    // If no sound server names another default device, SDL keeps the removed one as its default.
     const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }

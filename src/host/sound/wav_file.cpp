@@ -34,7 +34,7 @@ struct Header {
 
 WavFile::WavFile(const std::string& path, uint32_t rate, uint32_t most_bytes)
     : path_(path), rate_(rate), most_bytes_(most_bytes), file_(std::fopen(path.c_str(), "wb")) {
-    // Without a buffer, what fwrite took is what the file has.
+    // Unbuffered, so that fwrite() returns how many bytes really reached the file.
     if (file_) std::setvbuf(file_.get(), nullptr, _IONBF, 0);
     if (file_ && write_header()) return;
     std::fprintf(stderr, "ERROR: IVRA_WAV: cannot write '%s'\n", path.c_str());

@@ -30,7 +30,7 @@ private:
     uint32_t rate_;
     uint32_t most_bytes_;  // the longest file, in bytes of samples
     uint32_t bytes_ = 0;
-    CPointer<std::FILE, std::fclose> file_;  // null once it has ended
+    CPointer<std::FILE, std::fclose> file_;  // null once writing has failed or the file is full
 };
 
 // The file that IVRA_WAV names; null if it names none.

@@ -45,7 +45,7 @@ public:
         std::fclose(std::fopen(path_.c_str(), "r+"));  // ends the pipe
         reader_.wait();
     }
-    // The samples soon after the silence at the start.
+    // Four samples from soon after the silence at the start.
     Four sound() { return sound_.get_future().get(); }
 
 private:
@@ -140,7 +140,7 @@ bool comes_true(const std::function<bool()>& condition) {
     return true;
 }
 
-// The server ends a closed stream a moment later.
+// Waits, because the server still lists a closed stream for a moment.
 bool comes_to_play(SoundServer& server, const std::string& device) {
     return comes_true([&] { return server.playing() == device; });
 }
@@ -241,7 +241,7 @@ TEST_F(AudioOutputTest, OutlastsDefaultDevicesThatComeAndGo) {
     }));
 }
 
-// This happens when another user logs in to the desktop.
+// The server asks for no sound while another user is logged in to the desktop, for example.
 TEST_F(AudioOutputTest, EndsWhileItsServerAsksForNoSound) {
     SoundServer server;
     if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";

@@ -31,7 +31,7 @@ void run(Play& play) {
     for (int frame = 0; due < play.seconds; ++frame) {
         const bool is_slow = play.slow_frames != 0 && std::fmod(due, 15) > 10;
         const double frame_time = 1 / (is_slow ? play.slow_frames : play.frames_a_second);
-        // The first two come at once, the others up to 8 ms late.
+        // The first two frames come at once, the others up to 8 ms late.
         const double time = due + frame * 7 % 16 / 32.0 * frame_time;
         if (frame != 0) due += frame_time;
         const bool settled = time > play.settled_after;
@@ -129,7 +129,7 @@ TEST(DynamicRateControl, FillsTheQueueWheneverItRanDry) {
     DynamicRateControl rate_control(44100);
     for (int time = 0; time < 2; ++time) {
         uint32_t waiting = 0;
-        for (const uint32_t silence : {3307U - 735, 0U, 0U}) {  // frames at once, as when a game starts
+        for (const uint32_t silence : {3307U - 735, 0U, 0U}) {  // three frames at once, as when a game starts
             const DynamicRateControl::Step step = rate_control.step(waiting, 735, time);
             EXPECT_EQ(step.silence, silence);
             EXPECT_FALSE(step.dropped);

@@ -79,7 +79,7 @@ double frequency(const std::vector<double>& samples, double rate) {
     return rate * static_cast<double>(rises.size() - 1) / static_cast<double>(rises.back() - rises[0]);
 }
 
-// In dB, of the whole sound or of one frequency.
+// The level in dB, of the whole sound or of one frequency.
 double level(const std::vector<double>& samples) {
     double sum = 0;
     for (const double sample : samples) sum += sample * sample;
