@@ -55,7 +55,7 @@ std::optional<BezelHole> find_hole(const Image& image) {
 std::optional<BezelHole> described_hole(std::string_view description, const Image& image) {
     const JsonOwner json(json_loadb(description.data(), description.size(), 0, nullptr));
     const auto number = [&](const char* key) {
-        return json_number_value(json_object_get(json.get(), key));  // 0 for anything else
+        return json_number_value(json_object_get(json.get(), key));  // 0 if there is no such number
     };
     const double width = number("width"), height = number("height");
     const double left = number("left"), right = number("right"), top = number("top"),

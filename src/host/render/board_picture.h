@@ -53,8 +53,8 @@ public:
 
     // Returns the pictures for a saved state of the board, or null if the board needs none.
     virtual std::unique_ptr<ScreenPictures> pictures(Drawing&) { return nullptr; }
-    // Puts a loaded state's pictures back, in a size for these settings. The pointer is null if the state has
-    // none.
+    // Puts a loaded state's pictures back, in the size that the settings ask for. The pointer is null
+    // if the state has no pictures.
     virtual void restore(Drawing&, const PictureSettings&, const ScreenPictures*) {}
 };
 

@@ -47,7 +47,7 @@ enum class TexelFormat : uint8_t {
     Rgba8,
     Rg32F,
     Rgba32F,
-    R8U,  // whole numbers, as they are
+    R8U,  // U: shaders read whole numbers, not fractions
     R16U,
     R32U,
     Rg32U,
@@ -55,7 +55,7 @@ enum class TexelFormat : uint8_t {
     Depth32F
 };
 
-// A level of a texture, the largest first. The texels may be part of a larger picture.
+// One level of a texture; lists of levels begin with the largest. Its texels may be part of a larger picture.
 struct TextureLevel {
     const void* texels = nullptr;
     uint32_t row_length = 0;  // the larger picture's width in texels; 0: `width`
@@ -86,8 +86,8 @@ struct Area {
 
 // --- Pipelines
 
-// The shaders are files of host/shaders/, such as "mesh.frag". Tests may give a shader's text instead, which
-// must have a line end.
+// The shaders are files of host/shaders/, such as "mesh.frag". Tests may give a shader's text instead of a
+// file's name. The text must contain a line end.
 struct ProgramText {
     std::string name = {};     // the program's name in the cache of compiled programs
     std::string defines = {};  // whole lines that are put before each shader's text
@@ -105,7 +105,6 @@ struct VertexLayout {  // always a constant: pipelines compare its address
     std::span<const VertexAttribute> attributes;
 };
 
-// How a drawn colour is mixed with the one below: colour factors, then alpha factors.
 enum class Factor : uint8_t {
     Zero,
     One,
@@ -118,6 +117,7 @@ enum class Factor : uint8_t {
     TargetAlpha,
     OneMinusTargetAlpha
 };
+// How a drawn pixel is mixed with the one below: the factors for their colours, then those for their alphas.
 struct Blending {
     Factor source = Factor::One, target = Factor::Zero;
     Factor source_alpha = Factor::One, target_alpha = Factor::Zero;
@@ -199,7 +199,7 @@ public:
         return make_texture(format, {&level, 1});
     }
     virtual HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
-    // Makes a picture for a player's filter. Returns None, to drop the filter, if the card has no room.
+    // Makes a picture for a player's filter. None if the card has no room: the filter is then dropped.
     virtual HostTexture make_filter_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
     virtual void write_texture(HostTexture texture, const void* texels) = 0;  // replaces the first level
     virtual void forget_textures(std::span<const HostTexture> textures) = 0;
@@ -231,8 +231,8 @@ public:
     // "TexCoord" is 1. Returns None, after one error line, if the card refuses the shaders.
     virtual HostProgram make_filter_program(const std::string& name, const std::string& vertex,
                                             const std::string& fragment) = 0;
-    // Sets a uniform of 1 to 4 numbers, a matrix of 16, or the slot of a texture, as a whole number. False if
-    // the uniform has another type. Uniforms that the program lacks are ignored.
+    // Sets a uniform to 1 to 4 numbers, to the 16 numbers of a matrix, or to one whole number, such as a
+    // texture's slot. False if the uniform has another type. Uniforms that the program lacks are ignored.
     virtual bool set_uniform(HostProgram program, const std::string& name, std::span<const float> values) = 0;
     virtual bool set_uniform(HostProgram program, const std::string& name, int32_t value) = 0;
     virtual bool has_uniform(HostProgram program, const std::string& name) const = 0;

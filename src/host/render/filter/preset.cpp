@@ -18,7 +18,7 @@ namespace {
 
 // --- Values. A malformed value is not an error: a word instead of a number, for example, is 0.
 
-// The text without leading blanks and a plus sign, which from_chars does not accept.
+// The text without leading blanks or a plus sign, which from_chars() does not accept.
 std::string_view digits_of(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of("\t\r "), text.size()));
     if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
@@ -107,7 +107,7 @@ std::optional<std::string> read_part(const std::string& path) {
     return {};
 }
 
-// What follows "#pragma parameter": a name, a description in quotes and the default.
+// Reads what follows "#pragma parameter": a name, a description in quotes and the default.
 std::optional<FilterParameter> parameter_in(std::string_view line) {
     constexpr size_t longest = 63;
     line.remove_prefix(std::min(line.find_first_not_of("\t "), line.size()));

@@ -98,8 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Blackens the sides that a wider picture adds to the board's own. If a polygon fills the board's own
-    // picture, there is no gap between this polygon and the black sides.
+    // Blackens the sides that a wider picture adds to the board's own. The black reaches up to a polygon that
+    // fills the board's own picture, so that there is no gap between them.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
@@ -172,8 +172,8 @@ private:
         add_piece(middle_y - top, at_top, middle_y - bottom, at_bottom);
     }
 
-    // The board fills every pixel that an edge touches. So an edge in an outermost pixel moves out to the
-    // picture's rim, and any other by half a pixel if the player chose wide edges.
+    // The board fills every pixel that an edge touches. So an edge in the first or last pixel of a line moves
+    // out to the picture's rim. Other edges move out by half a pixel if the player chose wide edges.
     void reach_out(Ends& at_top, Ends& at_bottom) const {
         const bool to_left = at_top.left + at_bottom.left <= 2 * outermost_.left;
         const bool to_right = at_top.right + at_bottom.right >= 2 * outermost_.right;

@@ -106,8 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // The previous list may have to be drawn again, with the same kept picture mixed into it. If the list is
-    // about to replace that kept picture, this must happen now.
+    // If the previous list lacks fragments, it is drawn again and mixed with the same kept picture. So if it
+    // is about to replace that kept picture, it must be finished first.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 

@@ -1,7 +1,7 @@
 // The Hikaru's finished picture, frame by frame.
 //
 // The board draws a display list into one of three pictures and shows it two lists later. Before that, the
-// picture may be mixed with one that the game has kept, and is then kept itself. The shown picture is
+// picture may be mixed with one that the game has kept, and the result is kept in turn. The shown picture is
 // combined with two layers of plain pixels.
 #pragma once
 

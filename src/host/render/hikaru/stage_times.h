@@ -27,7 +27,7 @@ enum class Stage : uint32_t {
     Shadows,
     TranslucentCollected,
     TranslucentSorted,
-    Textures,     // decoding textures, with a mark for each
+    Textures,     // decoding textures; marked once for each texture
     ListPicture,  // mixing the scene with a kept picture
     Layers,
     Composed,

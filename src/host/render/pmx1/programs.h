@@ -14,8 +14,8 @@
 
 namespace ivra::pmx1 {
 
-// A program's key. Bit 0: blended, by the codes in bits 1 to 3 and 4 to 6. Bit 7: native 2D. Bit 8: sorted;
-// bits 0 to 6 are 0 then.
+// A program's key. Bit 0: blended, with the source's factor in bits 1 to 3 and the target's in bits 4 to 6.
+// Bit 7: native 2D. Bit 8: sorted; bits 0 to 6 are then 0.
 constexpr uint32_t key_bits = 9;
 uint64_t program_key(const Batch& batch);
 bool is_program_key(uint64_t key);

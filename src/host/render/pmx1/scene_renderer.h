@@ -24,7 +24,8 @@ public:
     explicit SceneRenderer(Drawing& drawing);
 
     void prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress);
-    void take_images(const PmxScene& scene) { textures_.take(scene); }  // even if the scene is never drawn
+    // Call this for every scene, even if it is never drawn.
+    void take_images(const PmxScene& scene) { textures_.take(scene); }
     PictureInfo draw(const PmxScene& scene, const PictureSettings& settings);
 
 private:

@@ -84,8 +84,8 @@ void TextureCache::take(const Texels& texels) {
 }
 
 void TextureCache::invalidate(const TexelArea& written) {
-    // A game that overwrites a whole bank only replaces that bank's own textures. Those of the other bank
-    // stay, even if their smaller levels are in this one.
+    // A game that overwrites a whole bank means to replace only the textures whose first level is in that
+    // bank. Other textures stay, even if their smaller levels were overwritten.
     if (is_whole_bank(written)) return drop_bank(written.bank);
     drop_if([&](const Entry& entry) {
         return std::ranges::any_of(std::span(entry.levels.areas).first(entry.levels.count),

@@ -49,7 +49,7 @@ private:
         Levels levels;
     };
 
-    void invalidate(const TexelArea& written);  // drops textures with any level there
+    void invalidate(const TexelArea& written);  // drops textures with a level in this area
     static Levels levels_of(const Texhead& texhead);
     HostTexture make_texture(const Texhead& texhead, const Levels& levels);
     template <class Condition>
