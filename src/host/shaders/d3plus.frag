@@ -33,7 +33,7 @@ vec2 sides(uint both) {
     return vec2(int(both << 16) >> 16, int(both) >> 16);
 }
 
-// The quotient rounded down, even if the division has rounded it across a whole number.
+// Returns value / q, rounded down, and corrects the result if the division was inexact.
 int whole(float value, float q) {
     precise float number = floor(value / q);
     precise float here = number * q, next = (number + 1) * q;

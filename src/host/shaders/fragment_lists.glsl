@@ -6,7 +6,7 @@ struct Node {
     NODE_COLOUR colour;
     float depth;  // smaller is nearer
     uint next;
-    uint order;  // its triangle's number in the order of sending
+    uint order;  // its triangle's number, in the order in which triangles were sent
     uint mode;   // how it is blended
 };
 

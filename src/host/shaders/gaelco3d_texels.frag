@@ -19,7 +19,8 @@ struct Sample {
     uint column, row, page;
 };
 
-// A value at a place, from its slopes to the right and up and its value in the picture's middle.
+// The value at `place`. `slope` holds how much the value changes from one board pixel to the next, to the
+// right and upwards, and then the value in the picture's middle.
 float value_at(vec3 slope, vec2 place) {
     precise float value = slope.y * place.y + slope.z + slope.x * place.x;
     return value;
@@ -63,7 +64,8 @@ void main() {
 
     Sample texel = sample_at(at, w);
     if (as_board && (pixel.x & 1) == 1) {
-        // The board computes only every second pixel. Those between are the mean of their neighbours.
+        // The board computes a texture position only for every second pixel. The pixels between take the mean
+        // of their neighbours' positions.
         vec2 left = at - vec2(1, 0), right = at + vec2(1, 0);
         texel = sample_at(left, value_at(w_slope, left));
         Sample next = sample_at(right, value_at(w_slope, right));

@@ -194,8 +194,8 @@ vec4 fade(vec4 colour) {
 // the nearest surface of both.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
-    // Allows for two steps: cards round stored depths in different ways, and far away a float's logarithm is
-    // coarser than a step.
+    // Ignores a difference of up to two steps: cards round stored depths in different ways, and far away a
+    // float's logarithm is coarser than a step.
     bool hidden = depth > texelFetch(u_solid_depth, pixel, 0).r + 2 / depth_steps;
     if (u_family != 0) {
         vec2 plain = texelFetch(u_eye, pixel, 0).rg, flagged = texelFetch(u_flagged_eye, pixel, 0).rg;

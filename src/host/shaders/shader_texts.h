@@ -7,11 +7,11 @@
 
 namespace ivra {
 
-std::string_view shader_text(std::string_view file);  // "mesh.frag"; a missing one ends the program
+std::string_view shader_text(std::string_view file);  // such as "mesh.frag"; an unknown name ends the program
 std::string_view shaders_digest();                    // a checksum of all texts, 16 hexadecimal digits
 
 // A shader's whole text after the version line: the prelude, the lines of `defines`, and the file's text.
-// `file_or_text` is taken as this text if it has a line end.
+// If `file_or_text` contains a line end, it is that text, otherwise the file's name.
 std::string whole_shader(std::string_view file_or_text, std::string_view defines);
 
 }  // namespace ivra
