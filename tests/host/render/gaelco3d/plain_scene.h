@@ -76,8 +76,8 @@ private:
     Pixel& pixel(uint32_t column, uint32_t row) { return pixels_[size_t{row} * width + column]; }
     double left() const { return settings_.widen * -0.9; }
     double x_of(uint32_t column) const { return left() + (column + 0.5) * 0.9 / settings_.scale; }
-    // The middle of the board's first whole pixel. A polygon that covers the middle of an outermost pixel
-    // covers all of it.
+    // The middle of the first whole pixel in a line of the board. If a polygon covers the middle of the first
+    // or last whole pixel, it covers everything from there to the picture's rim.
     double first_middle() const { return std::ceil(left()) + 0.5; }
 
     // Where the polygon begins and ends at a height, in pixels of the board from the left.

@@ -166,8 +166,8 @@ TEST_P(SceneTest, DepthBiasCountsWithinItsFamily) {
         uint32_t shown;
     } cases[] = {
         {0, 0, 0x000000FF},                 // the first is nearer
-        {0, nearer, 0x0000FF00},            // but the second is brought in front of it
-        {0, flagged + nearer, 0x000000FF},  // unless it belongs to the other family
+        {0, nearer, 0x0000FF00},            // the second is brought in front of the first
+        {0, flagged + nearer, 0x000000FF},  // the second has the same bias, but in the other family
         {flagged, flagged + nearer, 0x0000FF00},
         {flagged, nearer, 0x000000FF},
     };

@@ -1,4 +1,4 @@
-// How graphics cards find texels beyond a texture's sides, and between its texels.
+// How graphics cards read a texture beyond its sides, and between its texels.
 #pragma once
 
 #include <algorithm>

@@ -150,7 +150,7 @@ void blending_scene(TestScene& scene) {
 }
 
 // In each field, one pane goes through another, and two lie exactly in the planes of others. A last pane
-// shows which depths were kept. Cards compute the depth `nearest` a little too large.
+// shows which depths were kept. `nearest` is a depth that cards compute a little too large.
 void depth_scene(TestScene& scene) {
     constexpr float middle = 0.5f, nearest = 0.84f;
     for (uint32_t i = 0; i < 32; ++i) {

@@ -284,7 +284,7 @@ private:
             const double wanted = std::ceil(std::log2(texels) + batch.lod_bias + 0.5) - 1;
             return static_cast<size_t>(std::clamp(wanted, 0.0, static_cast<double>(image.levels.size() - 1)));
         };
-        // Cards may use a vector's longer side as its length.
+        // Cards may use the larger of a vector's two components as its length.
         const double length = std::sqrt(std::max(dot(across, across), dot(up, up)));
         const double side =
             std::max({std::abs(across.x), std::abs(across.y), std::abs(up.x), std::abs(up.y)});

@@ -67,7 +67,7 @@ TEST(RollextTriangles, WhatAProgramGetsWrongStaysSmall) {
 
     slanted.corners[1].x = NAN;
     scene.pieces = {slanted};
-    EXPECT_EQ(triangles_of(scene, 0, false).vertices.size(), 3u);  // the half without that corner
+    EXPECT_EQ(triangles_of(scene, 0, false).vertices.size(), 3u);  // only the half without the NaN corner
 }
 
 }  // namespace

@@ -100,8 +100,8 @@ TEST(SceneBlocks, ScissorsAreWhereTheViewportIs) {
     }
 }
 
-// The projection must show the frustum through the viewport's sides at its near plane. For this test, the
-// near plane must not lie in the eye.
+// The viewport's corners at its near plane must become corners of the clip space. This test needs a near
+// plane in front of the eye, not through it.
 TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     const Viewport v = {.clip_f = 500, .clip_n = 2, .clip_f2 = 400, .offset = {300, 200}};
     constexpr float widen = 100;
@@ -122,7 +122,8 @@ TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     EXPECT_NEAR(place({0, 0, -100000})[2], 1, 1e-5);
 }
 
-// This holds with and without a near plane.
+// Front faces run clockwise if the viewport is mirrored in one direction, but not if it is mirrored in both.
+// A near plane makes no difference.
 TEST(SceneBlocks, AViewportTurnedOverShowsTheSameFaces) {
     for (const float near : {0.0f, 1.0f}) {
         EXPECT_FALSE(is_mirrored({.clip_f = 640, .clip_n = near, .clip_f2 = 640}));
@@ -133,7 +134,7 @@ TEST(SceneBlocks, AViewportTurnedOverShowsTheSameFaces) {
 }
 
 TEST(FlatPieces, AreFoundByTheirDepthAndKeepTheirTurn) {
-    // Corners in the board's pixels, at the depth where a pixel is one unit.
+    // Makes a mesh from corners in the board's pixels. At the default depth, a pixel is one unit wide.
     const auto mesh_of = [](const std::vector<Vec2>& pixels, float depth = -640) {
         OneMesh one;
         for (const Vec2& pixel : pixels) {
