@@ -77,7 +77,7 @@ private:
     uint64_t timer_reads_ = 0;    // a bit for each instruction, set if it reads the timer
 };
 
-// What this class needs of a Processor:
+// What this class needs from a Processor:
 //     Registers keep() const;        // all that has to be the same after a round
 //     void take(const Registers&);   // restores them
 //     bool may_wait() const;         // false while something is due that happens only once
@@ -139,7 +139,7 @@ public:
             look_again_later();
     }
 
-    // Between two runs of the chip, the registers are up to date and may be changed.
+    // Called after each run of the chip. Until the next one, the registers are up to date and may be changed.
     void end_run() {
         if (waits()) catch_up();
         if (records()) registers_[round_.length()] = processor_.keep();

@@ -64,7 +64,7 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts: a rotation, and a mask that keeps some of its bits
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
-// Which bits below `end` the mask keeps: all, those that the rotation wrapped around, or the others.
+// Which bits stay in the mask: all, only those that the rotation wrapped around, or only the others.
 enum class ShiftMask : uint8_t { End, Moved, Kept };
 
 struct Rotation {

@@ -124,7 +124,7 @@ private:
     C82& chip_;
     IdleSkip idle_skip_{*this, chip_};
     uint64_t time_ = 0;
-    uint8_t message_delay_ = 0;  // instructions until a message to itself arrives
+    uint8_t message_delay_ = 0;  // instructions until the MP's message to itself arrives
 
     // About the running instruction.
     uint64_t began_ = 0;

@@ -10,8 +10,8 @@
 
 namespace ivra::c82_pp {
 
-// A Boolean function of a, b and c, for all 32 bits at once: bit 4a + 2b + c of its code is its value. The
-// two terms are its value for c = 0 and the bits that c changes. A sum adds them, other operations XOR them.
+// A Boolean function of a, b and c, for all 32 bits at once: bit 4a + 2b + c of its code is its value.
+// Returns the value for c = 0 and the bits that c changes, which a sum adds and other operations XOR.
 class AluFunction {
 public:
     struct Terms {

@@ -95,7 +95,7 @@ uint32_t product(uint32_t a, uint32_t b, bool is_unsigned) {
     return static_cast<uint32_t>(sign_extend(a, 16) * sign_extend(b, 16));
 }
 
-// Writes the result and the product to their registers. If it is the same register, only the product counts.
+// Writes the result and the product. If both go to the same register, only the product counts.
 void give_both(C82::Pp& pp, const Instruction& i, uint32_t product, uint32_t result, uint32_t flags) {
     const unsigned product_place = d0 + i.parts.product;
     pp.write(product_place, product);

@@ -30,7 +30,7 @@ public:
                (kept & Kept::c) << 22 | (kept & Kept::v) << 29;
     }
 
-    // Writes the execute stage. If the instruction has to wait, its code subtracts those cycles from EBP.
+    // Writes the execute stage. If the instruction has to wait, its code subtracts the waiting time from EBP.
     // False, with nothing written, if there is no inline form. If the interpreter is needed after all, the
     // code jumps to `otherwise` before it changes anything. `i` must live as long as the code, which may use
     // it.
@@ -54,13 +54,13 @@ private:
     struct Split {  // what is left of a function if one input is 0, or if it is 1
         Input by = A;
         Truth if_0 = 0, if_1 = 0;
-        unsigned length = ~0u;  // instructions of its code
+        unsigned length = ~0u;  // how many host instructions it takes
     };
 
     // --- inline.cpp
     static jit::Mem<32> reg(unsigned place);
     static Value value_of(unsigned place);
-    static bool is_kept(unsigned place);  // whether C82PpRegisters always has its value
+    static bool is_kept(unsigned place);  // whether C82PpRegisters always has the register's value
     static bool can_give(unsigned place);
     void give(const C82PpInstruction& i, unsigned place, jit::Gp32 from);
     void give_sr(const C82PpInstruction& i, jit::Gp32 from);

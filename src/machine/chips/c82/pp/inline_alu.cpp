@@ -31,7 +31,7 @@ static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
     return static_cast<uint8_t>(half | (is_1 ? half >> distance : half << distance));
 }
 
-// The truth tables of the two numbers that the ALU adds. If it doesn't add, x is that of the result.
+// The truth tables of the two numbers that the ALU adds. If it doesn't add, x is the result's truth table.
 struct Terms {
     uint8_t x, y;
 
@@ -92,7 +92,8 @@ unsigned C82PpInlineForms::length(Truth f) const {
     return best_split(f).length;
 }
 
-// The host's flags then show the result, unless the function is plain(). ECX is lost.
+// Writes code for a function of the ALU's inputs. The host's flags then show its result, unless the function
+// is plain(). ECX is lost.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);

@@ -201,8 +201,10 @@ struct Sum {
     bool carry;
     enum : uint8_t {
         Plain,
-        BySign,   // if source 1 is negative, inverts the first term where input a is 0
-        ByInput,  // if input a is flags, XORs the carry with them; else like BySign, and inverts the carry
+        BySign,  // if source 1 is negative, inverts the first term where input a is 0
+        // If input a consists of flags, XORs the first carry with them. If not, this is like BySign, but a
+        // negative source 1 also inverts the first carry.
+        ByInput,
     } kind = Plain;
 };
 constexpr Sum sums[16] = {

@@ -1,5 +1,5 @@
-// A decoded instruction of a parallel processor, which depends only on the instruction word. If it is all
-// zeros, it is the decoded word 0, which is illegal.
+// A decoded instruction of a parallel processor, which depends only on the instruction word. Memory filled
+// with zeros works as the decoded word 0, which is illegal.
 //
 // Registers are given by their places: the index in C82PpRegisters::r, or the code of a control register.
 #pragma once
@@ -71,7 +71,7 @@ struct C82PpInstruction {
     c82_pp::AluFunction alu;
     bool inverts_by_sign = false;  // inverts the bits where input a is 0, if source 1 is negative
     bool none_is_all = false;      // a mask with a count of 0 has all bits
-    struct {                       // the first carry is the XOR of the parts that are true here
+    struct {                       // which values are XORed to give the first carry
         bool one = false, sign = false, status = false, input_a = false;
     } carry;
 

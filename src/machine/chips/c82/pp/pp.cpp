@@ -245,8 +245,8 @@ C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
 
 // --- Interrupts and resets
 
-// True if pc advances. The first steps of an interrupt are fetched instead of the next three instructions,
-// and save their addresses to return to them.
+// True if pc advances. The first three steps of an interrupt replace the next three instructions, whose
+// addresses are saved for the return.
 bool C82::Pp::begin_sequence_step() {
     if (sequence_.kind == Sequence::None) {
         const int first = std::countr_zero(regs.intflg & regs.inten & ~1u);

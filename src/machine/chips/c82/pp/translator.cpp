@@ -181,9 +181,9 @@ const uint8_t* C82PpTranslator::find() {
     return jumped && program_at(pc) && came_before() ? visit(place()) : nullptr;
 }
 
-// True if the program was at this place before. A program that keeps changing itself only comes to new
-// places, which take longer to remember than to interpret. Each place is kept in two elements of seen_, since
-// two places that alternate may share one.
+// True if the program has been at this place before. A program that keeps changing itself only comes to new
+// places, and storing a place takes longer than interpreting it. Each place is kept in two elements of seen_,
+// since another place may overwrite one of them.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});

@@ -20,8 +20,9 @@ struct C82PpWord {
     struct Transfer {
         uint8_t mode = 0;  // how the address is calculated: see the functions below
         bool load = false;
-        bool sign_or_address = false;  // a load extends the sign; else the register gets the address itself
-        uint8_t size = 0;              // 0: byte, 1: halfword, 2 and 3: word
+        // A load extends the sign. Without `load`, the register gets the address itself.
+        bool sign_or_address = false;
+        uint8_t size = 0;  // 0: byte, 1: halfword, 2 and 3: word
         bool scaled = false;
         uint8_t data, base;   // codes of registers
         uint8_t place = 0;    // where the address starts. 2: dba, 3: pba, else the base register
