@@ -175,7 +175,7 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // Whether the result is halfway depends on the product alone, or on MR if the product is 0.
+    // The product alone decides if the result is halfway between two values, or MR if the product is 0.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

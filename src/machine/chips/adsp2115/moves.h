@@ -16,7 +16,7 @@ constexpr uint16_t reversed(unsigned address) {
     return static_cast<uint16_t>(result);
 }
 
-// Data memory at an address from the first or the second generator, or program memory at one from the second.
+// Data memory, addressed by the first or the second generator, or program memory, addressed by the second.
 enum class Memory : uint8_t { Data1, Data2, Program };
 
 template <Memory memory>
