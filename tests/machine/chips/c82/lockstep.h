@@ -36,8 +36,8 @@ public:
     static constexpr uint32_t ram = 0x40000000, ram_bytes = 1 << 20;
     static constexpr uint32_t slow_ram = ram + ram_bytes, slow_bytes = 1 << 14;
     static constexpr uint32_t rom = 0xC0000000;
-    // Three registers of eight bytes: all ones while the device is idle, but 0 for a while after each write;
-    // the time, counted in periods; and the value written last.
+    // Three registers of eight bytes: the device's state (all ones while it is idle, 0 for a while after each
+    // write), the time in periods, and the value that was written last.
     static constexpr uint32_t device = 0xA0000000;
 
     static constexpr size_t usual_bytes = 0x8000;  // of the RAM: what programs reach unless they go astray

@@ -324,7 +324,7 @@ TEST(C82Packets, NeverKeepAFrameFromEnding) {
         EXPECT_TRUE(board.chip.tc().queued(C82::Tc::for_mp));
         board.chip.tc().forget_requests();
     }
-    // Three megabytes arrive a third at a time.
+    // A packet of three megabytes arrives one megabyte at a time.
     std::fill(board.memory.begin(), board.memory.begin() + 0x1000, 1);
     board.put(entries, {0, last, 0x40000000, 0x40001000, 0xFF1000, 0xFF1000, 2, 2, 0, 0x800, 0, 0});
     board.chip.tc().request(C82::Tc::for_mp, board.chip.time());

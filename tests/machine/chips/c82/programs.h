@@ -47,7 +47,7 @@ uint32_t assemble_pp(C82& chip, uint32_t address, const Program& program) {
 
 // --- Programs that always have work
 
-// The master processor turns the points of a scene, divides them by their distance and stores them.
+// The master processor transforms the points of a scene, divides them by their distance and stores them.
 inline void divide_points(C82& chip) {
     constexpr uint32_t start = memory_address, points = start + 0x1000, matrix = start + 0x2000,
                        results = start + 0x3000;
@@ -101,7 +101,7 @@ inline void divide_points(C82& chip) {
     chip.mp().regs.ie = 1;  // switches floating point on
 }
 
-// A parallel processor lights the texels of a line and puts them into a picture, a pixel in ten cycles.
+// A parallel processor lights the texels of a line and puts them into a picture, one pixel every ten cycles.
 inline void light_texels(C82& chip, unsigned number) {
     const uint32_t start = memory_address + 0x8000 + (number << 12), loop = start + 7 * 8;
     const uint32_t memory = number << 12;
@@ -131,7 +131,7 @@ inline void light_texels(C82& chip, unsigned number) {
     chip.pp(number).start(start);
 }
 
-// A parallel processor turns the corners of triangles, in nested loops, and leaves out those behind the eye.
+// A parallel processor transforms the corners of triangles in nested loops, and skips those behind the eye.
 inline void turn_corners(C82& chip, unsigned number) {
     const uint32_t start = memory_address + 0x8000 + (number << 12), row = start + 14 * 8,
                    behind = row + 12 * 8;

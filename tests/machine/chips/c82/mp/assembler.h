@@ -26,7 +26,7 @@ public:
                 const uint32_t word = form == Form::Short
                                           ? opcode << 15
                                           : opcode << 13 | 0x00300000 | (form == Form::Long ? 0x1000 : 0);
-                if (c82_mp::form_of(word) != form) continue;  // no short opcode: it marks another form
+                if (c82_mp::form_of(word) != form) continue;  // these opcodes mark the other forms
                 C82MpAssembler attempt{text, address, form, word};
                 if (!attempt.read(c82_mp_instruction(word).name)) continue;
                 if (form == Form::Long) return {attempt.word_, attempt.next_};

@@ -131,7 +131,7 @@ private:
         if (!size || !take(" ") || !read_registers({&t.data}) || !take(", [")) return false;
         t.size = *size;
         t.place = take("dba") ? 2 : take("pba") ? 3 : 0;
-        // Both address units can use dba and pba. A condition needs the lower one, with bases a8 to a15.
+        // Both address units can use dba and pba. A condition needs the lower unit, with bases a8 to a15.
         if (t.place != 0) t.base = rest_.find(" || if ") == rest_.npos ? 7 : 15;
         if (t.place == 0 && !read_registers({&t.base})) return false;
 
@@ -218,7 +218,7 @@ private:
         return false;
     }
 
-    // Offsets of bytes are never scaled: the scale bit is the offset's highest bit instead.
+    // Transfers of bytes never scale their offset: the scale bit is the offset's highest bit instead.
     static Word::Transfer with_offset(Word::Transfer t, Layout::Offset offset) {
         if (!t.has_number() || t.size != 0) return t;
         const unsigned width = offset == Layout::Long ? 15 : 3;

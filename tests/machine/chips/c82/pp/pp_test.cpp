@@ -44,8 +44,8 @@ protected:
     }
 };
 
-// The program goes on correctly wherever the interrupt comes: in a loop, at its end, after a jump. So does a
-// state that was saved there.
+// The program goes on correctly wherever the interrupt comes: in a loop, at its end, after a jump. This is
+// also true of a state that is saved shortly after the interrupt.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {
@@ -219,7 +219,7 @@ uint64_t random_instruction(std::mt19937_64& random) {
     }
 }
 
-// A state that is saved in the middle of a random program continues in the same way.
+// In the middle of a random program, a second chip gets the state of the first. Both must then do the same.
 TEST(ParallelProcessors, RunWhateverAProgramIs) {
     constexpr uint32_t data = program + 0x20000, size = 0x2000;
     for (uint32_t seed = 0; seed < 40; ++seed) {
