@@ -173,7 +173,7 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
-// Whether a result is halfway depends on the product, or on MR if the product is 0.
+// Whether a result is halfway between two values depends on the product, or on MR if the product is 0.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;
