@@ -82,7 +82,7 @@ public:
     void tint(Colour colour, float amount);  // tints all later fills; an amount of 0 ends that
 
     // --- Shapes may be concave, and their points may run either way round. The opacity is only the fill's. A
-    // width of 0 is the style's own, which grows with the picture only for Ink.
+    // width of 0 means the style's own width, which grows with the picture only for Ink.
     void shape(const Path& outline, Style style, float opacity = 1);
     void line(const Path& points, Style style, float width = 0);
     void dashed_line(const ImVec2& from, const ImVec2& to);
@@ -96,8 +96,8 @@ public:
         float size = 19;
         bool is_bright = false;
         bool is_painted = false;  // on the drawn device, and scaled with it
-        bool turns = false;       // with turn()
-        bool hangs = false;       // larger letters only reach further down
+        bool turns = false;       // turn() turns the letters, too
+        bool hangs = false;       // if the letters have to be larger, their top stays in place
     };
     void label(const ImVec2& place, std::string_view text, const LabelStyle& style);
     void label(const ImVec2& place, std::string_view text, Align align = Centre);

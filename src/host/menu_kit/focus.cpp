@@ -7,8 +7,8 @@ namespace ivra {
 
 static constexpr int32_t frames_to_follow = 2;
 
-// The index of the button that the steps to the right lead to, at most the last one on the line. Other items
-// keep the focus, because they use these steps themselves.
+// Follows the steps from button to button, but not beyond the line's end, and returns the index of the last
+// button. Other items keep the focus, because they use steps to the left and right themselves.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;

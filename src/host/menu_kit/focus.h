@@ -37,11 +37,12 @@ struct MenuFocus {
     };
     uint32_t item_before_steps = 0;  // `item` at the beginning of the frame
     std::vector<Item> drawn;         // the items that were drawn so far, in order
-    size_t place = 0;                // the focused item's index, or its last one
+    size_t place = 0;                // the focused item's index; if the item is missing, the index it had
     std::optional<size_t> start;     // index of the item that gets the focus when it is drawn
     std::optional<uint32_t> before;  // the item that had the focus before the page was covered
     bool is_covered = false;         // cover() was called in this frame
-    // Frames left to scroll to the item. It takes two: its help may only take up room in the second.
+    // Frames in which the page still scrolls to the item. Two are needed, because the item's help may not
+    // take up room before the second.
     int32_t moved = 0;
     int32_t down = 0;  // steps for parts that scroll and have no items
     std::string new_help;

@@ -133,7 +133,7 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
     ImFontConfig config;
     config.FontNo = number;
     config.MergeMode = !fonts.Fonts.empty();  // letters come from the first font that has them
-    // ImGui takes the height of a line. With this one, the letters of all alphabets have the same size.
+    // ImGui wants the height of a line. This height gives the letters of all alphabets the same size.
     const float size = letter_height * line_height(file, number) / line_height(menu_font(), 0);
     fonts.AddFontFromMemoryTTF(const_cast<uint8_t*>(file.data()), static_cast<int>(file.size()), size,
                                &config);

@@ -42,7 +42,7 @@ struct MenuFrame {
     const MenuTheme* theme = &menu_themes().front();
     MenuFocus* focus = nullptr;  // the focus of the drawn items; null: keys and pads only act on open lists
     MenuSteps steps = {};
-    bool shows_only = false;  // a message over the game, which keeps the keys and the pointer
+    bool shows_only = false;  // only a message: the game keeps the keys and the pointer
 };
 
 class MenuKit {
@@ -70,7 +70,7 @@ public:
     void close_popups();       // except dialogs
 
 private:
-    void use() const;  // ImGui works on one context at a time
+    void use() const;  // makes ImGui work on this kit's context
     void add_font(std::span<const uint8_t> file, uint32_t number);
     bool pointer_rests();
     void fit_style(const MenuTheme& theme);

@@ -15,7 +15,7 @@ constexpr Colour with_alpha(Colour colour, uint32_t alpha) {
     return (colour & 0xFFFFFF) | alpha << 24;
 }
 
-// What a theme chooses; the other colours follow.
+// The colours that a theme chooses. Its other colours are made from these.
 struct Palette {
     uint32_t background, text, soft_text, dim_text, accent, on_accent, control, warning, body, part, title,
         screen;

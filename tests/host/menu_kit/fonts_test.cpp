@@ -44,7 +44,7 @@ TEST(Fonts, OnlyWholeOnesAreUsed) {
             << size;
 }
 
-// Nothing is read beyond the end, whatever the tables say; the sanitizers watch.
+// Whatever the tables say, nothing is read beyond the file's end: the sanitizers would report that.
 TEST(Fonts, NonsenseInTheirTablesIsHarmless) {
     const Bytes whole = collection();
     std::srand(1);
@@ -56,7 +56,8 @@ TEST(Fonts, NonsenseInTheirTablesIsHarmless) {
     }
 }
 
-// The system names some font for every language; only one that can write it counts.
+// The system names a font for every language, even if the font lacks the language's letters. Such a font is
+// ignored.
 TEST(Fonts, SystemsFontsAreFoundByLanguage) {
     const TemporaryFolder folder;
     const std::span<const uint8_t> bytes = menu_font();

@@ -101,7 +101,7 @@ TEST_F(MenuKitTest, PointerRestsUntilTheMouseIsUsedAgain) {
     move_mouse(corner.x + 32, corner.y + 32, draw);
     press_mouse(true, draw);
     rest();
-    EXPECT_EQ(volume, 50);  // a drag goes on
+    EXPECT_EQ(volume, 50);  // the drag continues
     press_mouse(false, draw);
 }
 

@@ -185,7 +185,7 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(focus_.place, 0);
 }
 
-// A player who holds a key on the tabs and then goes down need not wait until the page is drawn.
+// A player can choose a tab and go down at once, before the new page is drawn.
 TEST_F(WidgetsTest, StepsCountBeforeThePageIsDrawn) {
     const auto draw = [&](WidgetContext& widgets) {
         for (const std::string_view name : {"tabs", "one", "two"}) widgets.focus_item(name);
@@ -408,7 +408,7 @@ TEST_F(WidgetsTest, SmallWindowsShowAPage) {
     }
 }
 
-// ImGui itself would end the program for this.
+// By default, ImGui ends the program if it is misused.
 TEST_F(WidgetsTest, MisuseIsToldAndTheMenuGoesOn) {
     complaint_ = "PopID() too many times";
     for (int i = 0; i < 3; ++i)
