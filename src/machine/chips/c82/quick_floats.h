@@ -1,5 +1,5 @@
-// SoftFloat's most common operations, done by the host, which rounds to the nearest. They only return a
-// result if it and its flags are certain to match SoftFloat's: operands and results can't be tiny or huge.
+// SoftFloat's most common operations, done by the host, which rounds to nearest. They return a result only if
+// it and its flags are certain to match SoftFloat's: operands and results must be neither tiny nor huge.
 #pragma once
 
 #include <bit>
