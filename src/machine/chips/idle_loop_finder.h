@@ -31,7 +31,7 @@ public:
     }
 
     // Call this before each instruction, at the time `now`. end() returns the time until which nothing
-    // happens, and read(address) a byte of memory. Of `regs`, only the Z80's instruction counter R changes.
+    // happens, and read(address) a byte of memory. Changes only the Z80's instruction counter R in `regs`.
     template <class End, class Read>
     uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
         if (period_ == 0 && !closes_round(regs, now, read)) return 0;

@@ -15,7 +15,7 @@ namespace ivra {
 // Differences between chips of this type.
 struct EepromQuirks {
     bool low_byte_first = false;         // each word's low byte comes first in `bytes`
-    bool write_all_only_clears = false;  // a write to all cells sets no bits
+    bool write_all_only_clears = false;  // a write to all cells can only clear bits
 };
 
 template <size_t size>
@@ -33,7 +33,7 @@ public:
     uint32_t busy_cycles() const { return busy_; }  // until it is ready again
 
     template <class Visitor>
-    void visit_state(Visitor& v, bool with_gaps = true) {  // 24 bytes more than `size`, or 16 without gaps
+    void visit_state(Visitor& v, bool with_gaps = true) {  // `size` + 24 bytes, or `size` + 16 without gaps
         const auto gap = [&](size_t count) {
             if (with_gaps) v.gap(count);
         };

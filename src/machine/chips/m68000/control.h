@@ -48,7 +48,7 @@ inline void dbcc(M68000Core& cpu, uint16_t opcode) {
     cpu.regs.pc = target;
     cpu.fetch();
     set_low(d, count);
-    if (count == 0xFFFF) {  // the chip notices this only after it has fetched the target
+    if (count == 0xFFFF) {  // the loop ends, but the chip has already fetched from the target
         cpu.regs.pc = behind;
         cpu.fetch();
     }

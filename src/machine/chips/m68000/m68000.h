@@ -27,8 +27,8 @@ public:
 
     M68000Registers regs{};
 
-    // --- For instructions. An access at an odd address is refused, and so are all later ones of the
-    // instruction. When it has ended, everything that it did after the first refusal is undone.
+    // --- For instructions. An access at an odd address is refused, and so are the instruction's later
+    // accesses. When the instruction has ended, everything that it did after the first refusal is undone.
     using Space = m68k::Space;
 
     void work(unsigned count) { cycles += count; }  // without using the bus

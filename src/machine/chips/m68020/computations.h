@@ -25,7 +25,7 @@ void cmpm(M68020Core& cpu, uint16_t opcode) {
     const T y = read_operand<T>(cpu, operand_of(Increment, reg_y(opcode)));
     compare(cpu, read_operand<T>(cpu, operand_of(Increment, reg_x(opcode))), y);
 }
-// CMP2 and CHK2: the range between the bounds may wrap round, so it works for signed and unsigned values.
+// CMP2 and CHK2: the range between the bounds may wrap round, so both signed and unsigned bounds work.
 template <class T>
 void compare_with_bounds(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();

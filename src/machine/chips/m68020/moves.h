@@ -60,7 +60,7 @@ void link(M68020Core& cpu, uint16_t opcode) {
     sp += size;
 }
 
-// --- Comparing and swapping. If memory does not hold the expected value, the register gets what it holds.
+// --- Comparing and swapping. If memory does not hold the expected value, the register gets the value found.
 
 template <class T>
 void cas(M68020Core& cpu, uint16_t opcode) {

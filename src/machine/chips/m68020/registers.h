@@ -26,7 +26,7 @@ struct M68020Registers {
     uint32_t& a(unsigned number) { return r[8 + number]; }
     uint32_t& sp() { return r[15]; }
     uint32_t instruction_address() const { return pc; }  // between two instructions, that of the next one
-    // Where the stack pointer in use is kept while another one is in A7.
+    // Where the current mode's stack pointer is kept while A7 holds that of another mode.
     uint32_t& sp_slot() {
         if (!(sr & m68020::sr_supervisor)) return usp;
         return sr & m68020::sr_master ? msp : isp;

@@ -43,8 +43,8 @@ public:
     }
 
 protected:
-    // Called before anything is written. Reads the word that describes some operands, since it comes before
-    // the operands' own words.
+    // Called before anything is written. Reads the word that describes some operands, since that word comes
+    // before the operands' own words.
     virtual void begin(std::string_view& name) {
         const size_t dot = name.find('.');
         const char size = dot != name.npos ? name[dot + 1] : 'W';

@@ -30,7 +30,7 @@ constexpr Mode mode_of(unsigned effective_address) {
     return reg < 5 ? static_cast<Mode>(7 + reg) : Mode::None;
 }
 
-// The effective address of a mode that has a register.
+// The six bits of an effective address that uses a register.
 constexpr unsigned operand_of(Mode mode, unsigned reg) {
     return static_cast<unsigned>(mode) << 3 | reg;
 }

@@ -12,7 +12,7 @@
 //            08     their direction: a set bit makes an input. All are inputs after a reset.
 //            0F     the next of 8 analog inputs; a write starts over with the first
 //            10-17  the UART, like a 16550; LSR is port 15. Its clock gives 921,600 baud / divisor.
-//            30, 70 interrupts that are enabled and requested: bits 0 to 5. Bit 3 is also the UART's.
+//            30, 70 interrupts that are enabled and requested: bits 0 to 5. The UART uses bit 3, too.
 //                   Bit 6 of port 30 lets the board have the bus. In mode 2 bit n gives the vector F2 + 2n.
 //            90     JVS control
 //            91     JVS state: 8E when every device has an address, 8C when not, 8D without any device

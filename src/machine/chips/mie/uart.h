@@ -24,7 +24,7 @@ public:
     // time later.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
-    // Lets time pass. The line gets each byte when it begins to leave; `begin` is the line's time now.
+    // Lets `time` pass, from the line's time `begin` on. The line gets each byte when it begins to leave.
     // Without a line, the host gets each byte when it has left. True if a byte was sent or received.
     bool pass(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
         const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, begin, line, host);

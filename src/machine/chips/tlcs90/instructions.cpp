@@ -39,7 +39,7 @@ constexpr Tlcs90Operation blocks[8] = {
     {"CPD", block_compare<-1, false>}, {"CPDR", block_compare<-1, true>},
 };
 
-// One operation, or eight from which the lower three bits of an opcode choose.
+// One operation, or eight, one for each value of an opcode's lower three bits.
 class Operations {
 public:
     constexpr Operations(const char* name, void (*execute)(Tlcs90Core&, const Tlcs90Decoded&))

@@ -44,7 +44,7 @@ struct Tlcs90Decoded {
 };
 
 // `next` returns the bytes from `address` on, one for each call, and is called once for each byte of the
-// instruction. Returns empty if the bytes are no valid instruction.
+// instruction. Returns empty if the bytes are not a valid instruction.
 std::optional<Tlcs90Decoded> tlcs90_decode(uint16_t address, const std::function<uint8_t()>& next);
 
 }  // namespace ivra

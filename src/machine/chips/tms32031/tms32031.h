@@ -70,7 +70,7 @@ private:
     uint32_t bus_control_ = 0;
     uint16_t lines_ = 0;
     bool held_ = false;      // interrupts wait for the slots of a delayed branch, or for the end of RPTS
-    bool deferred_ = false;  // an interrupt is waiting for that
+    bool deferred_ = false;  // an interrupt became due while held_ was set
     bool idle_ = false;
     bool low_power_ = false;
     bool halted_ = false;
