@@ -146,7 +146,7 @@ TEST(Eeprom93c66, HasEightTimesTheWords) {
     EXPECT_EQ(word(254), 0x1234);
     command(
         "10001000000"
-        "1111000011110000");  // all words: bits only become 0
+        "1111000011110000");  // a write to all words, which can only clear bits
     EXPECT_EQ(word(254), 0x1030);
     EXPECT_EQ(word(0), 0xF0F0);
 

@@ -289,7 +289,7 @@ TEST(M68020Witness, AgreesOnEveryInstruction) {
                                                      << lines_of(trial.test.start);
     }
 
-    // All are compared, except privileged instructions and those that the witness doesn't have.
+    // All instructions are compared, except privileged ones and those that the witness doesn't have.
     const std::string left_out =
         "ANDI #iw,SR; EORI #iw,SR; ORI #iw,SR; MOVE SR,e; MOVE e,SR; MOVE Ay,USP; MOVE USP,Ay; MOVEC k,r; "
         "MOVEC r,k; MOVES.z e,r|MOVES.z r,e; RESET; RTE; STOP #iw; TRAP #v; LINE A; LINE F; ILLEGAL; "

@@ -145,7 +145,7 @@ TEST(Mie, MemoryByItsRom) {
     struct Case {
         size_t rom;
         uint16_t address;
-        uint8_t before, after;  // what a write of 0x77 changes
+        uint8_t before, after;  // the byte there, before and after a write of 0x77
     };
     for (const Case& c : {Case{0x800, 0x07FF, 0x11, 0x11},
                           {0x800, 0x0800, 0xFF, 0xFF},

@@ -24,7 +24,8 @@ TEST(Pic16c71Disassembler, WritesWhatAnAssemblerReads) {
             same += found == start + i;
         }
     }
-    // These have a bit that makes no difference: NOP, CLRW, MOVLW and RETLW, SUBLW and ADDLW.
+    // These words may come back different, since some of their bits have no effect: NOP, CLRW, MOVLW and
+    // RETLW, SUBLW and ADDLW.
     EXPECT_EQ(same, 2 * half - (123 + 256) - 127 - 2 * 768 - 2 * 256);
 }
 

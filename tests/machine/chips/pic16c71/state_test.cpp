@@ -34,7 +34,8 @@ TEST(Pic16c71State, HasAPlaceForEverything) {
     EXPECT_EQ(state_of(machine.core), bytes);
 }
 
-// Whatever a file holds, the core stays within its program, its stack and its time.
+// Whatever a loaded state holds, the core stays within its program and its stack, and time never runs
+// backwards.
 TEST(Pic16c71State, NonsenseLeadsNowhere) {
     Pic16c71Machine machine{0x0008};  // return
     ASSERT_TRUE(restore_state(machine.core, std::vector<uint8_t>(128, 0xFF)));

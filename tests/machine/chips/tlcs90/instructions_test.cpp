@@ -110,7 +110,7 @@ TEST(Tlcs90Instructions, DaaCorrectsDecimalSumsAndDifferences) {
     }
 }
 
-// --- One instruction at a time. IX is `data`, and `memory` the word there.
+// --- One instruction at a time. IX holds `data`, and `memory` is the word at that address.
 
 struct Values {
     uint16_t af = 0, bc = 0, de = 0, hl = 0, memory = 0;
@@ -326,7 +326,7 @@ TEST(Tlcs90Instructions, BlocksRepeatUntilTheyAreDone) {
         machine.put(data, {1, 2, 3, 0, 5});
         Tlcs90Registers& regs = machine.core.regs;
         regs.bc = b.bc, regs.hl = data, regs.de = data + 0x100;
-        if (b.bc == 0) regs.de = regs.hl;  // onto itself, or it would overwrite the program
+        if (b.bc == 0) regs.de = regs.hl;  // copies memory onto itself, to keep the program
         unsigned steps = 0;
         uint32_t states = 0;
         while (regs.pc == 0x8000) states += machine.core.step(), ++steps;

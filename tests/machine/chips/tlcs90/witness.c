@@ -1,4 +1,4 @@
-// Prints the same when it is compiled for a TLCS-90 and for this computer.
+// Prints the same whether it is compiled for a TLCS-90 or for this computer.
 #include <stdint.h>
 #include <string.h>
 
