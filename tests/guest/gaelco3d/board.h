@@ -11,8 +11,8 @@
 #define SOUND_STATUS (*(volatile uint8_t*)0x510043)
 #define WHEEL_MOTOR (*(volatile int16_t*)0x510044)
 #define STATUS \
-    (*(volatile uint16_t*)0x510100)  // bit 0: no byte from a cabinet waits. Bit 2: the EEPROM's output,
-                                     // inverted
+    (*(volatile uint16_t*)0x510100)  // bit 0: 0 if a byte from the other cabinet is waiting.
+                                     // Bit 2: the EEPROM's output, inverted
 #define VBLANK_SEEN (*(volatile uint8_t*)0x510101)
 #define LINK_BYTE (*(volatile uint8_t*)0x510103)
 #define LINK_SEND (*(volatile uint8_t*)0x510105)

@@ -1,13 +1,13 @@
 // What the geometry processor is asked to draw: a list of 16-bit words, in the shared RAM or in its own ROM.
 //
-//     View    a row of the view for each direction in the picture (right, up, away from the eye), in units of
+//     View    the rows of the view's matrix for the directions right, up and away from the eye, in units of
 //             2^-14, and the world's origin as seen from the eye
 //     Piece   a parallelogram: its colours, the row and column of its first texel, how many texels it has
 //             across and down, its first corner, and from there its sides across and down
 //     Model   a list in the ROM, by the word where it begins: it is drawn before the rest of this list
 //     End
 //
-// A pixel is as large as a unit at a distance of 400.
+// At a distance of 400, a unit is as large as a pixel.
 #pragma once
 
 #include <stdint.h>

@@ -5,8 +5,8 @@
 static volatile uint8_t heard;
 static volatile uint16_t patience;  // frames until the other cabinet counts as disconnected
 
-// Also called when a byte has been sent: then the last received byte is read again. So each byte differs from
-// the previous one in its highest bit.
+// Also called when a byte has been sent, and then reads the last received byte again. To tell a new byte from
+// that one, each byte sent differs from the previous one in its highest bit.
 void __attribute__((interrupt_handler)) link_interrupt(void) {
     const uint8_t byte = LINK_BYTE;
     (void)STATUS;  // lets the next byte come

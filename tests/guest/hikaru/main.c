@@ -48,7 +48,7 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// `from`: the second of the title's round to begin with. Each round begins another trip. The paddle starts
+// `from`: how many seconds into the title's round to begin. Each round shows another trip. The paddle starts
 // the game, too, because players find that button at once.
 static void show_title(int from) {
     play_music(CalmMusic);

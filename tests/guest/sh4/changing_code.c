@@ -1,5 +1,5 @@
-// Code that changes while the program runs: a function that is written again each round, and instructions
-// that replace the next one, one in their own loop, and one in a delay slot.
+// Code that changes while the program runs: a function that is written again each round, and functions that
+// replace one of their own instructions: just ahead, in a loop, or in a delay slot.
 #include "guest.h"
 
 enum { mov_to_r0 = 0xE000, rts = 0x000B, nop = 0x0009 };

@@ -18,7 +18,7 @@ enum {
     Wobble = 0x1C,
     EffectSend = 0x20,
     DirectSend = 0x24,  // level << 8 | place: 1 to 15 to the right, 17 to 31 to the left
-    Volume = 0x28,      // 0 to 255, 16 halve it; PlainVolume leaves out the filter
+    Volume = 0x28,      // 0 is the loudest, 16 more halve it; PlainVolume leaves out the filter
     FilterLevels = 0x2C,
     FilterRates = 0x40
 };

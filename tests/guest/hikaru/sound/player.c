@@ -75,8 +75,8 @@ static uint32_t run_note, run_left, run_tick;
 
 static void play_effect(uint32_t effect) {
     static uint32_t turn;
-    static const uint8_t scale[] = {57, 60, 62, 64, 67, 69,
-                                    72, 74, 76, 79, 81, 84};  // five notes that always fit
+    // A pentatonic scale, whose notes fit every chord of the tune.
+    static const uint8_t scale[] = {57, 60, 62, 64, 67, 69, 72, 74, 76, 79, 81, 84};
     const int channel = EffectChannel + (int)(turn++ % EffectChannels);
     const uint32_t strength = effect >> 16;
     switch (effect & 0xFFFF) {

@@ -23,7 +23,7 @@ static const struct {
     [DeepBell] = {Bell, 8, 0, 13, ENVELOPE(31, 0), RELEASE(10)},
 };
 
-// KeyChange would start every voice again that has ended and whose key is still down.
+// KeyChange would restart every voice that has ended while its key is still down.
 static void release_ended_voices(void) {
     for (int channel = 0; channel < Channels; ++channel) {
         AICA(ShownChannel) = (uint32_t)channel << 8;
@@ -31,7 +31,7 @@ static void release_ended_voices(void) {
     }
 }
 
-// While the voice fades, it needs the rest of the register.
+// Keeps the rest of the register, which the voice needs while it fades.
 void release(int channel) {
     release_ended_voices();
     CHANNEL(channel, Control) = (CHANNEL(channel, Control) & ~KeyDown) | KeyChange;
