@@ -102,8 +102,8 @@ private:
         return true;
     }
 
-    // Puts the arguments halfway between the program and the top of memory, which neither its heap nor its
-    // stack reaches soon.
+    // Puts the arguments halfway between the program and the top of memory, so that neither the heap nor the
+    // stack reaches them soon.
     bool put_arguments(const std::string& name, std::span<char* const> arguments) {
         std::vector<std::string> texts{name};
         texts.insert(texts.end(), arguments.begin(), arguments.end());

@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    // Outside memory: a program that takes an exception ends.
+    // The vectors lie outside memory, so that an exception ends the program.
     static constexpr uint32_t vectors = 0xFF0000;
 
     template <class T>

@@ -25,7 +25,7 @@ struct Access {
     bool write;
     M68000FunctionCode code;
     uint32_t address;  // the word's address
-    uint16_t data;     // for a single byte, the other one is 0
+    uint16_t data;     // if only one byte takes part, the other is 0
     bool high, low;    // the bytes that take part
     uint64_t cycle;    // at the end of the access
 

@@ -187,7 +187,7 @@ inline StepSummary run_z80_steps(const std::filesystem::path& path) {
             ++summary.passed;
             continue;
         }
-        const std::string& name = c["name"].text;  // "ED B2 0000": the last is a number
+        const std::string& name = c["name"].text;  // "ED B2 0000": the opcode and the case's number
         for (const Rule& rule : rules)
             if (rule.applies(std::string_view(name).substr(0, name.size() - 5)))
                 rule.adjust(expected, actual);
