@@ -13,7 +13,7 @@ namespace {
 
 constexpr uint32_t mib = 1 << 20;
 
-// Reads here return the kind of the main sound board. Bit 31 is ignored in all other addresses.
+// A read of this address returns the main sound board's kind. Bit 31 is ignored in all other addresses.
 constexpr uint32_t sound_board_kind = 0x8C000000;
 
 constexpr uint32_t network_board_place = 64 << 10;
@@ -136,8 +136,8 @@ struct Hikaru::BankDevices {
     }
 };
 
-// What answers in a range of banks, but only in the first `answering` bytes of each bank. `read` and `write`
-// take precedence over `memory`.
+// A range of banks, and what answers in the first `answering` bytes of each bank. `read` and `write` take
+// precedence over `memory`.
 struct Hikaru::Bank {
     uint8_t first = 0, last = 0;
     uint32_t answering = bank_bytes;
@@ -217,7 +217,7 @@ uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
     const auto target = bank_memory(to).write;
     const bool plain_source = source.size() / 4 >= words;
     if (plain_source && target.size() / 4 >= words) {
-        // Word by word, even if that overwrites what is still to be read.
+        // Copies word by word, even if a copied word overwrites one that is still to be copied.
         for (uint32_t i = 0; i < words; ++i)
             store_le<uint32_t>(&target[size_t{4} * i], load_le<uint32_t>(&source[size_t{4} * i]));
         invalidate_code(to, size_t{4} * words);

@@ -1,4 +1,4 @@
-// Runs a frame: in which order the parts run, interrupts and resets.
+// Runs a frame: the order in which the parts run, interrupts and resets.
 #include <cstdio>
 
 #include "base/fatal.h"
@@ -113,7 +113,8 @@ bool Hikaru::can_set_port_d(uint8_t value) {
     return !(~value & (video_31khz | unknown_resets));
 }
 
-// True if the game's settings ask for the 24 kHz screen. That ends the program, so they must not be kept.
+// True if the game's settings ask for the 24 kHz screen. That ends the program. If the settings were kept,
+// the game would end at every start.
 bool Hikaru::should_revert_memories() const {
     return (~port_d_ & video_31khz) != 0;
 }

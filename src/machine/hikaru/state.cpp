@@ -1,4 +1,4 @@
-// A state is a list of parts in the order of the file format, then what the format leaves out.
+// A state is a list of parts: first those of the file format, in its order, then those that the format lacks.
 #include <algorithm>
 #include <cstdio>
 
@@ -111,7 +111,7 @@ bool Hikaru::list_state(StateFile& state, std::unique_ptr<SavedPictures>& pictur
     Silences silences{sound_[0].silence(), sound_[1].silence()};
     if (!all(silences)) return refuse("the silence of the sound boards");
 
-    // What the format leaves out.
+    // The parts that the format lacks.
     if (!gpu_.list_unfinished(state)) return refuse("the unfinished picture");
     uint64_t program = boot_fingerprint_;
     const auto is_own = [&] { return program == boot_fingerprint_; };

@@ -203,10 +203,10 @@ void Cabinet::run_mie_with_io_board(uint64_t until) {
 
 namespace {
 constexpr uint32_t memory_begin = 0x20000, window_end = 0x40000;
-constexpr uint16_t request_line = 0x100;  // in traces
+constexpr uint16_t request_line = 0x100;  // the address that traces show for a bus request
 }  // namespace
 
-// A lane is 16 bits wide, and the MIE sits on its lower half.
+// The window consists of 16-bit lanes, and the MIE is wired to the lower byte of each lane.
 uint8_t Cabinet::read_lane(uint32_t offset) {
     const bool is_memory = offset >= memory_begin;
     const auto address = static_cast<uint16_t>(is_memory ? offset / 2 : offset / 2 & 0xFF);

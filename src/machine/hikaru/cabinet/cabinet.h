@@ -45,7 +45,7 @@ struct DriveBoardSetup {
 
 struct CardReaderSetup {
     bool is_there = false;
-    bool is_left_out = false;  // by the player
+    bool is_left_out = false;  // the player has turned the reader off
     std::string card_file{};   // of the card in hand; empty: none
     bool trace = false;
 };

@@ -15,7 +15,7 @@ std::string unknown_text(const Command&) {
     return "unknown form";
 }
 
-// The row of words that begin like a command, but have an unknown form.
+// The row for a word that begins like a known command, but has an unknown form.
 constexpr CommandRow unknown_form = {0, 0, 0, refuse, ~0u, unknown_text};
 
 // Finds rows by the lowest bits of a command's first word.

@@ -40,7 +40,7 @@ struct CommandRow {
     void (*run)(CommandProcessor&, const Command&);  // null: no effect
     uint32_t unknown;                                // bits of the first word whose meaning is unknown
     std::string (*text)(const Command&);
-    bool (*odd)(const Command&) = nullptr;  // other signs of an unknown meaning
+    bool (*odd)(const Command&) = nullptr;  // true if anything else in the command has an unknown meaning
 };
 
 std::span<const CommandRow> flow_commands();

@@ -89,7 +89,7 @@ struct TexelArea {
 // Where a texture lies in texture memory, and how it is read.
 struct Texhead {
     static constexpr uint32_t i4 = 2;  // the format with 2 by 2 texels in a word
-    // Slots are squares of 16 by 16 texels. Their columns and rows are numbered from here on.
+    // Slots are squares of 16 by 16 texels. These are the numbers of the first column and the first row.
     static constexpr uint32_t first_column = 0x80, first_row = 0xC0;
 
     uint32_t word_0C1 = 0;  // filter and level bias
@@ -169,7 +169,7 @@ struct Mesh {
     uint32_t viewport = 0;  // these are indices into the list's tables
     uint32_t modelview = 0;
     uint32_t projection = 0;  // the second modelview
-    uint32_t instances = 1;   // number of modelviews in a row that all triangles are drawn with
+    uint32_t instances = 1;   // the triangles are drawn once with each of this many successive modelviews
     uint32_t material = 0;
     uint32_t texhead = 0;
     uint32_t lightset = 0;

@@ -138,7 +138,7 @@ void Gpu::visit_state(Visitor& v) {
     v(commands_.state);
     v.memory(registers_.picture_side());
     v(transfers_left_);
-    v.gap(276);  // the format has whole words where a bit is enough
+    v.gap(276);  // unused, since the format has whole words for single bits
     v.memory(registers_.display_side());
     for (Layer& layer : layers_)
         v(layer.x0, layer.y0, layer.x1, layer.y1, layer.format, layer.enabled, layer.keyed, layer.above);

@@ -121,8 +121,8 @@ void recall_lightset(Processor& processor, const Command& c) {
         state.current_lightset.lights[i] = state.lights[set.lights[i]];
 }
 
-// Sets the base of the light sets, and also recalls the set at twice that base: the command's number is the
-// new base, and recall_lightset() adds it once more.
+// Sets the base of the light sets to the command's number. Also recalls the set at twice that number, because
+// recall_lightset() adds the number to the new base.
 void set_lightset_base(Processor& processor, const Command& c) {
     processor.state.lightset_base = c.immediate() & 0xFF;
     recall_lightset(processor, c);

@@ -90,8 +90,8 @@ Texels TextureMemory::take_changes() {
         Tiles& changed = changed_[bank];
         for (uint32_t row = 0; row < changed.size(); ++row) {
             while (changed[row] != 0) {
-                // The first changed tiles side by side, and the rows below in which the same tiles have
-                // changed.
+                // Finds a rectangle of changed tiles: the first ones that lie side by side, and the rows
+                // below in which the same tiles have changed.
                 const auto first = static_cast<uint32_t>(std::countr_zero(changed[row]));
                 const auto count = static_cast<uint32_t>(std::countr_one(changed[row] >> first));
                 const uint64_t side_by_side = bits_from_to(first, first + count - 1);

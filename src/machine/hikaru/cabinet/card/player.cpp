@@ -39,7 +39,7 @@ CardReader::Taken CardReader::take_card() {
 }
 
 // False if the card's file cannot be written. A new card has no file yet. A card from a loaded state counts
-// as new if its file has changed since, so that nothing is lost.
+// as new if its file was changed after the state was saved, so that neither card is lost.
 bool CardReader::update_file() {
     if (is_new_) return true;
     const auto there = read_card_file(card_file_);

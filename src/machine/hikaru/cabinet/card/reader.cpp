@@ -161,7 +161,7 @@ void CardReader::send_control(uint8_t byte, const char* name) {
     trace_control("tx", name);
 }
 
-// The sensors along the card's path, and that of the slot.
+// The status byte: the sensors along the card's path, and the slot's sensor.
 uint8_t CardReader::status() {
     constexpr std::array<uint8_t, 5> card_sensors = {0x00, 0x01, 0x03, 0x1C, 0x18};
     constexpr uint8_t always = 0x20, slot_closed = 0x40, slot_open = 0x80;
