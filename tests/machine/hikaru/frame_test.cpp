@@ -85,7 +85,7 @@ TEST(HikaruFrame, MieRestartsTheSlave) {
     EXPECT_EQ(test.results("ram-m", 1), Words{1});
 }
 
-// The slave counts for less than a slice, until the master sets the flag.
+// The slave counts in a loop, for less than a slice, until the master sets the flag that ends the loop.
 TEST(HikaruFrame, SkippedRoundsOfTheSlavesLoopCount) {
     constexpr uint32_t enter[] = {0xE000441E, 0xE180E700, 0xE2024128, 0xD3014218, 0x0018432B, 0x8C002030};
     constexpr uint32_t loop[] = {0xE202C400, 0x372E4218, 0x8F00E180, 0x20084128, 0x89F5E000, 0x6073000B};

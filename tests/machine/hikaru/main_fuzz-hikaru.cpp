@@ -106,7 +106,7 @@ Script random_script(Dice& dice, bool master) {
     // The end of a transfer is an interrupt, for which an SH-4 must be ready.
     Script script = {
         {Step::Write16, 0xFFD00000, 0x80}, {Step::Write32, 0xFFA00040, 1}, {Step::Write8, 0xFFD80004, 7}};
-    if (master) script.push_back({Step::Write32, 0xB500008C, 0x02020202});  // texels of any size
+    if (master) script.push_back({Step::Write32, 0xB500008C, 0x02020202});  // allows texel writes of any size
     for (int i = 0; i < 2000; ++i) {
         script.push_back(random_access(dice));
         if (dice.below(8) == 0)

@@ -60,6 +60,7 @@ Game game_with_rom_board(const Script& script) {
     return game;
 }
 
+// The command RAM's bank also reaches the bytes that the communication box hides at 14000000.
 TEST(HikaruMemoryMap, BanksShowTheRomBoardAndMemories) {
     ScriptedBoard test(game_with_rom_board({
         {Write8, bank_of_02, 0x11},   {Read32, area_02 + 0x100000},
@@ -70,8 +71,8 @@ TEST(HikaruMemoryMap, BanksShowTheRomBoardAndMemories) {
         {Write8, bank_of_02, 0x8C},   {Read32, area_02},  // the kind of the sound board
         {Write8, bank_of_02, 0xF0},   {Write32, area_02 + 0x900000, 0x12345678},  // master's RAM
         {Write8, bank_of_02, 0x41},   {Write32, area_02, 0x9ABCDEF0},         // slave's RAM, its second half
-        {Write8, bank_of_02, 0x48},   {Write32, area_02 + 0x20, 0x13572468},  // command RAM below the box
-        {Read32, area_02 + 0x20},                                             // can't be read there
+        {Write8, bank_of_02, 0x48},   {Write32, area_02 + 0x20, 0x13572468},  // command RAM
+        {Read32, area_02 + 0x20},                                             // reads 0: a write-only bank
         {Write8, bank_of_02, 0x0C},   {Write32, area_02 + 0x800010, 0x50554E44},  // wave RAM
     }));
     test.run_frames(1);

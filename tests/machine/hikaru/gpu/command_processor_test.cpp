@@ -27,7 +27,8 @@ constexpr uint32_t pattern(uint32_t value) {
 }
 
 TEST(Commands, JumpsAskForConditions) {
-    // A sphere in front of the eye is seen, one behind it is not; then a size of 100 is compared.
+    // A sphere in front of the eye is seen, and one behind the eye is not. If `compared`, a size of 100 is
+    // then compared with 50 and 200.
     constexpr uint32_t seen = 0x561, threshold = 0x055, compare = 0x4095;
     const auto jumps = [&](uint32_t condition, uint32_t number, bool in_view, bool compared) {
         CommandList list;
@@ -42,8 +43,8 @@ TEST(Commands, JumpsAskForConditions) {
         uint32_t condition, number;
         bool in_view, compared, jumps;
     };
-    // A comparison results in one of its limits. Condition 1 jumps unless `number` is that result, 13 if it
-    // is.
+    // A comparison results in one of its limits. Condition 1 jumps unless `number` is that result, and
+    // condition 13 jumps if it is.
     for (const Case& c : {
              Case{0, 0, false, false, true},       //
              Case{1, 0xFFFF, true, false, false},  // without a comparison, the result is 0xFFFF

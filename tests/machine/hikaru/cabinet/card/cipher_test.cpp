@@ -120,7 +120,7 @@ TEST(CardCipher, NameCharactersStandInFourRecords) {
     const auto characters = card_name_characters(records);
     ASSERT_TRUE(characters);
     EXPECT_EQ(characters->size(), 58u);
-    EXPECT_EQ(characters->substr(12, 2), "-1");  // the last two in the first record are left out
+    EXPECT_EQ(characters->substr(12, 2), "-1");  // the first record's last two characters are left out
     records[40] = ' ';
     EXPECT_FALSE(card_name_characters(records));
 }

@@ -64,7 +64,7 @@ TEST(NetworkBoard, TravelsInAState) {
     EXPECT_EQ(with.board.network_board_state(), other.board.network_board_state());
 
     save(without);
-    EXPECT_TRUE(load(other));  // its board starts again
+    EXPECT_TRUE(load(other));  // restarts the network board, which the state lacks
     EXPECT_EQ(other.board.network_board_state()[0x30292], 0);
 }
 
