@@ -93,7 +93,7 @@ public:
     virtual size_t state_size() const { return 1 << 20; }  // bytes to reserve for a state, roughly
 };
 
-// Outputs are counted from 1. Those that a board does not report are off, and at full level.
+// Outputs are counted from 1. For an output that the board does not report, these return false and 255.
 bool output_on(std::span<const uint8_t> outputs, uint32_t number);
 uint8_t output_level(std::span<const uint8_t> levels, uint32_t number);
 // Eight outputs that make a number, the first in its lowest bit.

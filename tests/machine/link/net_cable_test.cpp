@@ -58,7 +58,7 @@ private:
 // A previous cabinet that sends whatever bytes a test wants.
 class Caller {
 public:
-    // The system refuses connections while too many wait to be accepted.
+    // Tries again if the system refuses the connection because too many others wait to be accepted.
     explicit Caller(uint16_t port) {
         wait_until([&] {
             socket_ = socket_connect("127.0.0.1", port, stop_);
@@ -217,7 +217,7 @@ TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     EXPECT_EQ(count(told, "the previous cabinet is linked\n"), 2);
 }
 
-// The status reports two such cabinets until one stays connected.
+// The status reports two cabinets that keep replacing each other until one of them stays connected.
 TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
     wait_for_link();
     testing::internal::CaptureStdout();
