@@ -27,7 +27,7 @@ public:
 
     Sh4Blocks();
 
-    // The block that starts at an address, or an empty one that starts nowhere.
+    // The block that starts at an address, or an empty block with an odd `start`.
     Sh4Block& at(uint32_t pc) const { return *(*pages_[pc >> 12])[pc >> 1 & 0x7FF]; }
 
     // Decodes at most `most` instructions into a block, which replaces an older one. `code` may hold one more

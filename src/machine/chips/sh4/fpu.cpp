@@ -70,7 +70,7 @@ float square_root(float a) {
 double square_root(double a) {
     return _mm_cvtsd_f64(_mm_sqrt_sd(_mm_set_sd(a), _mm_set_sd(a)));
 }
-// Numbers that don't fit become 0x80000000, on the host as in FTRC.
+// FTRC turns numbers that don't fit into 0x80000000, as the host does.
 uint32_t truncate(float a) {
     return static_cast<uint32_t>(_mm_cvttss_si32(_mm_set_ss(a)));
 }

@@ -558,7 +558,8 @@ inline Sh4Flow stcl_sr(Sh4Core& core, const Sh4Op& op) {
     return core.store<uint32_t>(core.regs.r[op.n], core.regs.status());
 }
 
-// The other control and system registers: LDC and LDS, STC and STS with a general register or the stack.
+// LDC, LDS, STC and STS for the control and system registers other than SR and the FPU's. They move a value
+// from or to a general register or the stack.
 using Control = uint32_t Sh4Registers::*;
 
 template <Control reg>

@@ -162,7 +162,7 @@ void Sh4OnChip::visit_state(Visitor& v) {
     v.range(pending, 0, 1);
     v.range(chosen_, -1, Sources - 1);
     v(interrupts_);
-    v.gap(4);  // DMA channels, which never run between instructions
+    v.gap(4);  // dma_running_, always false between instructions
     v(timer_on_);
     v.gap(1);
     v(timer_count_, counter_on_);

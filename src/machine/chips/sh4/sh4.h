@@ -93,8 +93,8 @@ public:
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
 
-    // Promises about the board's devices, which map() and unmap() reset. Quiet: an access never changes
-    // memory that this core runs code from, unless the board calls memory_changed().
+    // Promises about the board's devices, valid until the next map() or unmap() there. Quiet: an access never
+    // changes memory that this core runs code from, unless the board calls memory_changed().
     void mark_quiet(uint32_t address, uint32_t bytes, bool on);
     // Repeatable: a read has no effect, and returns the same until run() returns or the program writes to a
     // device. So loops that wait for such a device can be skipped.
@@ -103,8 +103,8 @@ public:
     // Marks memory that others write code to without calling memory_changed(): its code is checked for
     // changes in every slice.
     void mark_shared_code(uint32_t address, uint32_t bytes, bool on);
-    // Call this when others have written to this memory, or to any memory: its code is then checked for
-    // changes before it runs again.
+    // Call this when others have written to this memory or, without arguments, to any memory: its code is
+    // then checked for changes before it runs again.
     void memory_changed(uint32_t address, uint32_t bytes);
     void memory_changed();
 
@@ -171,7 +171,7 @@ private:
     uint32_t finish_slice();
     void run_code();
     bool ready();           // false if no more instructions run in this slice
-    bool handle_pending();  // checks what only changes when attention_ is set
+    bool handle_pending();  // checks everything whose changes set attention_
     bool call_hook();
     void take_interrupt();
 
@@ -252,7 +252,7 @@ private:
 
     Sh4Blocks blocks_;
     std::unique_ptr<Sh4Translator> translator_;
-    // Goes up when memory may have changed. Blocks of an older generation are compared before they run.
+    // Goes up when memory may have changed. Older blocks are compared with memory before they run.
     uint64_t generation_ = 1;
     bool drop_blocks_ = false;
     bool ran_shared_code_ = false;

@@ -47,7 +47,8 @@ TEST(Sh4Disassembler, AgreesWithObjdumpOnEveryWord) {
         expected.erase(expected.find_last_not_of(' ') + 1);
 
         const auto word = static_cast<uint16_t>(address / 2);
-        const bool odd_pair = (word & 0xF1EF) == 0xF1AD;  // FCNVSD, FCNVDS: the even register is meant
+        // In FCNVSD and FCNVDS, an odd number means the even register. objdump refuses odd numbers.
+        const bool odd_pair = (word & 0xF1EF) == 0xF1AD;
         const bool loads_sgr = (word & 0xF0FF) == 0x403A || (word & 0xF0FF) == 0x4036;  // SH-4A only
         if (expected.starts_with(".word") || loads_sgr) expected = "invalid";
         const std::string text = as_objdump_writes(sh4_disassemble(word, address));

@@ -21,7 +21,7 @@ struct Machine : Sh4Machine {
         for (uint32_t i = 0; i < ram_size; i += 4) store_le<uint32_t>(&memory[i], i);
         core.write(dmaor, 4, 1);
     }
-    // Sets up a channel; units of 8, 1, 2, 4 or 32 bytes are codes 0 to 4.
+    // Sets up a channel. `code`: 0 to 4 for units of 8, 1, 2, 4 or 32 bytes.
     void start(uint32_t from, uint32_t to, uint32_t units, uint32_t code, Step from_step = Up,
                Step to_step = Up, uint32_t channel = 1) {
         const uint32_t regs = 0xFFA00000 + 16 * channel;

@@ -91,8 +91,8 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
     } constexpr cases[] = {
         {0xFFD8000C, 2, 1, size},                                       // TCNT0
         {0xFFD80004, 1, 8, bits},                                       // TSTR
-        {0xFFD80010, 2, 0x0200, bits},                                  // TCR0 has no ICPF,
-        {0xFFD80028, 2, 0x0400, bits},                                  // TCR2 has one
+        {0xFFD80010, 2, 0x0200, bits},                                  // TCR0 has no ICPF
+        {0xFFD80028, 2, 0x0400, bits},                                  // TCR2 has an ICPF, but no bit 10
         {icr, 2, 0x0081, bits},         {0xFFD00008, 2, 0x0001, bits},  // IPRB
         {0xFFA0000C, 4, 0x8, bits},                                     // CHCR0
         {0xFFA0002C, 4, 0x10000, bits},                                 // CHCR2 alone refuses bit 16

@@ -11,7 +11,7 @@ constexpr uint16_t nop = 0x0009, add_1_to_r1 = 0x7101, bra_to_itself = 0xAFFE;
 
 TEST(Sh4Run, SliceEndsAtTheFirstBoundary) {
     Sh4Machine machine;
-    machine.put(ram, {add_1_to_r1, 0xAFFD, add_1_to_r1});  // three cycles a round, two of them one step
+    machine.put(ram, {add_1_to_r1, 0xAFFD, add_1_to_r1});  // 3 cycles a round; BRA and its slot are one step
     auto& core = machine.core;
     EXPECT_EQ(core.run(0), 0u);
     EXPECT_EQ(core.run(2), 2u);  // the delay slot runs after the slice's last cycle

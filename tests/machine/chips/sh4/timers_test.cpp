@@ -97,7 +97,7 @@ TEST(Sh4Timers, InterruptAtTheUnderflow) {
     machine.core.write(0xFFD00004, 2, 0x1000);
     machine.start(1000, 3);
     machine.core.run(8);
-    machine.core.write(tcr0, 2, unie);  // the deadline comes while the timer counts
+    machine.core.write(tcr0, 2, unie);  // enables the interrupt while the timer counts
     machine.core.run(1000);
     ASSERT_EQ(machine.accesses.size(), 1u);
     EXPECT_EQ(machine.accesses[0].time, 4 * 16u);

@@ -117,7 +117,7 @@ TEST(Sh4Translator, SliceThatEndsWithinAShortLoopLeavesTheRightT) {
     EXPECT_EQ(machine.core.regs.t, 0u);
 }
 
-// Translated code has a shorter way into the memory with the stack. Sums of addresses may pass 4 GiB.
+// Translated code has a shorter way into the memory with the stack. R1 + 60 goes beyond 4 GiB.
 TEST(Sh4Translator, MemoryAndStackLieAnywhere) {
     for (const uint32_t stack : {0x00001000u, 0x80001000u, 0xA0001000u, ram + 0x1000, ram + 0x80001000}) {
         SCOPED_TRACE(stack);

@@ -32,8 +32,8 @@ void Sh4Core::look_soon() {
     next_look_ = idle_skip_ ? time() : never;
 }
 
-// Called when the program reads from a device. That takes as long as a lot of translated code, so the next
-// look for an idle loop comes earlier.
+// Called when the program reads from a device. Since that takes as long as running a lot of translated code,
+// the next look for an idle loop comes earlier.
 void Sh4Core::look_earlier() {
     constexpr uint64_t cycles = 100;
     next_look_ = std::max(next_look_, cycles) - cycles;
@@ -69,7 +69,7 @@ void Sh4Core::look_for_idle_loop() {
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
     } else if (budget_ <= 0 && !whole_slice) {
-        next_look_ = slice_end_;  // too little of the slice was left to tell
+        next_look_ = slice_end_;  // too little of the slice was left to find a loop
         return;
     } else {
         look_pause_ = std::clamp(2 * look_pause_, shortest_pause, longest_pause);

@@ -10,7 +10,7 @@ class Sh4IdlePlaces {
 public:
     bool has(uint32_t pc) const { return at(pc).pc == pc && at(pc).trust > 0; }
     void add(uint32_t pc) { at(pc) = {pc, full_trust}; }
-    void doubt(uint32_t pc) {  // called if the program does not wait at this PC any more
+    void doubt(uint32_t pc) {  // called if no idle loop was found at this PC
         if (has(pc)) --at(pc).trust;
     }
 

@@ -47,7 +47,8 @@ public:
 
     // True if the next round starts from the same values as this one, except for registers that count.
     bool closes(const Sh4Registers& now) const;
-    // True if all rounds after one that closes are the same, as long as nothing else changes memory.
+    // Call this only if the round closes. True if all later rounds are the same, as long as nothing else
+    // changes memory.
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
     // Returns how many of the next rounds, at most `most`, go the same way. If only the last of them is run,

@@ -45,7 +45,7 @@ std::optional<bool> taken_with(const Sh4Op& op) {
 
 constexpr uint64_t general_registers = 0xFFFF;
 
-// Where in a line of code loops begin, in bytes: measured as best for loops of 40 to 90 bytes.
+// At which byte of a 64-byte line loops begin: measured as the fastest for loops of 40 to 90 bytes.
 constexpr uint32_t place_of_loops = 16;
 
 }  // namespace
@@ -170,8 +170,8 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// The row's function may leave translated code, so a comparison that waits for its branch is done before the
-// call. It is done again at the branch, so a register that it changed is restored after the call.
+// The row's function may leave translated code, so a comparison that waits for its branch runs before the
+// call, and again at the branch. A register that the comparison changes is restored after the call.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     if (changes_n) move(before_waiting, r(waiting->n));
@@ -207,9 +207,9 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
     return main_memory + Gp64(address.base) + address.displacement;
 }
 
-// Sums beyond 4 GiB must not count as main memory: the host address would be wrong. If main memory starts
-// below 2 GiB, a 64-bit test finds them. Otherwise a 32-bit test is enough: sums that wrap around end up far
-// below main memory.
+// If base and displacement add up to more than 4 GiB, the sum must not count as main memory: the host address
+// would be wrong. If main memory starts below 2 GiB, a 64-bit test finds such sums. Otherwise a 32-bit test
+// is enough, since sums that wrap around end up far below main memory.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;

@@ -72,7 +72,7 @@ struct Sh4MainMemory {
 
 // The code that all regions share, and their calls, exits and doors.
 struct Sh4SharedCode {
-    static constexpr uint32_t computed_exit = 0;  // PC is stored already
+    static constexpr uint32_t computed_exit = 0;  // the exit's index if PC is stored already
 
     const uint8_t* leave = nullptr;        // EAX: the exit
     const uint8_t* call_row = nullptr;     // EAX: the call
@@ -113,8 +113,8 @@ public:
     void call_row(const Sh4Op& op);
     void call_row_if(jit::Cond cond, const Sh4Op& op);
 
-    // The host address for a guest address, valid until RAX, RCX or the address's register changes. Without
-    // direct access, the row's function runs the whole instruction, so nothing may have changed yet.
+    // The host address for a guest address, valid until RAX, RCX or the address's register changes. Call this
+    // before the instruction changes anything: without direct access, the row's function runs all of it.
     jit::Address readable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
     jit::Address writable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
 
