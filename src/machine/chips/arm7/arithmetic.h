@@ -107,7 +107,7 @@ inline Sum rsc(uint32_t n, uint32_t operand, bool carry) {
     return {operand, ~n, carry};
 }
 
-// Eight bits, rotated.
+// The constant in an instruction: eight bits, rotated.
 constexpr uint32_t immediate(uint32_t word) {
     return std::rotr(word & 0xFF, static_cast<int>(bits(word, 8, 4) * 2));
 }

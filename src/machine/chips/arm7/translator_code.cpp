@@ -104,12 +104,12 @@ void Arm7CodeWriter::write_instruction() {
 }
 
 void Arm7CodeWriter::write_condition(Label& fails) {
-    // Each condition is next to its opposite.
+    // One test for each pair of opposite conditions.
     using Test = KeptFlags::Test;
     constexpr Test tests[] = {Test::Zero,   Test::Carry, Test::Negative, Test::Overflow,
                               Test::Higher, Test::Less,  Test::LessEqual};
     const uint32_t pair = word_ >> 29;
-    const bool is_opposite = pair >= 5;  // "greater or equal" comes before "less"
+    const bool is_opposite = pair >= 5;  // true if the test is the pair's second condition
     const Cond cond = KeptFlags::test(*this, flags, tests[pair]);
     jcc(bit(word_, 28) == is_opposite ? !cond : cond, fails);
 }
@@ -154,8 +154,8 @@ Label& Arm7CodeWriter::slow_call() {
     return slow_calls_.back().begin;
 }
 
-// Sets R15 to the value that the function expects. Unless the function jumps, that value is also right for
-// the next instruction.
+// Sets R15 to the instruction's address + 8, as the function expects. Unless the function jumps, this is also
+// the value that R15 must have after it.
 void Arm7CodeWriter::write_call(SlowCall& call) {
     bind(call.begin);
     mov(dword[rbx + r15_at], call.pc + 8);

@@ -125,7 +125,7 @@ TEST(Arm7Exceptions, ReturnsRestoreTheStatus) {
         EXPECT_EQ(machine.core.regs.cpsr, user | flag_v);
         EXPECT_EQ(machine.core.regs.pc(), word == 0xE15FF00F ? 0x1004u : 0x3000u);
     }
-    // User mode has nothing to restore: the flags of the result stay.
+    // User mode has no SPSR to restore, so the result's flags stay.
     Arm7Machine machine{0xE1B0F00E};
     machine.core.regs.cpsr = user | flag_z | flag_c | flag_v;
     machine.core.regs.r[14] = 0x80000000;

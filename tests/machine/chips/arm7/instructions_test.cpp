@@ -25,7 +25,7 @@ struct Case {
     uint32_t cycles;
 };
 
-// Runs each case at 0x1000 with words in memory that show where they come from.
+// Runs each case at 0x1000. The words in memory differ, so that a loaded value shows its address.
 void check(std::initializer_list<Case> cases) {
     for (const Case& c : cases) {
         EXPECT_EQ(arm7_disassemble(c.word, 0x1000), c.text);
