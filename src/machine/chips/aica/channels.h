@@ -132,11 +132,11 @@ private:
 
     // --- From the registers. A set has a bit per channel.
     std::array<AicaChannelSettings, aica::channels> settings_;
-    uint64_t changed_ = ~uint64_t{0};  // registers written since they were last read
+    uint64_t changed_ = ~uint64_t{0};  // channels whose registers must be read again
     uint64_t sounding_ = 0;
     uint64_t noisy_ = 0;
     uint64_t tremolo_ = 0;  // channels whose level the slow oscillator moves
-    uint64_t vibrato_ = 0;  // channels whose pitch it moves
+    uint64_t vibrato_ = 0;  // channels whose pitch the slow oscillator moves
 };
 
 }  // namespace ivra

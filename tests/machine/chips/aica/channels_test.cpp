@@ -87,8 +87,8 @@ TEST(AicaChannels, KeysAndEnvelopes) {
     EXPECT_EQ(aica.get(aica::monitor) & 0x7FFF, 640u);
     EXPECT_EQ(aica.next_left(1).front(), 100);
 
-    // At rate 60, every second sample, the attack halves the attenuation from 640 down to 0, and the release
-    // adds 8.
+    // At rate 60, the envelope moves at every second sample. The attack halves the attenuation, from 640 down
+    // to 0; the release adds 8 to it.
     aica.next_left(40);
     EXPECT_EQ(aica.get(aica::monitor) & 0x7FFF, 0x2000u) << "first decay, full volume";
     aica.set(0x00, 0x8200);
