@@ -57,7 +57,7 @@ TEST_F(Sockets, BytesSentInPiecesArriveWhole) {
     });
     EXPECT_EQ(receive(there), sent);
     sender.join();
-    while (socket_send_all(there, sent, stop)) continue;  // no signal ends the program
+    while (socket_send_all(there, sent, stop)) continue;  // fails, but no signal ends the program
 }
 
 // The system now drops all that arrives from this computer, so the peer gets no answer, as without a cable.
