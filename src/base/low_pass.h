@@ -7,7 +7,7 @@ namespace ivra {
 
 class LowPass {
 public:
-    // Both in Hz. With a cutoff of 0, or from half the sample rate on, everything passes.
+    // Both are in Hz. If the cutoff is 0, or at least half the sample rate, everything passes.
     LowPass(double cutoff, double rate);
 
     int16_t filter(int16_t sample);

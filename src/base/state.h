@@ -135,7 +135,7 @@ public:
 
     bool keeps() const { return keep_; }
     bool sound() const { return sound_; }                       // no value was refused
-    bool fits() const { return !too_short_ && rest_.empty(); }  // the state was exactly as long as the part's
+    bool fits() const { return !too_short_ && rest_.empty(); }  // the state had exactly the part's length
 
     template <state_detail::Number T>
     void number(T& value) {

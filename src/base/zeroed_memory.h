@@ -1,5 +1,5 @@
-// Vectors of numbers that start as zeros, like all new memory from the system. So parts that are never used
-// are never touched.
+// Vectors of numbers that start as zeros. New memory from the system is already zero, so parts that are never
+// used are never touched.
 #pragma once
 
 #include <cstddef>

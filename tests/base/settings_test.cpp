@@ -164,7 +164,7 @@ TEST(SettingsText, EditsOneKey) {
     }
 }
 
-// Otherwise the file would grow at every start.
+// A default whose line did not read back the same would be added to the file again at every start.
 TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     const std::vector<SettingDefault> defaults = {
         {"sound", "low gear", "1"}, {"sound", "a=b", "1"}, {"sound ", "a", "1"}, {"sound", "a", "1\nb = 2"}};
@@ -172,8 +172,8 @@ TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     EXPECT_EQ(settings_render(header + "[sound]\n# a = 0\n", defaults), header + "[sound]\n# a = 0\n");
 }
 
-// Whatever a file holds: completing it changes no setting, and a second time adds nothing. A changed key
-// reads back, and all others stay.
+// Whatever a file holds, completing it changes no setting, and completing it again adds nothing. A changed
+// key reads back, and all others stay.
 TEST(SettingsText, HoldsForRandomFiles) {
     constexpr const char* pieces[] = {"[display]", "[sound]", "[ ]", "[",    "]",    "#",  ";",     "=",
                                       " ",         "\t",      "\r",  "\n",   "\n",   "\n", "scale", "gpu",

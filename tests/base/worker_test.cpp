@@ -46,7 +46,7 @@ TEST(Worker, HandsOverWhatAJobThrows) {
     worker.post([] { throw 2; });
     EXPECT_THROW(worker.wait_idle(), int);
     bool done = false;
-    worker.post([&] { done = true; });  // once only
+    worker.post([&] { done = true; });  // the exception is not thrown again
     worker.wait_idle();
     EXPECT_TRUE(done);
 }
