@@ -20,7 +20,7 @@ std::string shown_name(std::string_view label) {
     }
     return name;
 }
-// The label may be empty, or also belong to another item.
+// `number` makes the name unique if the label is empty or repeated.
 std::string item_name(std::string_view label, int number) {
     return shown_name(label) + "###" + std::string(label) + std::to_string(number);
 }

@@ -32,7 +32,7 @@ void setting_items(SettingRows& rows, std::string_view key, const Labels& labels
     }
     if (!is_listed && !now.empty()) bar_item(fitted_name(now), {.ticked = true, .enabled = false}, -1);
 }
-// The same items in a submenu.
+// A submenu with an item for each of the setting's choices.
 void setting_menu(const BarContext& bar, SettingRows& rows, std::string_view key, std::string_view title,
                   const Labels& labels, const Labels& values = {}, bool enabled = true) {
     if (!begin_bar_menu(bar, title, enabled && rows.lock(key).empty())) return;

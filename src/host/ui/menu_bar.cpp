@@ -103,7 +103,7 @@ void MenuBar::show_or_hide() {
 
 // --- Events
 
-// Only an open menu needs keys, wherever the pointer is.
+// The bar takes keys only while one of its menus is open, wherever the pointer is.
 bool MenuBar::hears_keys() const {
     return (!world_.game || pointer_) && menu_.kit().has_popup();
 }
@@ -129,7 +129,7 @@ bool MenuBar::handle_event(const SDL_Event& event) {
                 give();
             return true;
         }
-        case SDL_EVENT_KEY_UP:  // of a key that may have closed the menu, and the bar with it
+        case SDL_EVENT_KEY_UP:  // the key may have closed the menu, and the bar with it
             if (hears_key_ || pointer_ || is_in_library) menu_.kit().handle_event(event);
             return false;
         default: break;

@@ -28,7 +28,7 @@ public:
 
     // --- In the library, where the bar always shows. The caller begins and ends the frame.
     void draw_in(WidgetContext& widgets, const BarStatus& status);
-    bool take_step(MenuStep step);  // for a pad; true: it was for the bar's open menu
+    bool take_step(MenuStep step);  // a pad's step; true: it was for the bar's open menu
     MenuSteps take_steps() { return std::exchange(steps_, {}); }  // steps for the kit's next frame
 
     // --- Over a game
@@ -56,7 +56,7 @@ private:
     uint64_t shown_until_ = 0;            // ms
     std::optional<int32_t> open_menu_;    // the menu to open with the next frame
     MenuSteps steps_;
-    uint32_t pressed_buttons_ = 0;  // of the mouse, on the bar; bit n for button n
+    uint32_t pressed_buttons_ = 0;  // mouse buttons pressed on the bar; bit n for button n
     bool hears_key_ = false;        // the bar takes the key pressed last, and its repeats
 
     // As of the last frame.

@@ -52,7 +52,7 @@ Request Menus::next() {
 
 // --- Events
 
-// True for keys and buttons, but not for letters, which may be typed as fast as they come.
+// True for keys and buttons, but not for letters, since fast typing must not wait until each letter is drawn.
 static bool is_button(const SDL_Event& event) {
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
@@ -117,7 +117,7 @@ void Menus::handle_event(SDL_Event event) {
 
 void Menus::follow_window(const SDL_Event& event) {
     switch (event.type) {
-        case SDL_EVENT_WINDOW_MOVED:  // the only event on X11
+        case SDL_EVENT_WINDOW_MOVED:  // on X11, the only one of these two events
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED: world_.display.follow_window(); break;
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
             ++returns_;

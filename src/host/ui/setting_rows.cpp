@@ -134,7 +134,7 @@ bool SettingRows::slider(WidgetContext& widgets, std::string_view key, RowText t
     const auto [low, high] = known.value.range.value();
     auto number = static_cast<int32_t>(std::lround(std::strtod(value(key).c_str(), nullptr)));
     const bool is_changed = widgets.row_slider(locked(key, text), number, {low, high}, text_of(number));
-    // Every step takes effect, and the last one is written.
+    // Every step of a dragged slider takes effect, but only the last one is written.
     if (is_changed) try_out(key, std::to_string(number));
     is_dragged_ |= is_changed;
     if (is_dragged_ && !ImGui::IsMouseDown(ImGuiMouseButton_Left)) {

@@ -26,7 +26,7 @@ float ways_width(const std::vector<ExitHint>& ways) {
     return width;
 }
 
-// Returns the hotkey of the way out that was clicked.
+// Returns the hotkey of the exit hint that was clicked.
 std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
                                     const std::vector<ExitHint>& ways) {
     std::optional<Hotkey> clicked;
@@ -41,10 +41,10 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
     return clicked;
 }
 
-// Help is to the left of the ways out, or above them if it would be a narrow column.
+// Help is to the left of the exit hints, or above them if it would be a narrow column.
 struct HelpRoom {
     float width;
-    float below;  // the height that the ways out have to themselves
+    float below;  // the height that the exit hints have to themselves
 };
 
 HelpRoom help_room(const WidgetContext& widgets, float width, const std::string& help,
@@ -105,8 +105,8 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
 
-    // A click may end what fills the footer, such as a question. It must not also press one of the ways out,
-    // which then appear under the mouse.
+    // A click may end what fills the footer, such as a question. The exit hints then appear under the mouse,
+    // but the same click must not press one.
     const bool clicked_while_full = page.fills_footer() && ImGui::IsMouseClicked(ImGuiMouseButton_Left);
 
     // Each page keeps its own place while it scrolls.

@@ -27,7 +27,7 @@ struct WindowTexts {
     std::string page_before, page_after;  // names of the pad buttons that turn the page
 };
 
-// Returns the way out that was clicked.
+// Returns the hotkey of the exit hint that was clicked.
 std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage& page,
                                            const PageSteps& steps, const WindowTexts& texts);
 

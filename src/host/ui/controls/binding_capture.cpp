@@ -201,8 +201,8 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     return true;
 }
 
-// With Alt+Tab the window loses the keyboard, and SDL makes up the release of Alt. That release lacks the
-// key's raw code, or comes while the modifier still counts as held.
+// A modifier is bound when the player releases it. If Alt+Tab takes the keyboard away, SDL makes up a
+// release, which lacks the key's raw code or comes while the modifier still counts as held.
 void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
     if (!held_modifier_ || held_modifier_->key != key.key) return;
     const bool is_released_here = held_modifier_->raw == key.raw && !(key.mod & modifier_of(key.key));
@@ -255,8 +255,8 @@ void BindingCapture::note_axes() {
     }
 }
 
-// Every movement gives the player more time, so that a slow push does not end after its question and answer
-// the next one. A pedal on which a foot already rests must be pushed further.
+// Every movement gives the player more time. Otherwise, the time could run out during a slow push, which
+// would then answer the next question. A pedal on which a foot already rests must be pushed further.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
     auto& [place, held] = axes_[{device, axis}];
     const int far = std::abs(push);
@@ -287,8 +287,8 @@ bool BindingCapture::wants_whole_axis() {
     return control().kind == ControlKind::Analog && asked_->list == MainList;
 }
 
-// When the player turns a wheel to one side and back to the other, the way back is not a new answer. For a
-// pedal it is one, since two pedals may share an axis.
+// After a wheel is turned to one side, turning it back must not bind the next control. A pedal uses up only
+// one direction of its axis, since two pedals may share the axis.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
     if (wants_whole_axis() && !control().is_pedal()) taken_pushes_.insert(push.other_way());
@@ -392,8 +392,8 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
 
 // --- Bindings
 
-// A key or a button pushes a whole analog control only in one direction, so the other direction is asked for
-// next.
+// A key or a button moves an analog control only in one direction, so the other direction is asked for next,
+// except for a pedal.
 void BindingCapture::take_switch(Binding binding, uint64_t now) {
     const bool is_again = is_pressed_again(binding, now);
     last_switch_ = {binding, now};
@@ -414,16 +414,16 @@ void BindingCapture::bind(const Binding& binding, uint64_t now) {
     editor_.bind(place, binding);
 }
 
-// What a binding plays depends on which joystick is the player's own, so the settings keep that one for the
-// next start.
+// A binding may be for "the player's own joystick". The settings keep which one that is, so that the binding
+// is for the same joystick after the next start.
 void BindingCapture::keep_joystick(const Binding& binding) {
     const ChosenDevices& chosen = players_.settings().devices[owner_.player];
     const auto& joysticks = players_.joysticks();
     const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
     const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
     if (is_chosen || own == joysticks.end()) return;
-    // A binding names any joystick of another model than the player's own, so nothing is kept for it. In a
-    // driving game, only a wheel is kept, so that a wheel plugged in later is preferred.
+    // A binding for a joystick of another model names that model, whichever joystick is the player's own. In
+    // a driving game, only a wheel is kept, so that a wheel plugged in later is preferred.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
     if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
     choices_.change(

@@ -80,7 +80,7 @@ private:
     };
     struct Axis {
         int place;  // how far the axis was pushed when it last moved
-        int held;   // how far the axis is already pushed, to either side
+        int held;   // a new push must go further than this, to either side
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved
 

@@ -16,7 +16,7 @@ struct BindingNaming {
     int pad_kind = 0;
     SDL_JoystickID pad = 0;  // the player's pad
     std::span<const ListedDevice> joysticks = {};
-    std::span<const std::string> numbered = {};  // GUIDs of joysticks, as the page's header numbers them
+    std::span<const std::string> numbered = {};  // GUIDs of joysticks, in the order of their numbers
 };
 std::string binding_label(const Binding& binding, const BindingNaming& naming);
 

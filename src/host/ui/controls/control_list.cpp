@@ -8,7 +8,7 @@ namespace ivra {
 
 namespace {
 
-// A line of the list: a control's name, and a box with what plays each of its parts.
+// A line of the list: a control's name, and a box with the bindings of its parts.
 class GroupLine {
 public:
     GroupLine(WidgetContext& widgets, const InputContext& input, const ControlGroup& group,

@@ -37,7 +37,7 @@ private:
         return row;
     }
 
-    // Ivra knows only for some wheels which axis is "Gas".
+    // False if the binding is for a part of a wheel, such as "Gas", that Ivra can't find on this wheel.
     bool is_there(const Binding& binding) const {
         const bool is_own_part = binding.part == Binding::Part::Wheel && binding.joystick.empty();
         return !is_own_part || !wheel_ || wheel_->state().wheel_parts[binding.number];

@@ -10,7 +10,7 @@ namespace {
 constexpr float half_pushed = 0.5f;
 constexpr float real_move = 0.1f;  // a stick may tremble by less
 
-// From -1, at the left or at the top, to 1; a pedal has 0 to 1.
+// The control's position: from -1 (left or up) to 1, or from 0 to 1 for a pedal.
 float shown_axis(const GameControl& control, uint16_t value) {
     const float grown = static_cast<float>(cabinet_value(control.low, value)) / 0xffff;
     return control.is_pedal() ? grown : 2 * grown - 1;

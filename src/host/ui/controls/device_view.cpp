@@ -203,7 +203,7 @@ private:
         }
     }
 
-    // Places the callouts as near to their parts as they fit without touching each other.
+    // Places the callouts as near to their parts as possible, but not over each other.
     void spread(std::vector<Callout*>& column) const {
         std::ranges::stable_sort(column, {}, &Callout::y);
         float free = area_.min.y;

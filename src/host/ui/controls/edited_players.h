@@ -47,9 +47,9 @@ public:
 
     const EditedPlayer& operator[](size_t player) const { return players_[player]; }
     const PlayerSettings& settings() const { return settings_; }
-    PlayerDevices devices(size_t player) const;  // to check the player's bindings with
+    PlayerDevices devices(size_t player) const;  // to read the player's bindings with
 
-    // All that are plugged in, each with the player of the edited game who has it.
+    // All pads and joysticks that are plugged in, each with the player of the edited game who has it.
     const std::vector<ListedDevice>& pads() const { return pads_; }
     const std::vector<ListedDevice>& joysticks() const { return joysticks_; }
     const std::vector<ListedGun>& guns() const { return guns_; }  // including unplugged ones

@@ -17,7 +17,7 @@ bool plays_with_buttons(const EditedPlayer& player) {
     return player.plays_with != DeviceKind::Keyboard || player.gun.has_value();
 }
 
-// "Hold A": the pad's button that skips a control when it is held, and is the answer when it is tapped.
+// "Hold A": the pad's button that skips a control if held, and is bound to it if pressed briefly.
 std::string skip_button(const InputContext& input) {
     const BindingList& press = input.world.choices.menu().bindings[static_cast<size_t>(MenuStep::Press)];
     const auto button = std::ranges::find_if(press, [](const Binding& binding) {
@@ -28,7 +28,7 @@ std::string skip_button(const InputContext& input) {
     return "Hold " + pad_part_label(pad ? pad_kind(*pad) : input.plays().pad_kind, *button);
 }
 
-// What to press or to move for a row.
+// "Press the key you want": says how the player can bind the control.
 std::string prompt_for(const EditedPlayer& player, const GameControl& control, size_t list) {
     const std::string word = plays_with_buttons(player) ? "button" : "key", press = "Press the " + word;
     if (control.kind == ControlKind::Positions) {

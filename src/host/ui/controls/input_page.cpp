@@ -76,7 +76,7 @@ private:
     DeviceOptions options_;
 
     View view_ = View::Controls;
-    std::string game_;                     // the game that the test is about
+    std::string game_;                     // the game that `test_` was made for
     std::optional<InputContext> drawn_;    // what the last frame was drawn with
     std::optional<BindingPlace> focused_;  // the binding with the focus in this frame
     InputFooter footer_;
@@ -203,7 +203,8 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    // Outside a test, a pad's buttons navigate the menu. In the options, keys do, too.
+    // Outside a test, a pad's buttons navigate the menu instead of lighting up controls. In the options, keys
+    // do the same.
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     footer_.lights_up = view_ == View::Options    ? ""
                         : !has_pad                ? "Press or move a control to see it light up."
@@ -329,7 +330,7 @@ void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const B
                   "Test mode");
         left += size.x + widgets.scaled(8);
     }
-    // Each joystick leaves room for the next ones.
+    // The name of each joystick leaves room for the next ones.
     const std::vector<std::string> joysticks = named_joysticks(input.rows);
     for (size_t i = 0; i < joysticks.size(); ++i) {
         const float room = (right - left) / static_cast<float>(joysticks.size() - i) - widgets.scaled(12);
@@ -386,11 +387,11 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
 // True while a control is asked for, has the focus, was moved or is under the pointer.
 bool InputPage::fills_footer() const {
     if (!drawn_) return false;
-    // Another click in the footer is meant for "Skip" or "Stop", which may just have disappeared, and must
-    // not close the menu.
+    // A second click on "Skip" or "Stop" may come just after the button has disappeared. It must not close
+    // the menu.
     if (capture_.asked() || asked_at_) return true;
-    // A click also lights up a control that the mouse plays. The footer must still show the ways out of the
-    // menu then, so that the player can click them.
+    // A click also lights up a control that the mouse plays. The footer must still show the keys that close
+    // the menu, so that the player can click them.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;
@@ -409,9 +410,9 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // A click that hits nothing in the menu can be a binding, which is only known once all is drawn. But a
-    // click among the buttons was meant for one that has just moved or disappeared, and a click beside an
-    // open list closes the list.
+    // A click that hits nothing in the menu can be a binding, which is only known once everything is drawn.
+    // But a click among the buttons was meant for one that has just moved or disappeared, and a click beside
+    // an open list closes the list.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},

@@ -35,7 +35,7 @@ std::vector<Cap> upper_caps(const Hotkeys& hotkeys) {
     return caps;
 }
 
-// All other keys that hotkeys use, in the hotkeys' order.
+// The keys outside the keyboard's top row that hotkeys use, in the hotkeys' order.
 std::vector<Cap> lower_caps(const Hotkeys& hotkeys) {
     std::vector<Cap> caps;
     const auto add = [&](uint32_t key, std::string name) {
@@ -115,7 +115,7 @@ void draw_keyboard_picture(WidgetContext& widgets, const PageColumns& columns, c
     const float width = columns.picture_width(), gap = widgets.scaled(8);
     std::vector<Cap> upper = upper_caps(hotkeys);
     const std::vector<Cap> lower = lower_caps(hotkeys);
-    // If the whole row of a keyboard is too wide, only Ivra's keys are shown.
+    // If the keyboard's whole top row is too wide, only its hotkeys are shown.
     if (CapRow(widgets, upper, width).lines() > 1) {
         std::erase_if(upper, [](const Cap& cap) { return !cap.is_ivras; });
         for (Cap& cap : upper) cap.begins_group = false;

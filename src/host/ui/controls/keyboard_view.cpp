@@ -15,7 +15,7 @@ namespace {
 constexpr float unit = 28, keyboard_width = 546, width_with_mouse = 640, picture_height = 178;
 constexpr ImVec2 picture_corner = {0, 110};
 
-// Keys are known by their place on the keyboard. Their names come from the player's layout.
+// Keys are identified by their place on the keyboard. Their names come from the player's layout.
 struct Key {
     SDL_Scancode place;
     float width = 1;

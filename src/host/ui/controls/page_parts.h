@@ -60,7 +60,7 @@ struct UnseenControls {
     std::vector<Line> lines;
     std::vector<size_t> unmapped;  // rows without a binding on the device
 };
-// The list's height at the bottom of the area: half of it at most, since a long list scrolls.
+// Height of the list at the bottom of the area. A list that would fill more than half of the area scrolls.
 float unseen_height(const WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
                     const ImVec2& area);
 void draw_unseen(WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,

@@ -75,7 +75,8 @@ void take_device(const InputContext& input, size_t player, size_t item) {
     input.world.choices.change(changes);
 }
 
-// Where a player's lists are. With two players, the player's number is to the left of them.
+// The room for the lists of devices that a player can choose from. With two players, the player's number is
+// to the left of the lists.
 struct Column {
     float left, list, right;
 };

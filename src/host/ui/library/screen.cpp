@@ -50,7 +50,7 @@ Tiles tiles_for(LibrarySize size, const WidgetContext& widgets, const ImVec2& ro
     return tiles_in(most, widgets, room.x, games);
 }
 
-// Centres the picture in the box, as large as it fits.
+// Centres the picture in the box, as large as possible.
 Box fitted(const Image& image, const Box& box) {
     const ImVec2 room = box.size();
     const float scale =
@@ -72,7 +72,8 @@ std::string missing_text(const std::vector<std::string>& chips, float width, flo
     return text;
 }
 
-// At most two lines. Folders that are too long for that get a line each, and are shortened in the middle.
+// Names the folders in at most two lines. If they don't fit, each folder gets a line and is shortened in the
+// middle.
 std::string folders_text(const std::string& roms, const std::string& bios,
                          const std::vector<std::string>& missing, float width) {
     const auto start_of = [&](const std::string& folder) -> std::string {

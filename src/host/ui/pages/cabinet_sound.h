@@ -15,7 +15,7 @@ struct CabinetSound {
     bool has_volume_dial = false;
     SoundMode mode = SoundMode::Main;
     std::string_view lock;         // why the mode cannot be chosen; empty: it can
-    bool plays_all = true;         // false: the cabinet leaves its second sound out
+    bool plays_all = true;         // false: this cabinet does not play `second`
     bool waits_for_reset = false;  // the running game still uses the previous mode
     std::string_view second = {};  // "Woofer", "Seat speakers" or "Panel shaker"
     const char* level = nullptr;   // the setting for the volume of `second` in the mix

@@ -149,7 +149,7 @@ private:
     Arrangement arrange(const Comparison& comparison, const std::string& caption, float room) const;
     void draw_picture(const Box& box, std::string_view name, std::string_view hint);
     void draw_title(float top, std::string_view title) const;
-    // A centred caption: with wide letters, or over several lines if it is too long for that.
+    // A caption is centred. Its letters are spaced out if it still fits into one line; otherwise it wraps.
     float caption_height(std::string_view text, float width) const;
     void draw_caption(const ImVec2& top_middle, std::string_view text, float width) const;
     void draw_text_over(float top, Colour colour, std::string_view text) const;
@@ -202,7 +202,7 @@ void Pen::draw_picture(const Box& box, std::string_view name, std::string_view h
                       seen(widgets_.colours.dim_text), hint, room);
 }
 
-// Side by side or one above the other, whichever makes the pictures larger. Long captions wrap.
+// Places both pictures side by side or one above the other, whichever makes them larger. Captions may wrap.
 Pen::Arrangement Pen::arrange(const Comparison& comparison, const std::string& caption, float room) const {
     const float shape = comparison.chosen_shape, gap = scaled(12);
     Arrangement found{};

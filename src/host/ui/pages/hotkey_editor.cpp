@@ -118,7 +118,7 @@ std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
 
 void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
     Hotkeys changed = hotkeys();
-    // Any hotkey button but the guide button also does something in the menu, so it cannot be a hotkey alone.
+    // Pressed alone, only the guide button can be a hotkey, since other hotkey buttons also act on the menu.
     if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) return;
     const Hotkey hotkey = asked_->hotkey;
     const auto had = changed[hotkey].pad;

@@ -145,7 +145,7 @@ void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
     world_.ask_for_folder(setting);
 }
 
-// If no dialog could be opened, the footer says so until the player goes on.
+// If no dialog could be opened, the footer says so until the player moves the focus or clicks.
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
     const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);

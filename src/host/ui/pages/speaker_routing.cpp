@@ -10,7 +10,7 @@ namespace {
 constexpr uint32_t front_pair = FrontLeftSpeaker | FrontRightSpeaker;
 constexpr uint32_t rear_pair = RearLeftSpeaker | RearRightSpeaker;
 
-// The speaker of a pair on the part's side, or both.
+// The pair's speaker on the same side as the part, or both if the part is on neither side.
 uint32_t side_of(const SoundPart& part, uint32_t pair) {
     const uint32_t left = pair & (LeftSpeaker | FrontLeftSpeaker | RearLeftSpeaker);
     if (part.at == SoundPlace::FrontLeft || part.at == SoundPlace::SeatLeft) return left;

@@ -68,7 +68,7 @@ struct DevicePicture {
     std::optional<size_t> part(DevicePart::Kind kind, uint8_t index) const;
 };
 
-// Both last as long as the program.
+// The pictures exist until the program ends.
 const DevicePicture& pad_picture(int kind);  // `kind`: from pad_kind(), or 0 without a pad
 const DevicePicture& gun_picture(LightGunKind kind);
 
@@ -85,7 +85,7 @@ struct PlacedDevice {
 
     Box part_box(size_t part) const;  // in pixels
 };
-// Places the picture in the middle of the room, as large as it fits.
+// Places the picture in the middle of the room, as large as possible.
 PlacedDevice place_device(const DevicePicture& picture, const Box& room);
 
 using DeviceParts = std::bitset<32>;  // by index in DevicePicture::parts

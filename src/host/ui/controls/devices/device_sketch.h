@@ -14,7 +14,7 @@ namespace ivra {
 
 // A round shape that touches the middle of each edge. Corners that are given twice stay sharp.
 Path smooth(const Path& polygon);
-// The same for a symmetrical polygon. Its right half begins and ends at x = 0.
+// The smooth() shape of a symmetrical polygon, given by its right half, which begins and ends at x = 0.
 Path smooth_both(const Path& right_half);
 Path capsule(const ImVec2& middle, const ImVec2& size);
 Path moved(Path path, const ImVec2& by);
