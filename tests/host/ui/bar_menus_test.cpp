@@ -69,7 +69,7 @@ TEST_F(BarMenusTest, ListsLeaveTheirMenuInSightWhateverDevicesAreCalled) {
         choices_.change({{"display", "api", "vulkan"}});  // the menu lists cards only for Vulkan
         settle();
 
-        // Numbers of menus, and how many submenus each has at least.
+        // The number of each menu, and how many submenus it has at least.
         constexpr std::pair<int, size_t> menus[] = {{1, 2}, {2, 10}, {3, 2}, {4, 2}};
         for (const auto& [number, least] : menus) {
             point(number, 1, 479);

@@ -47,7 +47,7 @@ TEST_F(EditedGameTest, IsTheRunningOneUntilAnotherIsChosen) {
     EXPECT_EQ(edited.own_place(), 2u);
 }
 
-// The library does not show such a game.
+// A game without controls of its own can be started by its name, but the library does not show it.
 TEST_F(EditedGameTest, MayRunWithTheUsualControls) {
     GameList list;
     ASSERT_TRUE(load_text(list, list_of(entry("ant", "Ant") +
@@ -69,7 +69,7 @@ TEST_F(EditedGameTest, IsTheLibrarysWithoutARunningOne) {
     EXPECT_FALSE(edited.runs());
     EXPECT_EQ(edited.game().name, "zebra");
 
-    // With the cabinet of its next start.
+    // game() has the cabinet that the next start will use.
     EXPECT_EQ(edited.game().cabinet, "small");
     choices_.change({{"players.zebra", "cabinet", "large"}});
     EXPECT_EQ(edited.game().cabinet, "large");

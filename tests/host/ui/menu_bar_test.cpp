@@ -1,4 +1,4 @@
-// The bar over a running game, between the player's keys and the mouse.
+// The bar over a running game: which keys and clicks are for the bar, and which for the game.
 #include "host/ui/menu_bar.h"
 
 #include <gmock/gmock.h>
@@ -103,8 +103,8 @@ TEST_F(MenuBarTest, KeyThatIsHeldWhileAMenuOpensGoesOnToSteerTheGame) {
     EXPECT_FALSE(keyboard_.is_held(SDLK_LEFT));
 }
 
-// The game does not get the key even if the bar disappears before the key is released, since the pointer is
-// no longer on the bar.
+// The pointer leaves the bar, which may then disappear before the key is released. Even so, the game must not
+// get the key.
 TEST_F(MenuBarTest, KeyThatClosesAMenuIsNotTheGamesAndClosesTheNextOneToo) {
     for (int i = 0; i < 2; ++i) {
         open_menu();

@@ -128,7 +128,7 @@ TEST_F(MenusTest, HintsNameWhatThePlayerUses) {
     }
 }
 
-// The ways out that the menu names must work, whatever the game is played with.
+// The buttons that the menu names for leaving the game must work, even if they also play the game.
 TEST_F(MenusTest, GameThatIsPlayedWithAHotkeysButtonsCanBeLeftFromTheMenu) {
     VirtualDevice pad(usual_pad);
     choices_.change({{"controls.drive", "fire", "pad:guide+start"}});

@@ -29,7 +29,7 @@ constexpr std::string_view elsewhere[] = {
     "menu.right",       "menu.press",      "menu.back",        "menu.clear",     "menu.default",
     "menu.page_before", "menu.page_after", "menu.game_before", "menu.game_after"};
 
-// All other settings.
+// All settings that are not in `elsewhere`.
 std::set<std::string> settings_of(const Game& river) {
     std::vector<KnownSection> sections = common_sections(Hotkeys::guide_button);
     BindingTexts texts;

@@ -28,7 +28,7 @@ private:
     const bool tests_;
 };
 
-// Over a game, three ways out leave little room beside them.
+// Over a game, the footer has three exit hints, which leave little room for help.
 TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     std::string help;
     for (int i = 0; i < 50; ++i) help += "letters ";

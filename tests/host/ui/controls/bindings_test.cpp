@@ -1,5 +1,5 @@
-// The bindings of a game as the Input page shows, asks for and changes them. The control test must then see
-// every input that was captured, so that the two check each other.
+// The bindings of a game as the Input page shows, asks for and changes them. ControlTest must see every input
+// that BindingCapture has bound, so that the two check each other.
 #include <gmock/gmock.h>
 
 #include <deque>
@@ -331,7 +331,7 @@ TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
     EXPECT_THAT(bound(fire), testing::EndsWith("key:X"));
 }
 
-// Whether or not the window stays active.
+// Alt+Tab must not bind Alt, whether or not the window stays active.
 TEST_F(BindingsTest, AltTabIsNoAnswer) {
     if (!XDisplay::is_there() || !WindowManager::is_there() || !is_installed("xdotool"))
         GTEST_SKIP() << "no display, jwm or xdotool";
@@ -559,7 +559,7 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     EXPECT_EQ(capture_->asked(), fire);
     change_device([&] { wheel.button(1, true); });
     EXPECT_EQ(capture_->asked(), steer);
-    move(wheel, {9100, 8900});  // the wheel is left turned
+    move(wheel, {9100, 8900});  // the wheel stays turned
     EXPECT_EQ(capture_->asked(), steer);
     move(wheel, {9000 + 0x1000});
     EXPECT_EQ(capture_->asked(), gear_2);

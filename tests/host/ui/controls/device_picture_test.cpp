@@ -23,7 +23,7 @@ protected:
 
 using Parts = std::set<std::pair<DevicePart::Kind, uint8_t>>;
 
-// The parts of each device, and the room that its picture takes.
+// Checks which parts each device has, and the bounds of its picture.
 TEST_F(DevicePictureTest, HaveAllTheirPartsWithinTheirBounds) {
     Parts pad;
     for (const uint8_t button : {0, 1, 2, 3, 4, 5, 6, 9, 10, 11, 12, 13, 14})

@@ -87,7 +87,7 @@ TEST_F(InputPageTest, APadFindsTheFocusWhereTheOptionsWereOpened) {
     EXPECT_EQ(lines(), SettingPairs());
 }
 
-// Whatever the footer says in between.
+// The button must not move when the footer's text changes between the clicks.
 TEST_F(InputPageTest, TwoClicksBeginAndEndATest) {
     open();
     constexpr float left = 50, upper_edge = 392;
@@ -111,7 +111,7 @@ TEST_F(InputPageTest, APadsButtonsForTheCabinetAreTested) {
     EXPECT_TRUE(menus_->is_open());
 }
 
-// Ctrl and C may both play the game, and Enter too.
+// Other hotkeys must not end the test, since their keys, such as Ctrl, C and Enter, may play the game.
 TEST_F(InputPageTest, OnlyTheMenusKeyEndsATest) {
     open();
     click(50, 392);  // "Test"
@@ -133,7 +133,7 @@ TEST_F(InputPageTest, MapAllKeepsTheFocus) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
 }
 
-// For a wheel there are other controls, and no button "List" in the header.
+// With a wheel, the page has other controls, and no button "List" in its header.
 TEST_F(InputPageTest, TheFocusStaysOnItsItemWhenADeviceComesOrGoes) {
     std::string list = games;
     list.insert(list.find("\"controls\""), R"("cabinets": [{"id": "deluxe", "name": "Deluxe"}], )");
@@ -393,7 +393,7 @@ TEST_F(InputPageTest, EachLineOfControlsThatShareAButtonCanBeClicked) {
     EXPECT_EQ(lines(), both);
 }
 
-// Any number of controls, with any names.
+// The page must work with any number of controls, whatever their names.
 TEST_F(InputPageTest, HoldsAnyGame) {
     std::string controls;
     for (int i = 0; i < 40; ++i)

@@ -13,7 +13,8 @@ constexpr const char* games =
 
 using PlayerDevicesTest = MenusTest;
 
-// Both pads are of the same kind, which the settings already give to player 1.
+// Both pads are of the same kind. The settings already name that kind for player 1, but choosing player 2's
+// pad must still have an effect.
 TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
     VirtualDevice first(usual_pad);

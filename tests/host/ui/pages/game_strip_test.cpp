@@ -37,7 +37,7 @@ TEST_F(GameStripTest, PassingTheLinkPageLeavesTheEditedGameAlone) {
     for (int i = 0; i < 3; ++i) tap(SDLK_N);  // past two pages without games
     EXPECT_EQ(edited(), "cat");
 
-    // Even if the menu was closed on the Link page, and opened there again.
+    // The player's choice also stays if the menu is closed on the Link page and opened there again.
     for (int i = 0; i < 2; ++i) {
         open(MenuTab::Link);
         EXPECT_EQ(edited(), "bee");

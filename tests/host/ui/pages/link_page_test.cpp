@@ -44,7 +44,7 @@ protected:
     LinkedBoard board_;
 };
 
-// Like Escape, which never reaches the menu while the address is typed.
+// While the player types the address, the pad's "back" only ends the typing, as Escape does.
 TEST_F(LinkPageTest, BackLeavesTheAddressAsItWasBeforeItClosesTheMenu) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     choices_.change({{"network", "board", "ring"}, {"network", "next", "10.0.0.2"}});
