@@ -257,8 +257,8 @@ TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
     EXPECT_EQ(run(), RunEnd::Quit);
 }
 
-// Also if the key is pressed again before the next frame, and in full screen, where the cursor only shows
-// with the bar.
+// The hotkey must work even if it is pressed again before the next frame, and in full screen, where the
+// cursor only shows with the bar.
 TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
     for (const char* where : {"window", "full screen"}) {
         std::vector<bool> visible;
