@@ -31,7 +31,7 @@ public:
 
     void set_fast(bool fast) { channels_.at_once = dsp_.translated = fast; }  // false: plain, slower code
 
-    // --- registers.cpp. 1, 2 or 4 bytes, of which a register holds the lower two.
+    // --- registers.cpp: accesses of 1, 2 or 4 bytes. A register is the lower two of four bytes.
     uint32_t read(uint32_t offset, uint32_t bytes);
     uint32_t peek(uint32_t offset, uint32_t bytes) const;  // without side effects
     void write(uint32_t offset, uint32_t bytes, uint32_t value);

@@ -162,7 +162,7 @@ void Aica::advance_timers() {
     if ((regs_[scieb] | regs_[mcieb]) & sample_interrupt) raise(sample_interrupt);
 }
 
-// --- DMA between registers and wave RAM: 16 bits of every 4 addresses on both sides
+// --- DMA between registers and wave RAM. On both sides, it moves only the lower two of every four bytes.
 
 void Aica::run_dma() {
     const uint16_t control = regs_[dma_control];

@@ -35,7 +35,7 @@ public:
     uint32_t ram_limit() const { return ram_limit_; }
     uint64_t peek_device(uint32_t address, uint32_t bytes) const { return bus_.peek(address, bytes); }
 
-    // --- How run() works. This only changes how fast it is.
+    // --- How run() works. These settings only change its speed.
     void set_translation(bool on);  // into host code, if the system gives memory for it
     bool translates() const { return translator_ != nullptr; }
     uint32_t host_code_bytes() const;

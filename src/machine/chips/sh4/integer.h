@@ -307,7 +307,7 @@ inline Sh4Flow div1(Sh4Core& core, const Sh4Op& op) {
     return Sh4Flow::Next;
 }
 
-// --- Loads and stores. A loaded value reaches its register also when the step ends a block.
+// --- Loads and stores. A loaded value reaches its register even if the step ends a block.
 
 template <class T>
 Sh4Flow load_to(Sh4Core& core, uint32_t& to, uint32_t address) {
