@@ -15,8 +15,8 @@ public:
 
     std::array<uint8_t, 4> inputs = {0x80, 0x80, 0x80, 0x80};
 
-    // Call these at the falling edges of two lines. next_bits() shifts, and takes the inputs after eight
-    // bits; start() loads what was taken last.
+    // Call these at falling edges: next_bits() of the clock line, start() of the line that starts the
+    // converter. After eight bits, the inputs are read for the next start().
     void next_bits() {
         for (uint8_t& byte : shift_) byte = static_cast<uint8_t>(byte << 1);
         if (++clocks_ == 8) taken_ = inputs;
@@ -30,7 +30,7 @@ public:
                                     shift_[3] >> 7 << 3);
     }
 
-    // A state holds the converter in two places.
+    // A state holds these two parts of the converter in separate places.
     template <class Visitor>
     void visit_shown(Visitor& v) {  // 4 bytes
         v(shift_);

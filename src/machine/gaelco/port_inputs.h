@@ -10,7 +10,7 @@
 namespace ivra {
 
 struct PortInputs {
-    std::array<uint16_t, 4> words{};  // a closed switch is a 1; "3.7" in the list is bit 7 of word 3
+    std::array<uint16_t, 4> words{};  // a closed switch is a 1; "3.7" in the games list is bit 7 of word 3
     std::array<uint8_t, 4> analog = {0x80, 0x80, 0x80, 0x80};  // by channel
 
     void close(const PortBit& port) { words[port.byte] |= static_cast<uint16_t>(1U << port.bit); }
