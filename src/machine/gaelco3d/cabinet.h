@@ -25,7 +25,8 @@ public:
 
     // --- The main processor's registers, after run_until() with the current time
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
-    uint8_t analog_bits() const;                // four: one of each channel or each player's kick, then ones
+    // Four bits: one of each channel, or of each player's kick. Missing ones are 1.
+    uint8_t analog_bits() const;
     void set_output(unsigned number, bool on);  // 0 to 7; numbers 5 and 6 also clock the analog bits
 
     std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }  // number 0 in bit 7

@@ -68,8 +68,9 @@ std::optional<ForceVariables> find_force_variables(Program program);
 struct RangeRecord {
     static constexpr uint32_t valid = 0x00FEA000;
 
-    uint32_t entries;  // address of four entries of four bytes: one unused here, lowest, highest, middle
-    uint32_t marker;   // address of a long, which is `valid` once the entries are set up
+    // Address of four entries, each of four bytes: one that Ivra ignores, lowest, highest, middle.
+    uint32_t entries;
+    uint32_t marker;  // address of a long, which is `valid` once the entries are set up
 
     bool operator==(const RangeRecord&) const = default;
 };

@@ -3,8 +3,8 @@
 // The cabinets exchange words. All except the first cabinet of a ring pass on the words of others:
 //
 //   bits 12-15  the sender's number
-//   bit 10      a frame has ended; its number is in bits 0 to 7. It only keeps the cabinets together
-//   bit 9       the sender's line. While it is low, the sender's words wait for the word that raises it
+//   bit 10      a frame has ended; its number is in bits 0 to 7. This only keeps the cabinets in step
+//   bit 9       the sender's line. Receivers hold back words with a low line until a word raises it
 //   bit 8       a byte, in bits 0 to 7
 //
 // The board checks interrupt() after each call.
@@ -60,7 +60,8 @@ private:
 
     bool interrupt_ = false;
     bool no_byte_waits_ = true;
-    bool status_seen_ = true;  // since the last byte was read; otherwise the next byte waits
+    // The program has read the status since it read the last byte. Until then, the next byte waits.
+    bool status_seen_ = true;
     bool loops_back_ = false;
     bool own_line_ = true, all_lines_ = true;
     uint8_t received_ = 0, sent_ = 0;

@@ -19,8 +19,8 @@
 //   510044, 510045  the wheel's motor, a word
 //   510101          acknowledges the vertical blank's interrupt
 //   510105          a byte for the link
-//   510103 + 8n     bit 0, by n from 0: loop the link back, hold its line low; the EEPROM's data, clock and
-//                   select; let the TMS32031 run, keep its INT0 off
+//   510103 + 8n     bit 0. n = 0: loop the link back; 1: hold its line low; 2, 3, 4: the EEPROM's data, clock
+//                   and select; 5: let the TMS32031 run; 6: keep its INT0 off
 //   510107 + 16n    bit 0: output n of the cabinet. Outputs 5 and 6 also clock the analog controls
 //
 // Interrupts: 2 at the vertical blank, 6 when the link has received or sent a byte.
@@ -72,7 +72,7 @@ public:
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // `time_is_sound` is called while time() is the time in the state. It returns false to refuse the state.
+    // `time_is_sound` checks the state's time, which time() returns during the call. False refuses the state.
     template <class Sound>
     [[nodiscard]] bool list_core(StateFile& state, Sound time_is_sound) {
         if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_sound);

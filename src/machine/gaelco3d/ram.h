@@ -1,5 +1,5 @@
-// 64 KiB in the order of the 68000 family, a word's high byte first, held in the host's own longs. The
-// TMS32031 reads the halves of the same longs.
+// 64 KiB of big-endian memory for the 68000 family, stored as 32-bit numbers of the host. The TMS32031 reads
+// the halves of the same numbers.
 #pragma once
 
 #include <array>

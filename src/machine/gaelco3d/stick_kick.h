@@ -1,5 +1,5 @@
 // A kick at a ball, made with a stick: pulled back and pushed forward. The farther the pull, the stronger the
-// kick; the farther the push, the wider.
+// kick; the farther the push, the wider the kick.
 #pragma once
 
 #include <array>
@@ -11,7 +11,8 @@ class StickKick {
 public:
     static constexpr uint8_t rest = 128;
 
-    // Strength and both sides of the ball, as the cabinet's sensors show them for some frames.
+    // The cabinet's three sensors, which show a kick for some frames: one for its strength, and one for each
+    // side of the ball.
     using Sensors = std::array<uint8_t, 3>;
 
     // Call this once a frame, with the stick's axes from -1 to 1: to the right, and back towards the player.

@@ -76,7 +76,7 @@ Game game_with(const char* machine, const std::vector<uint16_t>& program) {
     return game;
 }
 
-// Programs that wait as known ones do. Each frame the main one sends the sound board a number.
+// Programs that wait in the same loops as known ones. The main one sends the sound board a number each frame.
 Game waiting_game(const char* machine) {
     std::vector<uint16_t> main(0x1000);
     put(main, 0, 0xFE, 0xF000, 0, 0x10A4);
@@ -96,7 +96,7 @@ Game waiting_game(const char* machine) {
     put(sound, 75, 0x920000, 0x400000, 0x9380C0, 0x0A000F);  // sends the command back
 
     std::vector<uint16_t> kicks(512);
-    put(kicks, 0x165, 0x0A8C, 0x0008);  // counts a falling clock
+    put(kicks, 0x165, 0x0A8C, 0x0008);  // counts falling edges of the clock
     put(kicks, 502, 0x0064, 0x1A06, 0x141E, 0x1E06, 0x019E, 0x189E, 0x29F6, 0x181E, 0x2165, 0x29F6);
 
     Game game = game_with(machine, main);

@@ -41,7 +41,7 @@ TEST(Gaelco3dSound, SendsItsBufferToFourChannels) {
             SoundBoard sound({.rom = rom.bytes, .has_woofer = has_woofer}, log);
             Adsp2115& core = sound.core();
             core.control[31] = 1 << 11;
-            core.control[15] = 2 | 1 << 7 | 2 << 9;  // by I2 and M1
+            core.control[15] = 2 | 1 << 7 | 2 << 9;  // the port reads its buffer through I2 and M1
             core.control[17] = 5;
             core.regs.i[2] = start + 1;
             core.regs.l[2] = 8;

@@ -103,7 +103,7 @@ TEST_F(Gaelco3dState, IsTheSameWhoeverDraws) {
     EXPECT_EQ(pixels_of(on_card), pixels_of(board)) << "shown at once, as the board draws it";
 }
 
-// Each of these would stop the board, or let it run for ever.
+// Each of these values would stop the board, or let it run for ever.
 TEST_F(Gaelco3dState, IsRefusedWhereTheBoardCouldNotGoOn) {
     const Game game = test_game("provball"), another = test_game("proving");
     Gaelco3d board(game, {}), third(another, {});

@@ -29,7 +29,7 @@ struct Polygon {
     uint8_t bank;    // the palette's bank
 
     uint32_t first_edge, edges;
-    int16_t top, bottom;  // y of the highest and of the lowest edge's end
+    int16_t top, bottom;  // y of the polygon's highest and lowest point
 
     static constexpr uint8_t see_through_bank = 0x7F;
     bool is_see_through() const { return bank == see_through_bank; }

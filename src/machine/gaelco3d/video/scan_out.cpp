@@ -8,7 +8,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// Red, green and blue with room for weights of 256 in all, so that one addition mixes all three.
+// Moves red, green and blue 16 bits apart. One addition then mixes all three, with weights of 256 in all.
 constexpr uint64_t spread(uint16_t colour) {
     return bits<uint64_t>(colour, 10, 5) | bits<uint64_t>(colour, 5, 5) << 16 |
            bits<uint64_t>(colour, 0, 5) << 32;
@@ -43,7 +43,7 @@ void ScanOut::make_colours(FrameBuffer& frame, LineShare share) {
     }
 }
 
-// The texel and those to its right and below, weighted by how near the pixel is to each.
+// Mixes the pixel's texel with those to its right and below, weighted by how near the pixel is to each.
 uint32_t ScanOut::colour(uint64_t pixel) const {
     constexpr uint32_t columns = TextureRoms::row_texels - 1, rows = 0x3FF000;
     const uint32_t texel = static_cast<uint32_t>(pixel) & TextureRoms::address_mask;
@@ -88,8 +88,8 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         const size_t below = start_of(line == picture_lines - 1 ? line - 1 : line + 1);
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
-            // A see-through polygon draws each column in one field only, so less of its movement shows above
-            // and below this pixel: one neighbour that moved is enough.
+            // A see-through polygon draws this column only in the older field, so less of its movement shows
+            // in the lines above and below: it is enough if one of them has moved.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

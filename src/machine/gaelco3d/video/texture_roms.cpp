@@ -9,7 +9,7 @@ namespace {
 constexpr size_t chip_bytes = 4 << 20, half_row = TextureRoms::row_texels / 2;
 constexpr size_t maskable_texels = size_t{TextureRoms::row_texels} * TextureRoms::page_rows;
 
-// Each quarter of the chips gives every second texel of every second row.
+// Each quarter of the chips holds every second texel of every second row.
 struct Place {
     uint8_t row, column;
 };
@@ -30,7 +30,7 @@ ZeroedVector<uint8_t> texels_of(std::span<const std::span<const uint8_t>> chips)
     return texels;
 }
 
-// The chip has eight texels a byte, but the quarters of a row lie far apart.
+// The mask chip has a bit for each texel, but the quarters of a row lie far apart.
 std::vector<uint8_t> transparent_of(std::span<const uint8_t> chip) {
     constexpr size_t bytes = maskable_texels / 8, quarter_row = 128, row = 4 * quarter_row;
     std::vector<uint8_t> transparent(bytes);

@@ -25,7 +25,7 @@ struct TextureRoms {
     TextureRoms(std::span<const std::span<const uint8_t>> chips, std::span<const uint8_t> mask_chip);
 
     ZeroedVector<uint8_t> texels;
-    std::vector<uint8_t> transparent;  // a bit for each texel that the mask can hide, the first lowest
+    std::vector<uint8_t> transparent;  // a bit for each texel that the mask can hide, the first in bit 0
     uint32_t last_texel;               // addresses wrap around after it
     uint32_t unmasked;                 // an address with one of these bits is never transparent
 

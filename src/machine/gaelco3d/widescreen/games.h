@@ -21,7 +21,7 @@ enum class WideValue : uint8_t {
     // depend on the angle between that plane and straight ahead.
     SidePlaneAhead,   // minus the angle's cosine
     SidePlaneAcross,  // minus the angle's sine
-    WidthBothWays,    // the whole width in pixels, positive or negative, for the main processor
+    WidthBothWays,    // the whole width in pixels, with the original's sign, for the main processor
 };
 
 struct WidePatch {
