@@ -77,8 +77,8 @@ uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64
     return value;
 }
 
-// A program may repeat such an access all the time. So this remembers the last few, and returns for them
-// before anything is formatted.
+// A program may access a missing device all the time, so the last few accesses are remembered, and skipped
+// before any text is formatted.
 void Bus::log_missing_device(const char* access, uint32_t address) {
     const std::pair asked(access, address);
     if (std::ranges::find(logged_, asked) != logged_.end() && !log_shows_repeats()) return;

@@ -96,7 +96,7 @@ private:
     uint32_t video_register_ = 0;
     uint32_t flex_clocks_ = 0;  // clock pulses sent so far to configure the FLEX chips
 
-    std::array<std::pair<const char*, uint32_t>, 8> logged_{};  // the last accesses that found nothing
+    std::array<std::pair<const char*, uint32_t>, 8> logged_{};  // the last accesses to missing devices
     size_t told_count_ = 0;
     uint64_t status_reads_ = 0, busy_reads_ = 0;
     uint64_t doublewords_ = 0;  // sent to the 3D chip so far

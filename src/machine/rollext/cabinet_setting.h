@@ -1,4 +1,4 @@
-// The game's settings in its EEPROM: two copies, each with its sum. One byte of them can select the cabinet.
+// The game's settings in its EEPROM: two copies, each with a checksum. One byte can select the cabinet.
 #pragma once
 
 #include <cstdint>

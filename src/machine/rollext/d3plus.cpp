@@ -112,7 +112,7 @@ void D3plus::push(uint64_t doubleword, uint64_t time) {
         log_once_printf(stderr, "d3plus: a transfer into the full FIFO\n");
     if (waiting() >= fifo_size) {
         log_once_printf(stderr, "d3plus: FIFO overflow, a doubleword lost\n");
-        // The rest of its packet would be taken for the beginning of the next one.
+        // The whole packet is lost. Its rest would otherwise be taken for the beginning of the next packet.
         is_losing_ = true;
         for (Marker& marker : markers_)
             marker.packets = std::min(marker.packets, static_cast<uint8_t>(whole_));
@@ -189,7 +189,7 @@ void D3plus::end_taken_pictures() {
     }
 }
 
-// The file's name has the frame and the number of the marker after which the picture began.
+// The file's name has the frame in which the picture began, and the number of pictures before it.
 void D3plus::write_picture() {
     char name[64];
     std::snprintf(name, sizeof name, "-f%06u-m%06llu.ppm", first_frame_,

@@ -11,7 +11,7 @@ namespace ivra::rollext {
 
 class LearnedRange {
 public:
-    // Notes what the game has seen, and gives it what earlier runs saw.
+    // Extends the range that the game has seen by that of earlier runs, both in its RAM and in kept().
     void end_frame(std::span<uint8_t> ram) {
         const auto seen = wheel_range(ram);
         if (!seen) return;

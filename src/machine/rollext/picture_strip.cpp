@@ -15,7 +15,7 @@ namespace {
 
 // Two neighbouring pixels are computed at once.
 using Pair = __m128d;
-using Answers = __m128i;  // all bits of a pixel's half are set: yes
+using Answers = __m128i;  // yes or no for each pixel: all bits of its half are set, or none
 
 bool any(Answers answers) {
     return _mm_movemask_pd(Pair(answers)) != 0;
@@ -85,8 +85,8 @@ uint32_t mix(uint32_t colour, uint32_t behind, int32_t opacity) {
 struct PictureStrip::Texels {
     static constexpr uint32_t hidden = ~uint32_t{0};
 
-    alignas(16) std::array<uint32_t, picture_columns> numbers;  // in the sheet
-    alignas(16) std::array<double, picture_columns> depths;     // of those that are not hidden
+    alignas(16) std::array<uint32_t, picture_columns> numbers;  // texel indices in the sheet, or `hidden`
+    alignas(16) std::array<double, picture_columns> depths;     // of the texels that are not hidden
 };
 
 void PictureStrip::draw(const PaintedScene& painted, int32_t y, std::span<uint32_t> pixels) {

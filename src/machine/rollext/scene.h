@@ -15,13 +15,13 @@
 namespace ivra::rollext {
 
 inline constexpr int32_t picture_columns = 512, picture_rows = 384;
-// Columns that a wider picture adds on each side, if the screen adds `widen`.
+// Converts columns added on each side of a screen 640 columns wide to columns of this board's picture.
 constexpr uint32_t wide_columns_of(uint32_t widen) {
     return widen * picture_columns / screen_width;
 }
 inline constexpr int32_t leftmost = -256, rightmost = 255, topmost = 192, lowest = -191;
 
-// The memories that the chip reads while it draws.
+// Sizes of the memories that the chip reads while it draws.
 inline constexpr uint32_t sheet_columns = 2048, sheet_rows = 16384;
 // On the graphics card, two rows of the sheet become one, so that the texture fits on all cards.
 inline constexpr uint32_t texture_columns = 2 * sheet_columns, texture_rows = sheet_rows / 2;

@@ -96,7 +96,7 @@ TEST_F(RollextBus, WritesControlsAtEverySize) {
 }
 
 TEST_F(RollextBus, KeepsWordsInItsEeprom) {
-    send(0b100'11000000, 11);  // writing is enabled
+    send(0b100'11000000, 11);  // enables writing
     deselect();
     send(0b101'00000011, 11);
     send(0x1234, 16);

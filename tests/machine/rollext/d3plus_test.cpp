@@ -176,9 +176,9 @@ TEST(D3plus, TakesAPacketEvery1024Cycles) {
     EXPECT_EQ(chip.advance(5000), 6024u);
     EXPECT_EQ(chip.advance(6023), 6024u);
     EXPECT_EQ(chip.advance(6024), D3plus::never);
-    EXPECT_FALSE(chip.is_idle());  // as long as a packet is not complete
+    EXPECT_FALSE(chip.is_idle());  // a packet is not complete yet
     for (int i = 0; i < 11; ++i) chip.push(0, 6100);
-    EXPECT_EQ(chip.advance(6100), 7048u);  // idle or not, the chip takes its time after the last packet
+    EXPECT_EQ(chip.advance(6100), 7048u);  // still 1,024 cycles after the previous packet
     EXPECT_EQ(chip.advance(7048), D3plus::never);
     EXPECT_TRUE(chip.is_idle());
 }

@@ -193,7 +193,7 @@ TEST(ProvingSlope, TakesAsManySamplesAsTheLatchHas) {
     EXPECT_EQ(samples, 5377u);
 }
 
-// Whatever a state holds, it is refused without a change, or the board runs on.
+// A damaged state is either refused, which leaves the board unchanged, or the board runs on with it.
 TEST(ProvingSlope, BearsDamagedStates) {
     Player player;
     player.run(frames_to_start);

@@ -1,4 +1,4 @@
-// Packets for the 3D chip, written the way a program thinks of them.
+// Pieces and clips for tests, in plain numbers and as packets for the 3D chip.
 #pragma once
 
 #include <array>
@@ -51,7 +51,7 @@ struct TestPiece {
     }
 };
 
-// All sides included.
+// The clip includes the columns and rows at its sides.
 struct TestClip {
     int32_t left = -256, right = 255, low = -192, high = 192;
 
