@@ -89,7 +89,7 @@ bool Controls::is_played_with(uint32_t key) const {
     return game_bindings_.contains({.kind = Binding::Kind::Key, .number = key});
 }
 
-// True if the button plays the game together with the hotkey button, which depends on the pad.
+// True if the game uses this button while the hotkey button is held. Which one that is depends on the pad.
 bool Controls::is_played_with(const SDL_GamepadButtonEvent& button) const {
     const uint8_t held = held_button(button.which, hotkeys_.pad_button);
     return game_bindings_.contains({.kind = Binding::Kind::Pad, .number = button.button, .held = held});

@@ -22,7 +22,8 @@ public:
 
 private:
     void* display_ = nullptr;
-    std::map<uint16_t, uint16_t> keys_;  // by the keyboard's own codes; with SDL's bit of a modifier, or 0
+    // The keys by the keyboard's own codes, each with SDL's bit if it is a modifier, otherwise with 0.
+    std::map<uint16_t, uint16_t> keys_;
 };
 
 }  // namespace ivra

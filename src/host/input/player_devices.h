@@ -67,8 +67,8 @@ bool stands_in(const PlayerDevices& devices, const Binding& binding);
 std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding& binding,
                                      const GameControl& control, double turning);
 
-// Converts a value that grows to the right, downwards or with a pedal, 0 to 0x10000, to the control's own
-// direction.
+// Converts a value from 0 to 0x10000, which grows to the right, downwards or as a pedal is pressed, to the
+// control's own direction.
 uint16_t cabinet_value(ControlLow low, int value);
 
 }  // namespace ivra

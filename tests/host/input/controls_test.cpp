@@ -479,7 +479,7 @@ TEST_F(ControlsTest, DevicesAreListedAndGivenToPlayers) {
     EXPECT_EQ(listed_pads(controls_->devices())[1].kind, touch_pad_kind);
     EXPECT_EQ(listed_joysticks(controls_->devices())[0].kind, SDL_JOYSTICK_TYPE_WHEEL);
 
-    // Chosen while the game runs.
+    // Chooses a pad for a player while the game runs.
     const auto choose = [this](const char* player, std::optional<std::string> name) {
         settings_.change(std::array{SettingChange{"players." + game_.name, player, std::move(name)}});
         controls_->reload();

@@ -11,7 +11,8 @@
 namespace ivra {
 namespace {
 
-using Outputs = std::array<uint8_t, 2>;  // lamp, seat, mute, second seat; then the drive board's command
+// A bit each for lamp, seat, mute and second seat. The second byte is the command to the drive board.
+using Outputs = std::array<uint8_t, 2>;
 
 class OutputsServerTest : public testing::Test {
 protected:
@@ -77,7 +78,7 @@ TEST_F(OutputsServerTest, ClientsThatStallVanishOrTalkHoldUpNobody) {
     server_->serve();
     vanishing = {};
 
-    // More than the system keeps for a client that does not read.
+    // Sends more than the system keeps for a client that does not read.
     for (size_t published = 0; published < 10'000'000; published += 16 * 500) {
         server_->publish(Outputs{0xff, 0xff});
         server_->publish({});

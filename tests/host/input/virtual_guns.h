@@ -60,7 +60,7 @@ public:
     bool changed = false;
     std::map<std::string, Descriptor> sending;       // by node
     std::map<std::string, RawMouse::Status> status;  // by node
-    bool moves_pointer = true;                       // as last set for any of them
+    bool moves_pointer = true;                       // as last set for any device
 
 private:
     class Devices : public SystemDevices {

@@ -38,14 +38,15 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
     look_for([](const PluggedDevice& device, const PluggedDevice& last) {
         return is_at_path(device, {last.guid, last.lasting_name});
     });
-    // Player 1 had no device: player 2 was given the only one, and player 1 plays with something else.
+    // If player 1 had no device, they play with something else: the only device is player 2's, even at
+    // another port.
     const bool is_player_2s = own[0].id == 0;
     if (is_player_2s)
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
-            return !last.guid.empty() && device.guid == last.guid;  // at another port
+            return !last.guid.empty() && device.guid == last.guid;
         });
-    // Player 1 gets the only device in a game for one player. In a game for two, only if player 1 had a
-    // device before, and not until another game begins or a player chooses a device.
+    // In a game for one player, the only device always goes to player 1. In a game for two, it does so only
+    // after a choice or when another game begins, and if player 1 had a device before.
     const bool is_player_1s =
         rule == AssignmentRule::AnythingAlone || (rule == AssignmentRule::Anything && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;
@@ -112,7 +113,7 @@ PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const P
 
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted) {
     if (wanted.path.empty()) return false;
-    // A pad has another GUID with a cable than without.
+    // The GUID is not compared, since a pad's GUID changes when its cable is plugged in.
     if (wanted.path.starts_with(serial_start)) return wanted.path == device.lasting_name;
     return resolve_device_path(wanted.path) == device.path &&
            (wanted.guid.empty() || wanted.guid == device.guid);

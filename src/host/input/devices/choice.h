@@ -15,7 +15,7 @@ struct PluggedDevice {
     std::string path;
     std::string name;
     std::string lasting_name = {};  // the same at every start: from the serial number or the port; or empty
-    bool has_buttons = true;        // more than one: pedals and handbrakes have one or none
+    bool has_buttons = true;        // at least two; pedals and handbrakes have fewer
 };
 
 // What the settings remember of a device that a player chose.
@@ -29,8 +29,8 @@ using PlayerIds = std::array<uint32_t, 2>;
 using WantedDevices = std::array<WantedDevice, 2>;
 using LastDevices = std::array<PluggedDevice, 2>;  // the last device that each player had
 
-// Which devices a player may get: only free ones when a device is plugged in or unplugged, but any after a
-// choice or in another game. AnythingAlone: any at all times, in a game for one player.
+// Whether a player may get the other's device. WhatIsFree: no, when one is plugged in or unplugged. Anything:
+// yes, after a choice or when another game begins. AnythingAlone: always, in a game for one player.
 enum class AssignmentRule : uint8_t { WhatIsFree, Anything, AnythingAlone };
 
 // The devices' ids, sorted by port. In SDL's own list, a device that was plugged in again comes last.

@@ -175,7 +175,8 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
                              rule_when_chosen(game));
 }
 
-// A player without a device may get the last one back, unless the players have made a new choice.
+// Notes each player's device. A player who has none may get their last one back, unless the players have made
+// a new choice.
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {

@@ -25,7 +25,7 @@ public:
     GamepadSystem(const GamepadSystem&) = delete;
     GamepadSystem& operator=(const GamepadSystem&) = delete;
 
-    // What earlier games found out.
+    // Remembered from one game to the next.
     std::string game;  // the last game that was played
     LastDevices pads, joysticks;
     // By SDL's ids. A device that is plugged in again has a new one.

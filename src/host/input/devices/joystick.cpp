@@ -99,7 +99,7 @@ bool Joystick::rests_in_middle(size_t axis) const {
 void Joystick::axis_event(uint8_t axis, int16_t value) {
     if (axis >= state_.axes.size()) return;
     auto& known = state_.axes[axis];
-    if (!known && value == axes_[axis]) return;  // SDL first reports the value that it found
+    if (!known && value == axes_[axis]) return;  // SDL's first event only repeats the starting value
     find_start(axis, value);
     if (!rests_[axis]) rests_[axis] = first_rest(axis, value);
     if (!known) known = {*rests_[axis], *rests_[axis]};
@@ -112,12 +112,12 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
 int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     const int16_t found = axes_[axis];
     const bool is_moved = really_stands_at(found);
-    if (is_moved && axis == 0 && is_wheel() && device_.has_buttons) return 0;  // it was left turned
+    if (is_moved && axis == 0 && is_wheel() && device_.has_buttons) return 0;  // the wheel was left turned
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    // A half-pressed pedal does not show at which end it rests. With -0x8000, its binding decides that: an
-    // inverted pedal rests at the other end.
+    // A half-pressed pedal does not show at which end it rests. -0x8000 leaves that to the binding: if it is
+    // inverted, the pedal is measured from the other end.
     return is_moved ? -0x8000 : found;
 }
 

@@ -101,7 +101,7 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (!down) return {};
 
     hotkey_button_alone_ = false;
-    // After a short tap, is_held() alone stays true until the frame ends.
+    // A button tapped during this frame still counts as held, but is no longer down.
     const bool is_held = state_.buttons.is_held(holding) && state_.buttons.is_down(holding);
     const bool is_combined = button != Hotkeys::guide_button && is_held;
     const auto hotkey = is_combined ? hotkey_of(hotkeys, button) : std::nullopt;

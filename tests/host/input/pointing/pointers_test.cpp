@@ -204,7 +204,8 @@ TEST_F(PointersTest, MiceMoveFromTheMiddleToJustBesideTheWindow) {
         guns_.send("event1", EV_KEY, BTN_RIGHT, 0);
         guns_.send("event1", EV_REL, axis, steps);
         EXPECT_EQ(*frame()[0], (Aim{.x = (x + 0.5) / 800, .y = (y + 0.5) / 600, .off_screen = true}));
-        guns_.send("event1", EV_REL, axis, steps > 0 ? -1 : 1);  // back from the edge, not from further out
+        // The mouse has stopped just beyond the edge, so one step brings it back.
+        guns_.send("event1", EV_REL, axis, steps > 0 ? -1 : 1);
         EXPECT_FALSE(frame()[0]->off_screen);
     }
     shown_.window_width = shown_.picture.width = 200;  // a window that shrinks keeps the mouse inside
