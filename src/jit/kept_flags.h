@@ -1,5 +1,5 @@
-// An emulated processor's N, Z, C and V, kept as LAHF and SETO put the host's flags into EAX. That takes two
-// short instructions after each emulated sum, and few flags are ever tested.
+// An emulated processor's N, Z, C and V, kept as LAHF and SETO put the host's flags into EAX. That takes only
+// two short instructions after each emulated sum. Some tests take more, but tests are rare.
 #pragma once
 
 #include <cstdint>

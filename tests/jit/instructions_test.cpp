@@ -166,7 +166,7 @@ public:
     // One instruction with every combination of the operands listed.
     template <class... Operands>
     void add(const std::string& name, auto write, const std::vector<Operands>&... listed) {
-        // As a plain function, so that the compiler sees add_all once for each kind of operands.
+        // Passed as a plain function, so that add_all is compiled only once for each kind of operands.
         void (*const function)(X64Emitter&, Given<Operands>...) = write;
         add_all<Operands...>(name.substr(0, name.find('_')), function, listed...);
     }
