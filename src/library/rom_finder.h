@@ -46,7 +46,7 @@ public:
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
     // Ends the search, so that another one can follow. The next search only reads files that have changed
-    // since. In other archives it still finds chips, but cannot read them.
+    // since. In unchanged archives it still finds chips, but cannot read them.
     void end_search();
 
     // Can be called on any thread. After this, no more files are read, and nothing more is found.

@@ -5,7 +5,7 @@
 namespace ivra {
 namespace {
 
-// A player's typing mistake, or a machine that only a test has.
+// A machine is unknown if the player mistyped its name, or if only a test has it.
 TEST(Machines, OneThatIsNotKnownIsCalledAsItsListCallsIt) {
     const MachineTraits unknown = machine_traits("hikaro");
     EXPECT_EQ(unknown.title, "hikaro");

@@ -224,7 +224,7 @@ TEST(RomSections, DamagedArchivesCostALineAndNoGame) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";
     const TemporaryFolder folder;
-    const std::string bytes(500, 'c');  // which packers take the trouble to pack
+    const std::string bytes(500, 'c');  // long enough for packers to compress it
     folder.write("ic1", bytes);
     ASSERT_TRUE(
         run_in(folder, "mkdir board && cp ic1 board && zip -0 whole.zip ic1 && 7z a -mx=0 whole.7z ic1"));

@@ -56,7 +56,7 @@ class ArchiveCache {
 public:
     Archive* get(const std::string& path);
 
-    // Closes all archives. After this, get() only opens those that have changed. Of the others, the entries
+    // Closes all archives. After this, get() only opens those that have changed. The entries of the others
     // stay known.
     void close();
 
