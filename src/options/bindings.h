@@ -42,7 +42,7 @@ using BindingList = std::vector<Binding>;
 std::optional<Binding> parse_binding(std::string_view text);
 std::string binding_text(const Binding& binding);
 
-// What a binding can play. A trigger and a part of a wheel can do both.
+// What a binding can play. A trigger and a part of a wheel can play a switch as well as an analog control.
 bool works_as_switch(const Binding& binding);
 bool works_as_analog(const Binding& binding);
 bool works_in_menu(const Binding& binding);

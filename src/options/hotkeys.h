@@ -91,8 +91,8 @@ public:
     // game uses together with the hotkey button. Logs a line for each.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Changes the button that pad hotkeys are held with. Hotkeys at their defaults get those of the new
-    // button. The player's own stay, unless they need that button themselves.
+    // Changes the button that pad hotkeys are held with. Hotkeys that have their defaults get the new
+    // button's defaults. The player's own hotkeys stay, unless they use the new button itself.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:

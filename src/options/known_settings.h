@@ -110,7 +110,7 @@ struct ChosenDevices {
 struct PlayerSettings {
     std::array<ChosenDevices, 2> devices;
     std::optional<bool> hide_cursor;     // empty: hidden if the mouse plays the game
-    std::optional<bool> light_gun_mode;  // the older name of `hide_cursor`, which counts if that is empty
+    std::optional<bool> light_gun_mode;  // read from the old name of `hide_cursor`; used if that is empty
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent

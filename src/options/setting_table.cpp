@@ -153,7 +153,7 @@ struct Part {
 };
 constexpr Part unlisted = {false};
 
-// A row of the table. A function, so that the compiler names what is missing.
+// A row of the table. This is a function so that the compiler reports missing arguments.
 KnownSetting row(std::string key, SettingValue value, std::string_view help, const Part& part = {},
                  std::string_view described_default = {}) {
     return {std::move(key), std::move(value), help, part.is_there, part.name, described_default};

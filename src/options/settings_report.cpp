@@ -17,8 +17,8 @@ std::string without_marks(std::string text) {
     return text;
 }
 
-// `sharing`: the section as other games that share its lines have it. A shared line is valid if one of them
-// accepts it.
+// `sharing`: the same section for the other games that read its lines. A shared line is valid if one of these
+// games accepts it.
 void report_section(const KnownSection& section, const Settings& settings,
                     std::span<const KnownSection> sharing = {}) {
     SettingRecords records;
