@@ -111,7 +111,8 @@ TEST_F(MachineTest, UnknownOneIsRefused) {
         testing::HasSubstr("ERROR: failed to load 'small': its \"mach\" is \"small\"; it can be hikaru, "));
 }
 
-// Otherwise the games list's reader and the menu would take the machine's name for a typing mistake.
+// Without a row in library/machines.cpp, the games list's reader and the menu would take a machine's name for
+// a typing mistake.
 TEST(Machines, ThatRunHaveTheirRow) {
     for (const MachineKind& kind : machine_kinds()) EXPECT_EQ(machine_traits(kind.name).name, kind.name);
 }

@@ -33,7 +33,7 @@ TEST_F(MenuInProgram, GameIsChosenPlayedAndClosed) {
     EXPECT_EQ(program.end(), 0) << program.said();
 }
 
-// A faulty picture is logged whenever it is read.
+// A faulty picture is logged whenever it is read, which shows when the library looks for pictures.
 TEST_F(MenuInProgram, LibraryLooksAgainWhenItsWindowIsActiveAgain) {
     std::filesystem::create_directories(here_ / "ivra/artwork");
     here_.write("ivra/artwork/lantern_title.png", "no picture");
@@ -75,7 +75,8 @@ TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
         "Up Up Up Up Left ";
     // All of Display, whatever it has: Return takes the next value, or opens a list and chooses there.
     for (int visit = 0; visit < 6; ++visit) keys += "Up Return Up Return Up Return Escape ";
-    // Without Vulkan, which the menu would only ask for the graphics cards: its driver leaks some memory.
+    // Runs without Vulkan, because its driver leaks some memory. The menu would use Vulkan only to list the
+    // graphics cards.
     Program changed(there, "-r lantern -n 20",
                     "VK_ICD_FILENAMES=none IVRA_DUMPS=1 IVRA_MENU_TEST=2 IVRA_MENU_KEYS='" + keys + "'");
     EXPECT_EQ(changed.end(), 0) << changed.said();

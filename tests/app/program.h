@@ -18,7 +18,7 @@ namespace ivra {
 
 class Program {
 public:
-    // `before` sets more of its environment, or names a program that runs it.
+    // `before` sets more environment variables, or names another program that runs Ivra.
     Program(const TemporaryFolder& here, const std::string& arguments, const std::string& before = "") {
         const std::string folder = shell_word(here.path());
         const std::string command =

@@ -52,7 +52,7 @@ TEST_F(ProvingGroundProgram, IsHeardOnTheRightSides) {
     const std::string sound = here.read("sound.wav");
     ASSERT_GT(sound.size(), header);
     const size_t pairs = (sound.size() - header) / pair;
-    // How often a side swings in a part of the sound, from frame to frame.
+    // The number of waves on one side of the sound between two frames.
     const auto swings = [&](size_t side, size_t first_frame, size_t end_frame) {
         unsigned count = 0;
         int16_t before = 0;

@@ -16,7 +16,7 @@
 namespace ivra::small {
 
 //   Memory  0000-7FFF  ROM                            Ports  0  out: the colour's red; its green is at 8000
-//           8000-80FF  RAM, up to 800F with a battery        1  out: samples that half a wave lasts
+//           8000-80FF  RAM, up to 800F with a battery        1  out: the length of half a wave, in samples
 class SmallBoard : public Board, private Z80Bus {
 public:
     explicit SmallBoard(const Game& game) : game_(game), rom_(game_section_data(game, "program")) {

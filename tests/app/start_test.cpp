@@ -107,13 +107,13 @@ TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
     const char* const found = "'own' has no BOOTROM of 2 MB";
     const std::string without_list = run("-r own", packaged).said;
     EXPECT_THAT(without_list, HasSubstr(found));
-    // Each place once: here the home folder is the current one, too.
+    // Each place is named only once, although the home folder is also the current folder here.
     EXPECT_THAT(without_list,
                 ContainsRegex("it can be '" + (here_ / "ivra-games.json") + "', '" +
                               (here_ / "ivra/ivra-games.json") + "', '.*/share/ivra/ivra-games.json', '" +
                               (here_ / ".local/share/ivra/ivra-games.json") + "'\n"));
 
-    // From the last place that is looked at to the first.
+    // Fills the places in reverse order, so that each new list is found instead of the previous one.
     for (const std::string place : {".local/share/ivra/ivra-games.json", "ivra/ivra-games.json"}) {
         write_list("a.ic1", place);
         const std::string said = run("-r own", packaged).said;
@@ -164,7 +164,7 @@ TEST_F(Start, ListOnADiskThatIsNotMountedIsNotPassedOver) {
     EXPECT_THAT(refused.said, HasSubstr("'./ivra-games.json' is a link that leads nowhere\n"));
 }
 
-// As from the desktop's menu, without a terminal.
+// The program has no terminal here, as if it was started from the desktop's menu.
 TEST_F(Start, FailureIsShownUntilThePlayerHasReadIt) {
     if (!can_press_keys()) GTEST_SKIP() << "no jwm or xdotool";
     const std::string box = "IVRA_STOP_BOX=1 LC_ALL=C ";  // xdotool knows no title in UTF-8
