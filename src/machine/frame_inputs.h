@@ -30,7 +30,7 @@ struct PictureInputs {
     uint32_t scale = 1;               // times the screen's size
     uint32_t widen = 0;               // columns added on each side, at scale 1
     uint32_t largest_texture = 4096;  // texels per side, the graphics card's limit
-    // Shows both fields of an interlaced picture; if false, the older field only where nothing moved.
+    // True: both fields of an interlaced picture are shown. False: the older one only where nothing moved.
     bool both_fields = true;
 };
 

@@ -31,7 +31,7 @@ Descriptor serial_open(const std::string& node) {
 
 void serial_send(const Descriptor& port, std::string_view bytes) {
     const ssize_t sent = ::write(port.number(), bytes.data(), bytes.size());
-    // Otherwise the system would wait for a silent device when the port is closed.
+    // Drops the unsent bytes, because closing the port would otherwise wait for a silent device.
     if (sent < 0 && errno == EAGAIN) ::tcflush(port.number(), TCOFLUSH);
 }
 

@@ -109,7 +109,7 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port) {
     address.sin_family = AF_INET;
     address.sin_port = htons(port);
     address.sin_addr.s_addr = htonl(reach == ReachableFrom::Network ? INADDR_ANY : INADDR_LOOPBACK);
-    // Otherwise the port of a game that just ended stays taken for a minute.
+    // Without SO_REUSEADDR, the port of a game that just ended stays taken for a minute.
     const bool open = set_option(listener, SOL_SOCKET, SO_REUSEADDR) &&
                       ::bind(listener.number(), reinterpret_cast<sockaddr*>(&address), sizeof address) == 0 &&
                       ::listen(listener.number(), waiting_connections) == 0;

@@ -1,5 +1,5 @@
-// The program as a player starts it, with settings and a current folder of its own. After five minutes it is
-// ended, so that no test waits for ever.
+// The program as a player starts it, with settings and a current folder of its own. It is stopped after five
+// minutes, so that no test waits for ever.
 #pragma once
 
 #include <sys/wait.h>

@@ -35,7 +35,7 @@ private:
     uint32_t queued_ = 0;                   // pairs, after the last step
     double queued_at_ = 0;                  // seconds
     std::array<double, 12> frame_times_{};  // ms, the newest last
-    double more_taken_ = 0;                 // ms that the device takes at once, above what most devices take
+    double more_taken_ = 0;                 // ms of sound that the device takes at once, beyond the usual
     double counted_ = usual_delay;          // ms until a frame's samples are played, as estimated
     double delay_ = usual_delay;            // the same, smoothed
     double pace_ = 1;                       // the game's lasting speed, relative to the device's

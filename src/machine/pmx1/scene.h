@@ -114,7 +114,7 @@ using FogTable = std::array<FogStep, 128>;
 
 struct PmxScene : BoardScene {
     std::vector<Vertex> vertices;
-    std::vector<Batch> batches;  // in the order in which they are drawn, on black
+    std::vector<Batch> batches;  // in the order in which they are drawn, over a black picture
     float nearest = 1;           // the largest 1/W of all vertices
 
     FogTable fog_table{};

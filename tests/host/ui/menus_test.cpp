@@ -147,7 +147,7 @@ TEST_F(MenusTest, GameThatIsPlayedWithAHotkeysButtonsCanBeLeftFromTheMenu) {
     EXPECT_THAT(press_both(), ElementsAre(What::Quit));
 }
 
-// Otherwise a player who removes the menu's last key could not return to the game.
+// A player who removes the menu's last key must still be able to return to the game.
 TEST_F(MenusTest, EscapeLeadsOutOfAMenuThatNoKeyOpens) {
     start(drive, "drive");
     choices_.change({{"hotkeys", "menu", "none"}, {"hotkeys", "pause", "Escape"}});

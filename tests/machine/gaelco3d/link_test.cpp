@@ -60,7 +60,8 @@ struct LinkedPort {
         return word.value_or(LinkWord{}).value;
     }
 
-    static constexpr uint16_t mark = 0xF000;  // from yet another cabinet, whose line stays low
+    // A word from cabinet 15 with its line low: the port passes it on, but never shows it to the program.
+    static constexpr uint16_t mark = 0xF000;
     Game game;
     std::unique_ptr<GaelcoLink> other;
     std::optional<LinkPort> port;

@@ -52,7 +52,7 @@ bool TextField::step_back() {
 }
 
 bool TextField::leave() {
-    // Otherwise the field would still be active when the page is opened again.
+    // The field must not still be active when the page is opened again.
     if (std::exchange(is_active_, false)) ImGui::ClearActiveID();
     return std::exchange(is_edited_, false);
 }

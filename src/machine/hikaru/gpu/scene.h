@@ -53,7 +53,7 @@ struct Scene : BoardScene {
     std::array<uint8_t, 4> clear_colour{};
 
     std::array<Layer, 4> layers;  // the first two are shown
-    bool keyed_3d = false;        // the 3D picture covers only where something was drawn
+    bool keyed_3d = false;        // the layers below can be seen where the 3D picture is empty
     // The words of the first two layers; the same pointers as in the last scene if nothing has changed.
     std::array<std::shared_ptr<const LayerWords>, 2> layer_words;
 

@@ -649,7 +649,8 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }
 
-// Otherwise, what is moved late or slowly would answer the next question.
+// Every movement gives the player more time. If it didn't, the rest of a late or slow movement would answer
+// the next question.
 TEST_F(BindingsTest, WhatMovesGetsMoreTimeButNotForever) {
     VirtualDevice& wheel = devices_.emplace_back(known_wheel);
     handle_events();

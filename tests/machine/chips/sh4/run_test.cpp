@@ -106,7 +106,7 @@ TEST(Sh4Run, TimerWakesASleeperOnTime) {
     machine.put(ram + 0x8600, {0x2912, bra_to_itself, nop});
     core.regs.r[9] = Sh4Machine::device;
     core.write(0xFFD00004, 2, 0xF000);  // IPRA
-    core.write(0xFFD80010, 2, 0x0020);  // TCR0: underflows interrupt
+    core.write(0xFFD80010, 2, 0x0020);  // TCR0: interrupt on underflow
     core.write(0xFFD8000C, 4, 9);
     core.write(0xFFD80004, 1, 1);
     const uint32_t period = core.onchip.timer_period(0);

@@ -20,7 +20,7 @@ public:
         core.write(0xFFD00004, 2, 0xB000);  // IPRA: timer 0
         core.write(0xFFD80008, 4, 300);     // TCOR0
         core.write(0xFFD8000C, 4, 300);     // TCNT0
-        core.write(0xFFD80010, 2, 0x0020);  // TCR0: underflows interrupt
+        core.write(0xFFD80010, 2, 0x0020);  // TCR0: interrupt on underflow
         core.write(0xFFD80004, 1, 1);       // TSTR
         on_read = [this](uint32_t address, uint32_t) {
             return (address + 1) * 0x9E3779B97F4A7C15 ^ core.time() << 20;

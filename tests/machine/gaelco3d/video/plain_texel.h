@@ -48,8 +48,8 @@ inline PlainSample plain_sample(const TestPolygon& polygon, float x, float y) {
             w > 0};
 }
 
-// The leftmost and the rightmost edge at a height. An edge's lower end belongs to the next edge, except at
-// the polygon's bottom.
+// The x of the leftmost and the rightmost edge at height `y`. An edge's lower end belongs to the next edge,
+// except at the polygon's bottom.
 inline std::optional<std::pair<double, double>> plain_span(const TestPolygon& polygon, double y) {
     const auto by_y = [](TestCorner a, TestCorner b) { return a.y < b.y; };
     const int32_t bottom = std::ranges::min(polygon.corners, by_y).y;

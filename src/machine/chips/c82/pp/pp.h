@@ -187,7 +187,7 @@ private:
     std::array<Stage, 3> stages_;
     Stage *fetching_ = &stages_[0], *addressing_ = &stages_[1], *executing_ = &stages_[2];
     Sequence sequence_;
-    uint64_t loop_ends_ = 0;  // bit address / 8 % 64 is set if a loop may end there
+    uint64_t loop_ends_ = 0;  // bit n: a loop may end where address / 8 % 64 is n
 
     // Each address has room for three decoded instructions, since the pipeline may still need two of them.
     using Places = std::array<C82PpInstruction, 3>;

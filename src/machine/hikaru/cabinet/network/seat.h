@@ -22,7 +22,7 @@ unsigned seat_number(const NetLinkSettings& link);
 // written its settings yet, or if they hold no seat.
 bool write_seat(const LinkSeat& place, unsigned seat, SeatMemories memories);
 
-// True if the game has written all its settings, and is not in the middle of it.
+// True if the game has completely written its settings and their copy.
 bool has_whole_settings(std::span<const uint8_t> backup_ram);
 
 }  // namespace ivra::hikaru

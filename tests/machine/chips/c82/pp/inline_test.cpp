@@ -143,7 +143,8 @@ TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
     EXPECT_EQ(plain.memory, inlined.memory);
 }
 
-// The most common operations take few bytes: three instructions, and three for the flags.
+// The code for the most common operations is short: three instructions for the result, and three for the
+// flags.
 TEST_F(PpInlineForms, AreShort) {
     if (!buffer) GTEST_SKIP() << "no executable memory";
     for (const char* const text :
