@@ -41,7 +41,7 @@ public:
     std::vector<SettingDefault> defaults;
     std::map<std::string, std::string, std::less<>> aliases;  // a clone and the game whose settings it shares
 
-    // Adds the file's settings. True also if the file is missing; false, after one error line, if it is
+    // Adds the file's settings. A missing file counts as empty. False, after one error line, if the file is
     // unreadable.
     bool load(const std::string& path);
 

@@ -65,7 +65,7 @@ bool check_ids(const Game& game) {
     return true;
 }
 
-// Refuses "grounded", and prints what it can be on the game's board.
+// Refuses the value of "grounded", and prints which values the game's board allows.
 bool refuse_grounded(const json_t* entry, const Game& game, const char* why) {
     refuse(place_of(game.name), "\"grounded\" is not %s", why);
     const std::string right = machine_traits(game.mach).has_ports

@@ -25,7 +25,7 @@ bool are_of_size(const json_t* chips, json_int_t size) {
     return true;
 }
 
-// Why no chips could ever make up the section that the list describes. Empty if they could.
+// What is wrong with a section's description, so that no chips can ever match it. Empty if it is valid.
 std::string section_fault(const json_t* section) {
     const std::string_view type = json_text(section, "type");
     const json_t* chips = json_object_get(section, "data");

@@ -1,6 +1,6 @@
-// The player's choices while Ivra runs. The menu, its bar and the hotkeys change settings only here, and
-// everything that runs uses the same records as a start does. So a running Ivra never differs from a
-// restarted one:
+// The player's choices while Ivra runs. The menu, its bar and the hotkeys change settings only here. After a
+// change, everything that runs reads the same options as after a restart, so a running Ivra never differs
+// from a restarted one:
 //
 //     choices.change({{"display", "scale", "3"}});
 //     ...

@@ -8,7 +8,7 @@
 
 namespace ivra {
 
-// Count is the number of the others, for tables with a text for each.
+// Count is the number of values before it, for tables with a text for each value.
 enum class Vsync : uint8_t { Off, On, Adaptive, Count };
 enum class Bezel : uint8_t { Off, Blur, Image };
 enum class UpscaleMode : uint8_t { Raw, Snap, Native, Count };

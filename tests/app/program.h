@@ -69,7 +69,7 @@ private:
         return line;
     }
 
-    // The libraries with which SDL draws and talks to the desktop keep some memory until the program ends.
+    // The libraries that SDL uses to draw and to talk to the desktop keep some memory until the program ends.
     static constexpr const char* desktop_leaks_ =
         " LSAN_OPTIONS=suppressions=/dev/stdin:print_suppressions=0 ";
 

@@ -87,7 +87,7 @@ std::string text(Number<Bits> number) {
     return hex(Bits == 64 ? number.value : number.value & ((int64_t{1} << (Bits & 63)) - 1));
 }
 
-// What the emitter is given for an operand of this test.
+// Converts an operand of this test to the argument that the emitter takes.
 auto given(auto operand) {
     return operand;
 }

@@ -6,7 +6,7 @@
 //     lamp_1 = 1           an output, by its id in the games list, went on; 0: off
 //     mame_stop = 1        last
 //
-// A line ends with a carriage return alone. What clients send is thrown away.
+// A line ends with a carriage return, without a line feed. What clients send is thrown away.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Fills the window beside the game's picture with a soft light in the picture's own colours.
+// Fills the window around the game's picture with a soft light in the picture's own colours.
 //
 //     glow.prepare(picture, place, window);
 //     drawing.begin_window_pass(...);

@@ -31,7 +31,7 @@ struct WindowFrame {
     PictureSettings picture;
     Placement placement;
     std::string filter;  // the path of the filter's preset, for pictures that are not widened; empty: none
-    bool glow = false;   // beside the picture
+    bool glow = false;   // around the picture
     SindenBorder border;
     std::shared_ptr<const MenuPicture> menu;  // on top of everything else; null: no menu
 };

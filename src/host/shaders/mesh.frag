@@ -16,8 +16,8 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// Distance and depth scale of the nearest surface of one depth family: with COLLECT, the plain family,
-// otherwise the family that the mesh does not belong to.
+// The distance and the depth scale of the nearest surface in one of the two depth families. With COLLECT,
+// this is the plain family; otherwise, it is the family that the mesh does not belong to.
 TEXTURE(1) sampler2D u_eye;
 TEXTURE(2) sampler2D u_flagged_eye;  // the same for the flagged family
 TEXTURE(3) sampler2D u_solid_depth;

@@ -6,7 +6,8 @@ TEXTURE(5) sampler2D u_below;
 
 layout(location = 0) out vec4 o_colour;
 
-// How many fragments are sorted at a time, since shaders have little memory. Longer lists are read again.
+// The number of fragments that are sorted at a time. Shaders have little memory, so longer lists are read
+// again.
 const int kept_at_once = 8;
 
 struct Place {

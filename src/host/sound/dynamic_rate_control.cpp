@@ -59,7 +59,7 @@ double DynamicRateControl::newest_pace(double frame) const {
 // Sets the speed that brings back the usual delay. pace_ learns the lasting difference between the game's
 // clock and the device's: without that, the delay would stay too long or too short.
 void DynamicRateControl::set_speed(double newest_pace) {
-    constexpr double shortest = 55, longest = 100;  // ms; the delay stays in here if only the clocks differ
+    constexpr double shortest = 55, longest = 100;  // ms; the range of the delay if only the clocks differ
     constexpr double slowest = 0.4, fastest = 1.1;
     constexpr double too_slow = 0.9;  // clocks never differ this much: this computer does not keep up
 

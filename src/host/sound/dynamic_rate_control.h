@@ -1,6 +1,6 @@
 // Keeps the audio device's queue at about the same length. The game's frames and the device follow different
-// clocks, so the sound is played a little faster or slower, by less than anybody hears. If this computer is
-// too slow for a game, the sound slows down with the game: gaps would be worse.
+// clocks, so the sound is played a little faster or slower, by less than anybody can hear. If this computer
+// is too slow for a game, the sound slows down with the game: gaps would be worse.
 #pragma once
 
 #include <array>

@@ -5,7 +5,7 @@
 
 namespace ivra {
 
-// Asks PulseAudio, or PipeWire in its place, on this computer.
+// Tries to connect to the sound server on this computer: PulseAudio, or PipeWire in its place.
 class SoundServerProbe {
 public:
     // Call this now and then: the server takes a moment to answer. Never blocks.

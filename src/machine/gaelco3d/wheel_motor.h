@@ -36,7 +36,7 @@ private:
     bool off_road_ = false;
 
     uint32_t air_frames_ = 0;
-    bool left_off_road_ = false;                           // the car took off beside the road
+    bool left_off_road_ = false;                           // the car was off the road when it took off
     std::optional<std::pair<uint16_t, uint16_t>> rumble_;  // for a pad's slow and fast motor
 };
 

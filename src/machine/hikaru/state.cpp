@@ -111,7 +111,7 @@ bool Hikaru::list_state(StateFile& state, std::unique_ptr<SavedPictures>& pictur
     Silences silences{sound_[0].silence(), sound_[1].silence()};
     if (!all(silences)) return refuse("the silence of the sound boards");
 
-    // The parts that the format lacks.
+    // The parts that the file format lacks.
     if (!gpu_.list_unfinished(state)) return refuse("the unfinished picture");
     uint64_t program = boot_fingerprint_;
     const auto is_own = [&] { return program == boot_fingerprint_; };

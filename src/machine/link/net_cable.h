@@ -26,7 +26,7 @@ struct CableSetup {
     HostPort next{};
     LinkClock clock = std::chrono::steady_clock::now;
 
-    // Closes the port to other computers if the previous cabinet can only be on this one.
+    // Only this computer can reach the port if the previous cabinet must be on it, too.
     ReachableFrom reachable_from() const;
 };
 

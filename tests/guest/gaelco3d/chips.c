@@ -1,5 +1,8 @@
-// Makes the chips that hold no program: chips SOUND_PAGE FOLDER writes textures, their mask, models and the
-// sound board's ROM.
+// Writes some of the game's chips into a folder: textures, their mask, models and the sound board's ROM.
+//
+//     make-chips SOUND_PAGE FOLDER
+//
+// SOUND_PAGE is a file with the sound board's program, which becomes a part of its ROM.
 #include <math.h>
 #include <stdbool.h>
 #include <stdio.h>

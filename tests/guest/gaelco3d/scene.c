@@ -56,7 +56,7 @@ static int16_t times(int16_t a, int16_t b) {
     return (int16_t)(((int32_t)a * b) >> 14);
 }
 
-// Draws a model that is turned by an angle. What is beside the eye or behind it is left out.
+// Draws a model that is turned by an angle, unless it is next to the eye or behind it.
 static void put_model(ModelNumber number, Vector from_eye, uint16_t angle) {
     const int16_t across = sine(heading + 0x4000), away = sine(heading);
     const Vector seen = {(int16_t)(times(from_eye.x, across) - times(from_eye.z, away)), from_eye.y,

@@ -9,7 +9,7 @@ typedef struct {
     int shown;   // pictures since the page appeared
     int pushed;  // the wheel's push: -1 to the left, 1 to the right, 0 none
     int held;    // pictures since the wheel was pushed
-    float turn;  // in a push, the farthest turn of the wheel; otherwise the smallest since the last push
+    float turn;  // the wheel's farthest turn during a push; otherwise its smallest turn since the last push
 } NameEntry;
 
 NameEntry begin_name(uint32_t score);

@@ -40,7 +40,7 @@ TEST_F(WidgetsTest, TextsKeepTheirWidthAndTheirLetters) {
         for (const auto& [text, room, shown, shorten] : cases)
             EXPECT_EQ(shorten(text, room), shown) << text << ", " << room;
 
-        // Lines end at blanks, and only a word without room is cut.
+        // Lines end at blanks. Only a word that is longer than a line is cut.
         const float room = letters("one 1,2...") - 1;
         EXPECT_FLOAT_EQ(wrapped_height("one 1,2...", room), 2 * size);
         EXPECT_FLOAT_EQ(wrapped_height("one\n\ntwo", room), 3 * size);

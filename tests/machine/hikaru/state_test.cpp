@@ -118,7 +118,7 @@ TEST_F(HikaruState, GoesOnAsTheRunDidInEveryWay) {
     struct Case {
         Game game;
         unsigned frame;
-        std::vector<Options> ways;  // options with which the saved run is continued
+        std::vector<Options> ways;  // options for continuing the saved run
     };
     const Case cases[] = {{live_game(), 3, {{.translate_sh4 = false}, {.skip_idle_loops = false}}},
                           {own_game(), 300, {{.translate_sh4 = false}}}};

@@ -38,8 +38,8 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
     look_for([](const PluggedDevice& device, const PluggedDevice& last) {
         return is_at_path(device, {last.guid, last.lasting_name});
     });
-    // If player 1 had no device, they play with something else: the only device is player 2's, even at
-    // another port.
+    // If player 1 had no device, they play without one. So player 2's device stays player 2's, even if it is
+    // plugged into another port.
     const bool is_player_2s = own[0].id == 0;
     if (is_player_2s)
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {

@@ -54,8 +54,8 @@ std::string resolve_device_path(const std::string& path);
 // The name that the device's port has at every start. Empty if it has none.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
-// The lasting name of a device with this serial number, of which only characters that are safe in the
-// settings are kept. Empty if none are left.
+// The lasting name of a device with this serial number. It leaves out characters that are not safe in the
+// settings. Empty if the serial number has no others.
 std::string serial_name(uint16_t vendor, uint16_t product, const char* serial);
 
 }  // namespace ivra

@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-// A mouse can go one pixel beyond each edge: otherwise players could not point beside a picture that fills
+// A mouse can go one pixel beyond each edge: otherwise players could not point outside a picture that fills
 // the window.
 double moved_place(double place, double way, double size) {
     if (place > size) place = std::max(size - 1, 0.0);  // the window was larger

@@ -1,4 +1,4 @@
-// A light gun, or a mouse that is read separately from the system's pointer. It aims for one player alone.
+// A light gun, or a mouse that is read separately from the system's pointer. It aims for only one player.
 #pragma once
 
 #include <array>

@@ -16,7 +16,7 @@ inline constexpr uint32_t filter_base_height = screen_height;
 
 struct FilterPictureSize {
     float width = 0, height = 0;                     // a scale may leave fractions
-    uint32_t texture_width = 0, texture_height = 0;  // powers of two; black beside the picture
+    uint32_t texture_width = 0, texture_height = 0;  // powers of two; black outside the picture
 
     bool operator==(const FilterPictureSize&) const = default;
 };

@@ -76,7 +76,7 @@ private:
         pieces_.ranges.push_back({static_cast<uint32_t>(first), count, see_through, ignores_depth});
     }
 
-    // Adds a piece as two triangles, unless it lies beside the picture.
+    // Adds a piece as two triangles, unless it lies to the left or right of the picture.
     void add_piece(double top, Ends at_top, double bottom, Ends at_bottom) {
         if (std::max(at_top.right, at_bottom.right) <= picture_.left ||
             std::min(at_top.left, at_bottom.left) >= picture_.right)

@@ -411,7 +411,7 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
     // A click that hits nothing in the menu can be a binding, which is only known once everything is drawn.
-    // But a click among the buttons was meant for one that has just moved or disappeared, and a click beside
+    // But a click among the buttons was meant for one that has just moved or disappeared, and a click outside
     // an open list closes the list.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);

@@ -175,7 +175,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The product alone decides if the result is halfway between two values, or MR if the product is 0.
+    // Only the product decides if the result counts as halfway between two values. If the product is 0, MR
+    // decides.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

@@ -26,7 +26,7 @@ public:
     }
 
     // Transfers between memory and a device without an address. The device reads the doubleword at `address`,
-    // or writes the bytes of it whose bits are set in `bytes`, bit 0 for the first.
+    // or writes some of its bytes: those whose bits are set in `bytes`, bit 0 for the first.
     virtual void peripheral_read(uint32_t address, uint64_t time) = 0;
     virtual void peripheral_write(uint32_t address, uint8_t bytes, uint64_t time) = 0;
 

@@ -96,7 +96,7 @@ template <class T>
 T from_memory(Tms32031& dsp, uint32_t address) {
     return from_word<T>(dsp.read(address));
 }
-// The word with which memory keeps a register's value.
+// A register's value as a word in memory.
 template <class T>
 uint32_t stored_word(const Tms32031Registers& regs, uint32_t number) {
     if constexpr (std::is_same_v<T, TmsFloat>)

@@ -18,7 +18,7 @@ constexpr uint64_t pixel_word(uint32_t address, uint8_t bank, uint32_t right, ui
 struct FrameBuffer {
     std::vector<uint64_t> pixels = std::vector<uint64_t>(picture_columns * picture_lines);
     std::vector<uint16_t> depths =
-        std::vector<uint16_t>(picture_columns / 2 * picture_lines);  // one for two pixels
+        std::vector<uint16_t>(picture_columns / 2 * picture_lines);  // one for each pair of pixels
     std::array<bool, picture_lines> drawn{};  // true: drawn since ScanOut last made the line's colours
 
     uint64_t* line(int32_t number) { return &pixels[static_cast<size_t>(number * picture_columns)]; }

@@ -103,7 +103,7 @@ private:
     // --- gpu.cpp
     void start_commands();
     Picture take_picture();
-    std::shared_ptr<Scene> make_scene(uint32_t frame);  // without a display list
+    std::shared_ptr<Scene> make_scene(uint32_t frame);  // the new scene has no display list
     void reset_picture_side();
     void reset_display_side();
 

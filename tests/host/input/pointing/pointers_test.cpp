@@ -52,7 +52,7 @@ TEST_F(PointersTest, GunsAimAtTheDisplayAndShootForTheirPlayers) {
     ASSERT_TRUE(aims[0] && aims[1]);
     EXPECT_EQ(*aims[0], (Aim{.x = 400.5 / 800, .y = 150.5 / 600, .buttons = {true}}));
     EXPECT_EQ(*aims[1], (Aim{.x = 200.5 / 800, .y = 300.5 / 600}));
-    guns_.point("event2", 950, 200);  // beside the window
+    guns_.point("event2", 950, 200);  // outside the window
     EXPECT_EQ(*frame()[0], (Aim{.x = 850.5 / 800, .y = 150.5 / 600, .off_screen = true}));
 }
 

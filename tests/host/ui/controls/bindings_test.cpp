@@ -531,8 +531,8 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        start_capture({gear_2});  // asked for by itself, a control can share a pedal
-        start_capture({gear_2});
+        start_capture({gear_2});  // already asked for, so this skips the control
+        start_capture({gear_2});  // now only this control is asked for, so it can share a pedal
         press(5);
         EXPECT_FALSE(capture_->asked());
     }
@@ -565,7 +565,7 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     EXPECT_EQ(capture_->asked(), gear_2);
     move(wheel, {20000, 0, -20000, 0});
     EXPECT_EQ(capture_->asked(), gear_2);
-    start_capture({fire});  // this control is asked for by itself
+    start_capture({fire});  // now only this control is asked for
     move(wheel, {-0x1000, 0});
     EXPECT_TRUE(capture_->asked());
     move(wheel, {-20000, 0});

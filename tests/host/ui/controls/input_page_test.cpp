@@ -234,7 +234,7 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
     for (; y < 380 && !asks_for_a_key(); y += 12) click(60, y);
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y"}}));
 
-    // A click beside all items is the answer; a click on an item is for the menu.
+    // A click outside all items is the answer; a click on an item is for the menu.
     click(60, y - 12);
     click(320, 130);
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y, mouse:left"}}));
@@ -386,7 +386,7 @@ TEST_F(InputPageTest, EachLineOfControlsThatShareAButtonCanBeClicked) {
         {"name": "The long lever's button", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
         {"name": "The short lever's button", "id": "other", "switch": "1P PUSH2", "role": "button2"}]})");
     const SettingPairs both = {{"fire", "pad:leftshoulder, key:X"}, {"other", "pad:leftshoulder, key:X"}};
-    for (float y = 150; y < 250 && lines() != both; y += 8) {  // clicks down beside the pad's picture
+    for (float y = 150; y < 250 && lines() != both; y += 8) {  // clicks down next to the pad's picture
         click(150, y);
         tap(SDLK_X);
     }

@@ -201,7 +201,7 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
         settle();
         for (int i = 0; i < 20 && focused() != fire; ++i) tap(SDLK_DOWN);
         for (const SDL_Keycode key : {SDLK_DELETE, SDLK_DOWN, SDLK_RETURN}) tap(key);
-        click(30, 370);  // beside all items
+        click(30, 370);  // outside all items
         EXPECT_EQ(settings_.section("controls.hunt"), bound);
         TearDown();
     }

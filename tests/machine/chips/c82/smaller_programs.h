@@ -1,4 +1,5 @@
-// Reduces programs that run differently with a TMS320C82's shortcuts to the smallest ones that still do.
+// Makes programs as small as possible while they still run differently with a TMS320C82's shortcuts than
+// without them.
 //
 //     std::vector<LockstepCase> programs = ...;  // that run one after another
 //     make_smaller(programs, shortcuts);

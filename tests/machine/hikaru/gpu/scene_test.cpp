@@ -102,7 +102,7 @@ TEST(Scene, LayersAreCopiedWhenTheyChange) {
     EXPECT_EQ(first->layers[1].format, 8u);
     EXPECT_EQ(first->layer_words[0]->back(), 0x12345678u);
 
-    machine.framebuffer[corner + 640 * 4] = 1;  // beside the layer
+    machine.framebuffer[corner + 640 * 4] = 1;  // outside the layer
     EXPECT_EQ(machine.end_frame()->layer_words, first->layer_words);
     machine.framebuffer[corner] = 1;
     const auto changed = machine.end_frame();

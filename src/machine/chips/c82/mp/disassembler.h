@@ -9,8 +9,8 @@ namespace ivra {
 // `next` is the word after `word`: the operand, if the instruction is long.
 std::string c82_mp_disassemble(uint32_t word, uint32_t next, uint32_t address);
 
-// The text that a letter in an instruction's name stands for. An assembler searches for the bits that give
-// this text.
+// The text that a letter in an instruction's name stands for. An assembler can try different words until this
+// returns the text that it reads.
 std::string c82_mp_operand(char letter, uint32_t word, uint32_t next, uint32_t address);
 
 }  // namespace ivra

@@ -35,7 +35,7 @@ const Sh4InlineForm* form_of(const Sh4Op& op) {
     return sorted[op.row];
 }
 
-// The T with which a conditional branch is taken; empty for other instructions.
+// The value of T for which a conditional branch is taken. Empty for other instructions.
 std::optional<bool> taken_with(const Sh4Op& op) {
     const auto execute = row_of(op).execute;
     if (execute == sh4::branch_if<true> || execute == sh4::slotted_branch_if<true>) return true;
@@ -339,7 +339,8 @@ bool Sh4CodeWriter::can_swap(const Sh4Op& op, const Sh4Op& other) const {
     return !(other_writes & (reads | writes)) && !(other_reads & writes);
 }
 
-// The T with which the branch after a comparison is taken. Empty if the host's flags don't last until there.
+// The value of T for which the branch after a comparison is taken. Empty if the host's flags don't last until
+// the branch.
 std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) const {
     const Sh4Effects& effects = row_of(comparison).effects;
     if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};
@@ -351,13 +352,13 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
 }
 
 // Called before an instruction that sets T is written. If a branch then uses the host's flags, `t_when_taken`
-// is the T with which it is taken.
+// is the value of T for which it is taken.
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);
 }
 
-// The T with which a run jumps back to itself; empty if it doesn't.
+// The value of T for which a run jumps back to its own start. Empty if it never does.
 std::optional<bool> Sh4CodeWriter::t_of_next_round(const Sh4Region::Run& run) const {
     const auto branch =
         std::ranges::find_if(run_, [](const Sh4Op& op) { return taken_with(op).has_value(); });

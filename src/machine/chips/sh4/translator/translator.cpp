@@ -217,8 +217,8 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
 
 // --- Doors
 
-// Links the jump by which the program last left translated code to the translation of PC, if that jump can be
-// linked. False if there is no more room.
+// Links the jump that last left translated code to the translation of PC, if that jump can be linked. False
+// if there is no more room.
 bool Sh4Translator::link_last_exit() {
     const uint32_t pc = core_.regs.pc;
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;

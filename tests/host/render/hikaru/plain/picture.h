@@ -65,7 +65,7 @@ private:
     }
 
     struct LayerPixel {
-        Vec colour;  // black beside the board's own picture
+        Vec colour;  // black outside the board's own picture
         bool shown = false, covers = false, above = false;
     };
 

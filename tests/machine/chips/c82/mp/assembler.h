@@ -1,5 +1,6 @@
-// Assembles instructions of the C82's master processor, as the disassembler writes them. For each small
-// letter in an instruction's name, this searches for the bits that give the text.
+// Assembles instructions of the C82's master processor from the disassembler's text. Small letters in an
+// instruction's name stand for operands: for each, the assembler looks for the bits that the disassembler
+// turns into the same text.
 #pragma once
 
 #include <charconv>
@@ -81,8 +82,8 @@ private:
         }
     }
 
-    // Finds the bits that give the longest matching text. Tries the current bits first, since letters share
-    // some bits.
+    // Finds the bits for which the disassembler writes the longest matching text. Tries the current bits
+    // first, since letters share some bits.
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;
