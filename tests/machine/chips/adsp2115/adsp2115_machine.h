@@ -35,7 +35,7 @@ public:
     void autobuffer(unsigned port, uint16_t value) override { note("tx", port, value); }
     uint16_t receive(unsigned port) override { return note("rx", port, device); }
 
-    uint16_t device = 0;   // what is read outside the chip
+    uint16_t device = 0;   // the value of every read outside the chip
     std::string accesses;  // "w 2000 1f\n"
     Adsp2115 core{*this};
 

@@ -44,7 +44,7 @@ public:
 
     static constexpr uint32_t fiq_register = 0x800000;
     std::vector<uint8_t> ram = std::vector<uint8_t>(0x10000);
-    uint32_t device = 0xFFFFFFFF;  // what is read outside RAM
+    uint32_t device = 0xFFFFFFFF;  // the value of every read outside RAM
     std::string accesses;          // "r 800000 4 ffffffff\n"
     Arm7Core core{*this};
 

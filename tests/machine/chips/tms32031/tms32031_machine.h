@@ -44,7 +44,7 @@ public:
     void end_list(uint32_t address) override { note('e', address, 0); }
 
     std::vector<uint32_t> rom = std::vector<uint32_t>(0x5000);
-    uint32_t device = 0;   // what is read outside the chip and the ROM
+    uint32_t device = 0;   // the value of every read outside the chip and the ROM
     std::string accesses;  // "w c00000 1f\n"
     Tms32031 core;
 
