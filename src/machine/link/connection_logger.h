@@ -20,7 +20,7 @@ public:
     bool end(LinkTime now);
 
 private:
-    std::string linked_, gone_;  // lines of the log
+    std::string linked_, gone_;  // the lines to log
     LinkTime start_;
     bool has_lasted_ = false;
 };

@@ -52,16 +52,17 @@ public:
 
     // Words are lost while the next cabinet is not connected.
     void send_word(uint16_t word);
-    void pass_on(LinkWord word);  // drops the word after 15 times: its sender has left the ring
+    void pass_on(LinkWord word);  // drops a word that was passed on 15 times: its sender has left the ring
     std::optional<LinkWord> take_word();
-    bool wait_for_word(Clock::time_point end);  // false if none has arrived by then
+    bool wait_for_word(Clock::time_point end);  // false if no word has arrived by `end`
     void drop_words();
     LinkStatus status() const { return cable_->status(); }
 
 private:
     GaelcoLink() = default;
     void send(LinkWord word);
-    // Drops words from before a cabinet's restart: if its number has changed, they would go round and round.
+    // Drops words that a cabinet sent before it restarted. If it has another number now, it would pass on its
+    // own words instead of removing them.
     void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 

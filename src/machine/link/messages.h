@@ -1,10 +1,10 @@
-// What goes over the TCP connection from a cabinet to the next one. Numbers are little-endian.
+// What a cabinet sends to the next one over TCP. Each message starts with its kind and its length. Numbers
+// are little-endian.
 //
-//     "HELO", 36 (4 bytes),        the game's name (31 bytes), the cabinet's number (1),
-//                                  cable version (4)                                      once, first
-//     "FRAM", 12 + its bytes (4),  duration (4), start (8), the frame's bytes             then any number
+//     "HELO", 36 (4 bytes), the game's name (31), the cabinet's number (1), cable version (4)
+//     "FRAM", 12 + the number of frame bytes (4), duration (4), start (8), the frame's bytes
 //
-// There are no replies.
+// "HELO" comes once, then any number of "FRAM". There are no replies.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// Links this cabinet into a ring of cabinets, each an Ivra on this computer or another. Frames go to the next
-// cabinet and arrive from the previous one.
+// Links this cabinet into a ring of cabinets. Each cabinet is an Ivra on this or another computer. Frames go
+// to the next cabinet and arrive from the previous one.
 //
 //     auto cable = NetCable::open(arrivals, {.game = game.name, .cabinets = game.link_cabinets, ...});
 //     if (cable) cable->send(frame);
@@ -19,14 +19,14 @@
 namespace ivra {
 
 struct CableSetup {
-    std::string game;                    // all cabinets run the same
-    uint32_t cabinets = 0;               // in the whole ring
+    std::string game;                    // the same for all cabinets
+    uint32_t cabinets = 0;               // how many the ring has
     uint8_t cabinet = 0;                 // this cabinet's number; 0: none
     uint16_t port = standard_link_port;  // where the previous cabinet connects
     HostPort next{};
     LinkClock clock = std::chrono::steady_clock::now;
 
-    // Only this computer can reach the port if the previous cabinet must be on it, too.
+    // ThisComputer if the previous cabinet must be on this computer, too; otherwise Network.
     ReachableFrom reachable_from() const;
 };
 
@@ -34,7 +34,7 @@ class NetCable : public NetLink {
 public:
     // Null, after an error line, if the port is taken.
     static std::unique_ptr<NetCable> open(NetArrivals& arrivals, const CableSetup& setup);
-    ~NetCable() override;  // nothing arrives after this
+    ~NetCable() override;  // no frame arrives after this
 
     void send(NetFrame frame) override { next_.send(std::move(frame)); }
     LinkStatus status() const;

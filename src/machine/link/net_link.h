@@ -10,11 +10,11 @@ struct NetFrame {
     static constexpr uint32_t most_bytes = 0x10000;
 
     std::vector<uint8_t> bytes;
-    // When its first and its last bit leave the board, in units of 100 ns of that board's own clock.
+    // When the frame's first and last bits leave the board, in units of 100 ns of that board's own clock.
     uint64_t start = 0, end = 0;
 };
 
-// Takes a board's frames to the next cabinet. Never blocks; a frame may be lost.
+// Carries a board's frames to the next cabinet. Never blocks; a frame may be lost.
 class NetLink {
 public:
     virtual ~NetLink() = default;

@@ -1,4 +1,4 @@
-// The connection to the next cabinet. Tries again until that cabinet answers.
+// The connection to the next cabinet. Tries again whenever connecting fails or the connection is closed.
 #pragma once
 
 #include <atomic>
@@ -17,11 +17,11 @@ public:
     NextCabinet(Hello own_hello, HostPort address, LinkClock clock);
 
     bool is_connected() const { return connected_; }
-    // True if an accepted socket belongs to this very connection: the cabinet is its own next one.
+    // True if `accepted` is this connection's other end, which makes the cabinet its own next one.
     bool is_other_end_of(const Descriptor& accepted) const;
     void send(NetFrame frame);                // never blocks; the frame is lost while there is no connection
     void run(const std::atomic<bool>& stop);  // on a thread of its own
-    void wake() const { wake_up_.call(); }    // lets run() notice the stop at once
+    void wake() const { wake_up_.call(); }    // makes run() notice at once that it has to stop
 
 private:
     Descriptor connect(const std::atomic<bool>& stop);
@@ -36,7 +36,7 @@ private:
     std::atomic<bool> connected_ = false;
     const WakeUpCall wake_up_;
 
-    mutable std::mutex lock_;  // guards what follows
+    mutable std::mutex lock_;  // guards the members below
     SocketEnds ends_;          // of the newest connection
     std::vector<NetFrame> frames_;
 };

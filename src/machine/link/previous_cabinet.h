@@ -1,5 +1,5 @@
-// The connection from the previous cabinet. That cabinet may restart at any time, so the newest connection
-// that says hello is the one that is heard.
+// The connection from the previous cabinet. That cabinet may restart at any time, so frames are taken from
+// the newest connection that has said hello.
 #pragma once
 
 #include <atomic>
@@ -34,7 +34,7 @@ private:
         LinkTime hello_due;
         IncomingMessages messages = {};
         uint8_t shared_number = 0;
-        std::optional<ConnectionLogger> logger = {};  // once it is linked
+        std::optional<ConnectionLogger> logger = {};  // empty until the cabinet is linked
     };
 
     void wait() const;
@@ -54,8 +54,10 @@ private:
     const LinkClock clock_;
     std::vector<Connection> callers_;  // connections that have not said hello yet
     std::optional<Connection> cabinet_;
-    std::optional<Connection> itself_;  // this cabinet, if looped back; heard while no other is connected
-    unsigned short_visits_ = 0;         // short connections in a row, each replaced by the next
+    // The connection from this cabinet itself if the cable is looped back. Its frames count while no other
+    // cabinet is connected.
+    std::optional<Connection> itself_;
+    unsigned short_visits_ = 0;  // short connections in a row, each replaced by the next
     std::atomic<bool> connected_ = false, is_contested_ = false, loops_back_ = false;
     std::atomic<uint8_t> shared_number_ = 0;
     std::atomic<LinkTime> other_game_until_{};

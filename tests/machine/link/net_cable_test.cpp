@@ -139,7 +139,7 @@ TEST_F(Cable, CabinetThatStallsHoldsUpNobody) {
         EXPECT_TRUE(stalled.back()->say({'H', 'E'}));
     }
     cable->send({{1}});
-    EXPECT_EQ(inbox.wait_for_frames(1).size(), 1u);  // the live link goes on
+    EXPECT_EQ(inbox.wait_for_frames(1).size(), 1u);  // the stalled connections don't affect the linked one
 
     Caller other(port);
     EXPECT_TRUE(other.say(joined(hello("race"), frame_header(12))));
@@ -217,7 +217,8 @@ TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     EXPECT_EQ(count(told, "the previous cabinet is linked\n"), 2);
 }
 
-// The status reports two cabinets that keep replacing each other until one of them stays connected.
+// While two cabinets keep replacing each other, the status says so. It stops once one of them stays
+// connected.
 TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
     wait_for_link();
     testing::internal::CaptureStdout();
@@ -265,7 +266,7 @@ TEST(Ring, EndWaitsForNobody) {
     }
 }
 
-// Cabinets find each other whichever starts first, and again after one was switched off.
+// Cabinets find each other whichever of them starts first, and again after one was switched off and on.
 TEST(Ring, CabinetComesBack) {
     const uint16_t ports[] = {free_port(), free_port()};
     Inbox inboxes[2];
@@ -346,7 +347,7 @@ TEST(Ring, NextCabinetThatHangsUpIsWaitedFor) {
 
 TEST(Ring, PortIsOpenToTheNetworkOnlyWhereItHasToBe) {
     const std::tuple<HostPort, uint32_t, ReachableFrom> cases[] = {
-        {{"127.0.0.1", 13404}, 4, ReachableFrom::ThisComputer},  // a cabinet alone
+        {{"127.0.0.1", 13404}, 4, ReachableFrom::ThisComputer},  // the cabinet is its own next one
         {{"localhost", 13405}, 2, ReachableFrom::ThisComputer},
         {{"127.0.1.1", 13405}, 2, ReachableFrom::Network},  // some computers' own names resolve to it
         {{"127.0.0.1", 13405}, 3, ReachableFrom::Network},

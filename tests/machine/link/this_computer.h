@@ -14,8 +14,8 @@
 
 namespace ivra {
 
-// A new port each time, from a range that the system never gives out itself. A UDP socket of the same number,
-// open until the program ends, reserves it among tests that run at the same time.
+// A new port each time, from a range that the system never gives out itself. A UDP socket with the same
+// number stays open until the program ends. It keeps the port from tests that run at the same time.
 inline uint16_t free_port() {
     static auto port = static_cast<uint16_t>(
         10'000 + std::chrono::steady_clock::now().time_since_epoch().count() / 1000 % 20'000);
