@@ -22,14 +22,14 @@ struct Vertex {
     float x = 0, y = 0;   // pixels from the screen's left and from its top
     float inverse_w = 1;  // above 0
     float u = 0, v = 0;   // 1 is the whole texture
-    Colour colour{};      // changes evenly over the screen, as does `offset`
+    Colour colour{};      // interpolated without perspective, like `offset`
     Colour offset{};      // added after texturing; its alpha is the vertex's fog
 };
 static_assert(sizeof(Vertex) == 28);
 
 // --- How a batch is drawn. The numbers are the chip's own codes.
 
-// How a pixel's 1/W must compare to that of the pixel already there, so that it is drawn.
+// How a new pixel's 1/W must compare with that of the pixel already there for the new one to be drawn.
 enum class DepthCompare : uint8_t {
     Never,
     Less,
@@ -41,8 +41,8 @@ enum class DepthCompare : uint8_t {
     Always
 };
 
-// The source is the new pixel, the target the one below it. OtherColour is the target's colour in the
-// source's factor, and the source's colour in the target's factor. The target's alpha is always 1.
+// The source is the new pixel, the target the pixel already there. As the source's factor, OtherColour is the
+// target's colour; as the target's factor, it is the source's colour. The target's alpha is always 1.
 enum class BlendFactor : uint8_t {
     Zero,
     One,
@@ -57,14 +57,14 @@ enum class BlendFactor : uint8_t {
 // How a texel and the vertices' colour are combined.
 enum class Shading : uint8_t {
     Texel,            // the texel alone
-    Product,          // colours multiplied, the texel's alpha
-    TexelOverColour,  // mixed by the texel's alpha; the vertices' alpha stays
-    WholeProduct      // alphas multiplied, too
+    Product,          // both colours multiplied, with the texel's alpha
+    TexelOverColour,  // both colours mixed by the texel's alpha, with the vertices' alpha
+    WholeProduct      // both colours and both alphas multiplied
 };
 
 enum class Fog : uint8_t {
-    Table,   // by 1/W
-    Vertex,  // by the offset colour's alpha, towards vertex_fog_colour
+    Table,   // the table's fog for the pixel's 1/W
+    Vertex,  // the offset colour's alpha, towards vertex_fog_colour
     None,
     TableAlone  // only the fog's colour, with the table's fog as its alpha
 };
@@ -73,7 +73,7 @@ enum class TextureWrap : uint8_t { Repeat, MirroredRepeat, Clamp };
 
 struct Batch {
     uint32_t first_vertex = 0, vertex_count = 0;  // three for each triangle
-    uint32_t image = 0;                           // its key; 0: no texture
+    uint32_t image = 0;                           // the texture's key; 0: no texture
     float lod_bias = 0;
     DepthCompare depth_compare = DepthCompare::GreaterOrEqual;
     bool depth_write = true;
@@ -82,13 +82,14 @@ struct Batch {
     Shading shading = Shading::Texel;
     Fog fog = Fog::None;
     TextureWrap wrap_u = TextureWrap::Repeat, wrap_v = TextureWrap::Repeat;
-    bool use_alpha = false;             // the vertices' alpha; false: 1
+    bool use_alpha = false;             // false: the vertices' alpha counts as 1
     bool ignore_texture_alpha = false;  // texels count as opaque
     bool add_offset = false;
     bool is_bilinear = false, is_mipmapped = false;
     bool is_native_2d = false;  // covers whole pixels of the chip at any scale; needs geometry shaders
-    // Fragments are blended from far to near, together with those of adjacent sorted batches, and always with
-    // the blend factors, even without is_blended. Cards that cannot sort draw the batch like any other.
+    // Fragments are sorted together with those of adjacent sorted batches, and blended from far to near by
+    // `source` and `target`, even without is_blended. Graphics cards that cannot sort draw the batch like any
+    // other.
     bool is_sorted = false;
 };
 
@@ -109,7 +110,7 @@ struct FogStep {
 
     bool operator==(const FogStep&) const = default;
 };
-// The fog for values of 1/W times the density, from 1 to 256: 16 steps for each power of two.
+// The fog for values of 1/W times the density, from 1 to 256. Each doubling of the value takes 16 steps.
 using FogTable = std::array<FogStep, 128>;
 
 struct PmxScene : BoardScene {
