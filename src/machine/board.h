@@ -32,7 +32,8 @@ struct LinkStatus {
     bool next_connected = false;
 };
 
-// A frame's picture before it is drawn. Each kind of board has its own type. Never changed once handed over.
+// A frame's picture before it is drawn. Each kind of board has its own type. A board never changes a scene
+// that it has returned.
 struct BoardScene {
     virtual ~BoardScene() = default;
 };
@@ -57,16 +58,16 @@ public:
     virtual const std::string& game_name() const = 0;
     virtual uint32_t frame_count() const = 0;
     virtual void run_frame(const FrameInputs& inputs) = 0;
-    virtual int64_t frame_period() const = 0;  // nanoseconds of the frame just run
+    virtual int64_t frame_period() const = 0;  // nanoseconds that the latest frame lasted
     virtual bool wants_restart() const { return false; }
 
-    virtual std::shared_ptr<const BoardScene> scene() const = 0;  // of the frame just run
+    virtual std::shared_ptr<const BoardScene> scene() const = 0;  // of the latest frame
 
-    // Interleaved stereo of the frame just run; output 0 is the main sound, 1 the second.
+    // The latest frame's sound, interleaved stereo. Output 0 is the main sound, output 1 the second one.
     virtual const std::vector<int16_t>& sound_samples(uint8_t output) const = 0;
     virtual uint32_t sound_rate() const { return 44100; }  // pairs a second
 
-    virtual std::span<const uint8_t> outputs() const { return {}; }  // a bit each, the first output in bit 7
+    virtual std::span<const uint8_t> outputs() const { return {}; }  // one bit for each; the first is bit 7
     virtual std::span<const uint8_t> output_levels() const { return {}; }  // 0 to 255 each
     virtual std::optional<int> wheel_force() const { return {}; }          // -63 to 63
     // The force that the game asks of its drive board, -63 to 63. Pads jolt with this force even if the drive
@@ -82,8 +83,8 @@ public:
     virtual std::vector<KeptMemory> kept_memories() const { return {}; }
     // False, with nothing changed, if the board has no such memory or cannot use these bytes.
     virtual bool restore_memory(const KeptMemory&) { return false; }
-    // True if the memories hold a game setting that ends the program, and would do so at each start. The
-    // files must then keep what they held at the start of the run.
+    // True if the memories hold a game setting that makes Ivra end, now and at each start. Their files must
+    // then keep what they held at the start of the run.
     virtual bool should_revert_memories() const { return false; }
 
     // Saves or loads the board's state, with the pictures that the screen keeps, if any. False, after one
@@ -93,10 +94,10 @@ public:
     virtual size_t state_size() const { return 1 << 20; }  // bytes to reserve for a state, roughly
 };
 
-// Outputs are counted from 1. For an output that the board does not report, these return false and 255.
+// Outputs are counted from 1. If the board does not report an output, it counts as off, and its level as 255.
 bool output_on(std::span<const uint8_t> outputs, uint32_t number);
 uint8_t output_level(std::span<const uint8_t> levels, uint32_t number);
-// Eight outputs that make a number, the first in its lowest bit.
+// The number that eight outputs make. Output `first` is its lowest bit.
 uint8_t output_byte(std::span<const uint8_t> outputs, uint32_t first);
 
 }  // namespace ivra

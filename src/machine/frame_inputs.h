@@ -18,7 +18,7 @@ struct CabinetInputs {
     bool board_test = false;
     bool board_service = false;
 
-    uint8_t system = 0;                  // the cabinet's own test button
+    uint8_t system = 0;                  // system_test while the cabinet's own test button is held
     std::array<uint16_t, 2> switches{};  // of both players, in JVS order: start is bit 15
     std::array<uint16_t, 8> analog = {analog_rest, analog_rest, analog_rest, analog_rest,
                                       analog_rest, analog_rest, analog_rest, analog_rest};
@@ -27,10 +27,11 @@ struct CabinetInputs {
 
 // How the screen will show the frame's picture. Some boards then draw it wider, or at a higher resolution.
 struct PictureInputs {
-    uint32_t scale = 1;               // times the screen's size
+    uint32_t scale = 1;               // multiplies screen_width and screen_height
     uint32_t widen = 0;               // columns added on each side, at scale 1
     uint32_t largest_texture = 4096;  // texels per side, the graphics card's limit
-    // True: both fields of an interlaced picture are shown. False: the older one only where nothing moved.
+    // True: both fields of an interlaced picture are shown. False: the older field is shown only where
+    // nothing moved.
     bool both_fields = true;
 };
 

@@ -1,4 +1,4 @@
-// Loading a state that may have been made with another game.
+// Loads a state, unless it was made with another game.
 #pragma once
 
 #include <cstdio>
@@ -8,7 +8,7 @@
 
 namespace ivra {
 
-// Restores a state. `list` reads the parts of the board that follow the game's name. False, after one error
+// Restores a state. `list` reads everything that follows the game's name in the file. False, after one error
 // line, if the state is refused; the board is then unchanged.
 template <class List>
 [[nodiscard]] bool restore_state_of(const std::string& game, StateFile& file, List list) {

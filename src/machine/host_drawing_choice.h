@@ -10,8 +10,8 @@ namespace ivra {
 
 class HostDrawingChoice {
 public:
-    // If the card cannot take textures with that many rows, begin_frame() logs one line, in which `whose`
-    // names the textures' board, such as "the Gaelco 3D's".
+    // If the graphics card cannot take textures with `texture_rows` rows, begin_frame() logs one line about
+    // it. `whose` says in that line whose textures they are, such as "the Gaelco 3D's".
     HostDrawingChoice(const char* whose, uint32_t texture_rows)
         : whose_(whose), texture_rows_(texture_rows) {}
 

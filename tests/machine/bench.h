@@ -1,5 +1,5 @@
-// Runs a board without a screen, and prints its speed as a multiple of the real board's, and where the time
-// of a frame goes.
+// Runs a board without a screen. Prints its speed as a multiple of the real board's, and how long each of its
+// parts takes per frame.
 #pragma once
 
 #include <cstdio>
