@@ -12,7 +12,7 @@ using namespace adsp2115;
 
 namespace {
 constexpr unsigned system_control = 31;
-constexpr unsigned port_1_enabled = 10;  // bit of system control. 0: port 1's pins are IRQ0 and IRQ1
+constexpr unsigned port_1_enabled = 10;  // bit of system control; if it is 0, port 1's pins are IRQ0 and IRQ1
 
 constexpr uint8_t interrupt_bit(Adsp2115Interrupt source) {
     return static_cast<uint8_t>(1 << static_cast<unsigned>(source));
@@ -74,7 +74,7 @@ void Adsp2115::pulse_interrupt(Adsp2115Interrupt source) {
 
 void Adsp2115::check_interrupts() {
     using enum Adsp2115Interrupt;
-    // Interrupts that depend on a line's level: IRQ0 to IRQ2, unless the program has chosen edges.
+    // Level-triggered interrupts: IRQ0 to IRQ2, unless the program has made them edge-triggered.
     unsigned by_level = 0;
     if (!bit(regs.icntl, 2)) by_level |= interrupt_bit(Irq2);
     if (!bit(control[system_control], port_1_enabled)) {

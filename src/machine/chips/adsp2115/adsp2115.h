@@ -1,9 +1,9 @@
 // Analog Devices ADSP-2115, without its timer and the transfers of its serial ports.
 //
-// A board builds a core on its Adsp2115Bus, puts the program into the core's memory, resets the core and runs
-// it for some cycles; an instruction takes one. The board raises interrupts between two runs. To have an idle
-// loop skipped, the board sets `idle_address` to the loop's first instruction, and Adsp2115Bus::idle() says
-// whether the program only waits there.
+// A board creates a core with its Adsp2115Bus, puts the program into the core's memory, resets the core and
+// runs it for a number of cycles. Each instruction takes one cycle. The board raises interrupts between two
+// runs. To have an idle loop skipped, the board sets `idle_address` to the loop's first instruction, and
+// Adsp2115Bus::idle() says whether the program only waits there.
 #pragma once
 
 #include <array>
@@ -53,7 +53,8 @@ public:
     std::array<uint16_t, 32> control{};
     Adsp2115Registers regs{};
 
-    // Registers as moves name them: 16 in each of 4 groups. Reading or writing some of them has side effects.
+    // Registers are numbered as in move instructions: 4 groups of 16. Reading or writing some of them has
+    // side effects.
     uint16_t read_register(unsigned group, unsigned number);
     void write_register(unsigned group, unsigned number, uint16_t value);
 
@@ -76,7 +77,7 @@ private:
     void visit_idle_loop();
     void take_interrupt(unsigned number);
     uint16_t read_device(uint16_t address);
-    uint16_t read_special_register(unsigned number);  // of group 3
+    uint16_t read_special_register(unsigned number);  // a register of group 3
     void write_special_register(unsigned number, uint16_t value);
 
     Adsp2115Bus& bus_;

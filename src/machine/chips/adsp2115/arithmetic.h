@@ -1,5 +1,5 @@
-// What the arithmetic unit and the multiplier do. Bits 8 to 10 of an instruction name the operand X, bits 11
-// and 12 the operand Y, bit 18 the feedback register as destination.
+// Operations of the arithmetic unit and the multiplier. Bits 8 to 10 of an instruction select operand X, and
+// bits 11 and 12 operand Y. If bit 18 is set, the result goes to the feedback register.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,8 @@
 
 namespace ivra::adsp2115 {
 
-// All units take AR, MR0 to MR2, SR0 and SR1 besides registers of their own.
+// X is one of the unit's own registers, `first` or `second`, or one that all units can read: AR, MR0 to MR2,
+// SR0 or SR1.
 constexpr unsigned x_register(uint32_t word, unsigned first, unsigned second) {
     const unsigned number = bits(word, 8, 3);
     return number == 0 ? first : number == 1 ? second : reg_ar - 2 + number;
@@ -36,7 +37,7 @@ struct Sum {
     bool carry = false, overflow = false;
 };
 
-// The unit's operations, on X, Y and the carry.
+// The arithmetic unit's operations on X, Y and the carry.
 constexpr Sum add(uint16_t a, uint16_t b, unsigned carry) {
     const unsigned sum = a + b + carry;
     return {static_cast<uint16_t>(sum), bit(sum, 16), bit((a ^ sum) & (b ^ sum), 15)};
@@ -145,8 +146,8 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Rounds the bits above the lowest 16 to the nearest value, or to the even one if the lowest 16 bits of
-// `decider` are 0x8000.
+// Rounds the bits above the lowest 16 to the nearest value. If the lowest 16 bits of `decider` are 0x8000,
+// two values are equally near, and the even one is returned.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
@@ -175,8 +176,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // Only the product decides if the result counts as halfway between two values. If the product is 0, MR
-    // decides.
+    // Whether the result counts as halfway between two values depends on the product, or on MR if the product
+    // is 0.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

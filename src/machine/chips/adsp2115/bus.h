@@ -9,7 +9,7 @@ class Adsp2115Bus {
 public:
     virtual ~Adsp2115Bus() = default;
 
-    // Memory that is not on the chip. Words of the program have 24 bits.
+    // Memory outside the chip. Program memory has words of 24 bits.
     virtual uint16_t read_data(uint16_t address) = 0;
     virtual void write_data(uint16_t address, uint16_t value) = 0;
     virtual uint32_t read_program(uint16_t address) = 0;
@@ -18,7 +18,7 @@ public:
     // Called after the program has written one of the 32 control registers.
     virtual void control_written(unsigned number, uint16_t value) = 0;
 
-    // Serial ports 0 and 1: the program writes TX, or reads RX.
+    // Called when the program writes the TX register of serial port 0 or 1, or reads its RX register.
     virtual void autobuffer(unsigned port, uint16_t value) = 0;
     virtual uint16_t receive(unsigned port) = 0;
 

@@ -1,4 +1,4 @@
-// Instructions that decide what runs next: conditions, jumps, loops, stacks, modes.
+// Instructions for jumps, loops, stacks, modes and pins, and the conditions that they test.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@ namespace ivra::adsp2115 {
 
 inline constexpr unsigned condition_counter = 14, condition_always = 15;
 
-// A bit for each condition that holds with these flags. The counter's bit is never set.
+// A mask of the conditions that hold with these flags. The bit of the loop counter's condition is never set.
 constexpr uint16_t conditions_of(uint8_t flags) {
     const bool zero = flags & flag_az, overflow = flags & flag_av;
     const bool less = !(flags & flag_an) != !overflow;
@@ -30,13 +30,13 @@ constexpr uint16_t conditions_of(uint8_t flags) {
     return mask;
 }
 inline constexpr auto condition_masks = [] {
-    std::array<uint16_t, 128> masks{};  // by the lower seven flags of ASTAT
+    std::array<uint16_t, 128> masks{};  // indexed by the lower seven flags of ASTAT
     for (unsigned flags = 0; flags < masks.size(); ++flags)
         masks[flags] = conditions_of(static_cast<uint8_t>(flags));
     return masks;
 }();
 
-// Counts a round of a loop. True if another one follows.
+// Counts one round of a loop. True if another round follows.
 inline bool count_round(Adsp2115Registers& regs) {
     if (regs.cntr > 1) {
         --regs.cntr;
@@ -108,7 +108,7 @@ inline void leave_loop(Adsp2115Registers& regs) {
         regs.loop_condition = 0;
     }
 }
-// Called before the last instruction of a loop runs. Returns the address at which the program goes on.
+// Called before the last instruction of a loop runs. Returns the address of the instruction that follows it.
 inline uint16_t end_round(Adsp2115Registers& regs) {
     if (condition_holds(regs, regs.loop_condition)) return static_cast<uint16_t>(regs.pc_stack.top());
     leave_loop(regs);

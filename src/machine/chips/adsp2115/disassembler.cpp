@@ -36,7 +36,8 @@ constexpr std::array conditions{"eq", "ne",     "gt",  "le",  "lt", "ge",     "a
 std::string condition_text(unsigned condition) {
     return condition == condition_always ? "" : std::string("if ") + conditions[condition] + " ";
 }
-// A DO instruction contains the condition under which its loop goes on. The text names the opposite one.
+// A DO instruction contains the condition for another round of its loop. The text names the opposite: the
+// condition that ends the loop.
 std::string end_text(unsigned condition) {
     return condition == condition_always ? "forever" : conditions[condition ^ 1];
 }

@@ -13,8 +13,8 @@ using enum Factors;
 using enum Memory;
 using enum Result;
 
-// What the multiplier and the arithmetic unit do, by bits 13 to 17 of an instruction. In a name, x and y are
-// the operands, m is MR or MF, a is AR or AF.
+// Operations of the multiplier and the arithmetic unit, indexed by bits 13 to 17 of an instruction. In their
+// names, x and y stand for the operands, m for MR or MF, and a for AR or AF.
 constexpr Adsp2115Computation computations[] = {
     {"NOP", nothing},
     {"m = x * y (RND)", multiply<Product, SignedSigned, true>},
@@ -51,8 +51,8 @@ constexpr Adsp2115Computation computations[] = {
     {"a = ABS x", absolute},
 };
 
-// What the shifter does, by bits 11 to 14. In a name, s is the operand, with the count if the instruction
-// contains one.
+// Operations of the shifter, indexed by bits 11 to 14 of an instruction. In their names, s stands for the
+// operand, and for the count if the instruction contains one.
 constexpr Adsp2115Shift shifts[] = {
     {"SR = LSHIFT s (HI)", shift_into_sr<lshift_high>},
     {"SR = SR OR LSHIFT s (HI)", shift_into_sr<lshift_high, true>},

@@ -12,7 +12,7 @@ struct Adsp2115Registers;
 
 using Adsp2115Function = void (*)(Adsp2115&, uint32_t word);
 
-// In names, small letters are operands.
+// In `name`, small letters stand for operands.
 struct Adsp2115Instruction {
     uint32_t mask;
     uint32_t value;
@@ -28,12 +28,12 @@ struct Adsp2115Shift {
     void (*execute)(Adsp2115Registers&, uint16_t value, int count);
 };
 
-// The first row that matches a word. The last row matches every word.
+// The table row for an instruction word. A word that is no known instruction gets the last row, a NOP.
 const Adsp2115Instruction& adsp2115_instruction(uint32_t word);
 const Adsp2115Computation& adsp2115_computation(uint32_t word);
 const Adsp2115Shift& adsp2115_shift(uint32_t word);
 
-// The instructions' functions, by the upper 11 of their 24 bits.
+// The instructions' functions, indexed by the upper 11 bits of the 24-bit instruction.
 extern const std::array<Adsp2115Function, 2048> adsp2115_functions;
 
 }  // namespace ivra

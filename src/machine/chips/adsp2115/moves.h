@@ -16,7 +16,8 @@ constexpr uint16_t reversed(unsigned address) {
     return static_cast<uint16_t>(result);
 }
 
-// Data memory, addressed by the first or the second generator, or program memory, addressed by the second.
+// Data memory, addressed by the first or the second address generator, or program memory, always addressed by
+// the second.
 enum class Memory : uint8_t { Data1, Data2, Program };
 
 template <Memory memory>
@@ -73,7 +74,8 @@ template <Operation operation, Memory memory>
     operation(dsp, word);
 }
 
-// With two loads, the bit that usually chooses the feedback register is part of a loaded register's number.
+// In an instruction with two loads, bit 18 doesn't select the feedback register: it is part of a loaded
+// register's number.
 constexpr uint32_t operation_beside_two_loads(uint32_t word) {
     return word & ~(1u << 18);
 }

@@ -31,7 +31,7 @@ enum Register : unsigned {
     reg_sr1,
 };
 
-// The registers of group 3 in moves.
+// The registers of group 3, by their numbers in instructions.
 enum SpecialRegister : unsigned {
     reg_astat,
     reg_mstat,
@@ -51,14 +51,14 @@ enum SpecialRegister : unsigned {
     reg_pc_stack,
 };
 
-// ASTAT
+// Flags in ASTAT.
 inline constexpr uint8_t flag_az = 1 << 0, flag_an = 1 << 1, flag_av = 1 << 2, flag_ac = 1 << 3;
 inline constexpr uint8_t flag_as = 1 << 4;  // the sign of ABS's operand
 inline constexpr uint8_t flag_aq = 1 << 5;  // the sign of a quotient
 inline constexpr uint8_t flag_mv = 1 << 6;  // MR holds more than 32 bits
 inline constexpr uint8_t flag_ss = 1 << 7;  // the sign of EXP's operand
 
-// MSTAT
+// Modes in MSTAT.
 inline constexpr uint8_t mode_second_bank = 1 << 0;
 inline constexpr uint8_t mode_reverse_bits = 1 << 1;  // in addresses from the first generator
 inline constexpr uint8_t mode_keep_av = 1 << 2;
@@ -70,7 +70,7 @@ inline constexpr int32_t address_bits = 0x3FFF;
 
 // The registers that a program can exchange for a second set.
 struct Adsp2115Bank {
-    std::array<uint16_t, 16> r;  // by adsp2115::Register; SE and MR2 have 8 bits, sign-extended
+    std::array<uint16_t, 16> r;  // indexed by adsp2115::Register; SE and MR2 have 8 bits, sign-extended
     uint16_t af, mf;
     int8_t sb;
 
@@ -104,7 +104,8 @@ struct Adsp2115Bank {
     bool operator==(const Adsp2115Bank&) const = default;
 };
 
-// A value that is pushed on a full stack is lost. An empty stack returns its first entry.
+// A value that is pushed on a full stack is lost. Popping an empty stack returns what its lowest entry last
+// held.
 template <class T, size_t size>
 struct Adsp2115Stack {
     std::array<T, size> entries;
@@ -139,7 +140,8 @@ struct Adsp2115Stack {
 struct Adsp2115Registers {
     Adsp2115Bank bank, other_bank;
 
-    // Registers of two address generators, 0 to 3 and 4 to 7. A ring buffer of L words starts at its base.
+    // Registers 0 to 3 belong to the first address generator, 4 to 7 to the second. A ring buffer starts at
+    // its base and has L words.
     std::array<int32_t, 8> i, m, l, base;
 
     struct Status {
@@ -156,7 +158,7 @@ struct Adsp2115Registers {
     };
     Adsp2115Stack<uint32_t, 16> pc_stack;
     Adsp2115Stack<uint32_t, 4> count_stack;
-    Adsp2115Stack<uint32_t, 4> loop_stack;  // low 18 bits of DO: last address, then 4 bits of condition
+    Adsp2115Stack<uint32_t, 4> loop_stack;  // from DO: the loop's last address << 4 | its condition
     Adsp2115Stack<Status, 4> status_stack;
 
     uint16_t pc;
@@ -171,7 +173,7 @@ struct Adsp2115Registers {
     uint8_t flags_out;  // FO, FL0, FL1 and FL2 from bit 0 on
     bool idle;
 
-    uint8_t lines, latches;  // of interrupts, by their bits in IMASK
+    uint8_t lines, latches;  // a bit for each interrupt, as in IMASK
 
     uint8_t sstat() const {
         return static_cast<uint8_t>(pc_stack.status() | count_stack.status() << 2 |
@@ -182,11 +184,11 @@ struct Adsp2115Registers {
         status.mstat = value;
     }
 
-    // A ring buffer starts at a multiple of its length, which is rounded up to a power of two.
+    // A ring buffer starts at a multiple of the smallest power of two that is at least its length.
     void set_base(unsigned number) {
         base[number] = i[number] & -static_cast<int32_t>(std::bit_ceil(static_cast<uint32_t>(l[number])));
     }
-    // Returns the address in an I register, and then adds an M register to it.
+    // Adds an M register to an I register. Returns the address that was in the I register before.
     uint16_t next_address(unsigned i_number, unsigned m_number) {
         const int32_t address = i[i_number], start = base[i_number], length = l[i_number];
         int32_t next = address + m[m_number];

@@ -1,5 +1,5 @@
-// What the shifter does with the register that bits 8 to 10 of an instruction name. The count comes from SE
-// or from the instruction: it shifts to the left, or to the right if it is negative.
+// Operations of the shifter. Bits 8 to 10 of an instruction select the operand. The count comes from SE or
+// from the instruction; a negative count shifts to the right.
 #pragma once
 
 #include <algorithm>
@@ -40,8 +40,8 @@ inline uint32_t ashift_high(const Adsp2115Registers&, uint16_t value, int count)
 inline uint32_t ashift_low(const Adsp2115Registers&, uint16_t value, int count) {
     return shift_arithmetic(sign_extended(value), count);
 }
-// `exponent` is what EXP found. If it is positive, the value is a sum that overflowed, and its sign is in the
-// carry.
+// `exponent` is the result of EXP. If it is positive, the value is a sum that overflowed, and the sum's sign
+// is in the carry.
 inline uint32_t norm_high(const Adsp2115Registers& regs, uint16_t value, int exponent) {
     if (exponent <= 0) return shift_logical(high_half(value), -exponent);
     const uint32_t sign = regs.status.astat & flag_ac ? 1u << 31 : 0;
@@ -71,21 +71,21 @@ inline void exp_high(Adsp2115Registers& regs, uint16_t value, int) {
     const bool negative = bit(value, 15);
     set_exponent(regs, negative, exponent(value, negative));
 }
-// The exponent of a sum, which may have overflowed.
+// Sets SE to the exponent of a sum, which may have overflowed.
 inline void exp_high_extended(Adsp2115Registers& regs, uint16_t value, int count) {
     if (regs.status.astat & flag_av)
         set_exponent(regs, !bit(value, 15), 1);
     else
         exp_high(regs, value, count);
 }
-// Goes on counting in the low half if the high half has only sign bits.
+// If the high half of a number has only sign bits, counts the sign bits of the low half, too.
 inline void exp_low(Adsp2115Registers& regs, uint16_t value, int) {
     constexpr int all_signs = -15;
     const bool negative = regs.status.astat & flag_ss;
     if (static_cast<int16_t>(regs.bank.r[reg_se]) == all_signs)
         set_exponent(regs, negative, exponent(value, negative) - 16);
 }
-// Keeps the largest exponent of a block of numbers in SB.
+// Called for each number of a block. SB becomes the largest exponent so far.
 inline void expadj(Adsp2115Registers& regs, uint16_t value, int) {
     const int found = exponent(value, bit(value, 15));
     regs.bank.sb = static_cast<int8_t>(std::max<int>(regs.bank.sb, found));

@@ -36,7 +36,7 @@ public:
     uint16_t receive(unsigned port) override { return note("rx", port, device); }
 
     uint16_t device = 0;   // the value of every read outside the chip
-    std::string accesses;  // "w 2000 1f\n"
+    std::string accesses;  // "w 2000 1f\n": a write of 0x1F to 0x2000
     Adsp2115 core{*this};
 
 private:

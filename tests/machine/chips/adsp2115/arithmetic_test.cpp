@@ -97,7 +97,7 @@ TEST(Adsp2115Arithmetic, UsesItsOwnRegistersAndTheResults) {
 
 // --- Division
 
-// DIVS and fifteen DIVQ give a quotient of 16 bits.
+// One DIVS and fifteen DIVQ instructions give a quotient of 16 bits.
 int16_t divide(int32_t dividend, int16_t divisor) {
     Adsp2115Machine machine;
     machine.r(reg_ax0) = static_cast<uint16_t>(divisor);
@@ -114,8 +114,8 @@ TEST(Adsp2115Division, GivesTheTrueQuotient) {
         const int divisor = static_cast<int>(random() % 0xFFFF) - 0x7FFF;
         const int quotient = static_cast<int>(random() % 0xFFFE) - 0x7FFE;
         if (divisor == 0) continue;
-        // The dividend is twice the quotient times the divisor, as in products of fractions. The remainder
-        // has the divisor's sign.
+        // The dividend is twice the quotient times the divisor, since the chip divides fractions, plus a
+        // remainder with the divisor's sign.
         const int rest = static_cast<int>(random() % (2u * static_cast<unsigned>(std::abs(divisor))));
         const int left = divisor > 0 ? rest : -1 - rest;
         const int64_t dividend = int64_t{2} * quotient * divisor + left;

@@ -43,10 +43,10 @@ TEST(Adsp2115Jumps, GoWhereTheyShouldAndComeBack) {
     };
     for (const Case& c : {Case{0x1BFFFF, 0x3FFF, 0},
                           {0x1FABCF, 0x3ABC, 1},
-                          {0x0B00CF, 0x0777, 0},  // jump (i7)
-                          {0x0B00DF, 0x0777, 1},  // call (i7)
-                          {0x031230, 0x0123, 0},
-                          {0x031239, 0x2123, 1},     // if not flag_in jump, call
+                          {0x0B00CF, 0x0777, 0},     // jump (i7)
+                          {0x0B00DF, 0x0777, 1},     // call (i7)
+                          {0x031230, 0x0123, 0},     // if not flag_in jump
+                          {0x031239, 0x2123, 1},     // if not flag_in call
                           {0x031232, 0x0301, 0}}) {  // if flag_in jump
         Adsp2115Machine machine;
         machine.core.write_register(2, 3, 0x0777);

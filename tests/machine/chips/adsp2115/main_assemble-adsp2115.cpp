@@ -8,8 +8,8 @@
 //             if ne jump next
 //     .at     0x0010                  ; address of the next instruction
 //
-// The output is a boot page of four bytes a word. The last byte of the first word says how many groups of
-// eight words follow the first group.
+// The output is a boot page with four bytes for each word. The last byte of the first word says how many
+// groups of eight words follow the first group.
 #include <map>
 #include <regex>
 #include <stdexcept>
@@ -27,7 +27,7 @@ using namespace ivra;
 
 constexpr size_t memory_words = 1024;
 
-using Instructions = std::map<size_t, std::string>;  // by their addresses
+using Instructions = std::map<size_t, std::string>;  // the keys are addresses
 
 Instructions read_instructions(AssemblerSource& source) {
     static const std::regex at("\\.at (\\w+)");

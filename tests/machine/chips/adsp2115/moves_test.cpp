@@ -74,7 +74,7 @@ TEST(Adsp2115Registers, BanksAreExchangedWhole) {
 
 TEST(Adsp2115Addresses, GoRoundABuffer) {
     for (const int length : {1, 2, 5, 8, 100, 0x2000})
-        for (const int base : {0, 0x2000})  // where a buffer of any of these lengths may begin
+        for (const int base : {0, 0x2000})  // a buffer of any of these lengths can begin there
             for (const int step : {1, -1, length / 2, -length, length}) {
                 SCOPED_TRACE(testing::Message() << length << " from " << base << " by " << step);
                 Adsp2115Machine machine;
@@ -142,7 +142,7 @@ TEST(Adsp2115Memory, WordsOfTheProgramShareTheirLowBitsWithPx) {
     EXPECT_EQ(machine.core.program[0x101], 0xABCD56u);
     machine.core.write_register(2, 0, 0x400);
     machine.execute(0x5800F1);
-    machine.execute(0x1100F1);  // together with a shift
+    machine.execute(0x1100F1);  // sr = lshift si (hi), sr1 = pm(i4, m5)
     EXPECT_EQ(machine.accesses, "pw 400 abcd56\npr 401 0\n");
 }
 

@@ -10,10 +10,10 @@ namespace {
 
 using namespace adsp2115;
 
-// The idle loop of a sound program: two numbers in memory say whether a buffer has to be filled, a third one
-// whether there is a command.
+// The idle loop of a sound program: two numbers in memory say whether a buffer has to be filled, and a third
+// number says whether there is a command.
 struct SoundLoop {
-    uint32_t address, fill, command;  // of the loop, and of the two routines that it calls
+    uint32_t address, fill, command;  // addresses of the loop and of the two routines that it calls
     uint32_t numbers;                 // address of the first number
     uint32_t program[8];
 };
