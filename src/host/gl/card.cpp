@@ -29,8 +29,8 @@ uint32_t limit(GLenum name) {
     return static_cast<uint32_t>(std::clamp<GLint64>(value, 0, std::numeric_limits<uint32_t>::max()));
 }
 
-// True if the driver draws on the processor: its name for the card contains that of a software renderer, as
-// in "virgl (LLVMPIPE)".
+// True if the driver draws on the processor. Its name for the card then contains the name of a software
+// renderer, as in "virgl (LLVMPIPE)".
 bool is_software_renderer() {
     const GLubyte* const told = glGetString(GL_RENDERER);
     const std::string name = lower_ascii(told ? reinterpret_cast<const char*>(told) : "");

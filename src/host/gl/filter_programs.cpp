@@ -1,4 +1,4 @@
-// Programs of players' own filters. No error in them may end Ivra.
+// Shader programs for players' own filters. An error in a filter must not end Ivra.
 #include <algorithm>
 #include <cstdio>
 #include <iterator>
@@ -40,25 +40,26 @@ bool takes_whole_number(GLenum type) {
 }
 
 // True for the types that a filter can use, such as numbers, vectors and flat textures. OpenGL's constants
-// for the other types are larger.
+// for all other types are larger than GL_FLOAT_MAT4.
 bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
 
-// True if a text uses only a list's first item: it names the list only to declare it, and before "[0]".
+// True if a shader uses only the first item of a list: besides its declaration, the list's name appears only
+// before "[0]".
 bool has_first_only(const std::string& text, const std::string& list) {
     const std::regex others("\\b" + list + "\\b(?!\\[0\\])");
     const auto count = std::distance(std::sregex_iterator(text.begin(), text.end(), others), {});
     return count == (list == "gl_FragData" ? 0 : 1);
 }
 
-// Why a program sets no colour for the picture; empty if it does. Mesa's software renderer crashes if
-// fragments have other outputs, but no colour.
+// The reason to refuse a program that might leave the picture's colour unset; empty for all other programs.
+// Mesa's software renderer crashes if a shader has outputs, but none for the colour.
 std::string colour_objection(GLuint program, const std::string& fragment) {
     if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return {};
     GLint outputs = 0;
     glGetProgramInterfaceiv(program, GL_PROGRAM_OUTPUT, GL_ACTIVE_RESOURCES, &outputs);
-    // Not every driver lists the outputs that need no declaration.
+    // Some drivers do not list outputs that are built into GLSL.
     if (outputs == 0 && std::regex_search(fragment, std::regex("\\bgl_Frag(Color|Data)\\b"))) return {};
     for (GLint i = 0; i < outputs; ++i) {
         char text[256];
@@ -68,7 +69,7 @@ std::string colour_objection(GLuint program, const std::string& fragment) {
         if (name != "gl_FragColor" && !name.starts_with("gl_FragData") &&
             (glGetFragDataLocation(program, text) != 0 || glGetFragDataIndex(program, text) != 0))
             continue;
-        // OpenGL does not say which colours of a list are ever set.
+        // OpenGL does not say which items of a list the shader sets, so the shader's text must show it.
         const size_t bracket = name.find('[');
         if (bracket == name.npos || has_first_only(fragment, name.substr(0, bracket))) return {};
         return "it sets more than the first colour of a list";
@@ -97,7 +98,7 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
         return refuse("VertexCoord is attribute 0, and TexCoord 1");
     if (const std::string why = colour_objection(name, fragment); !why.empty()) return refuse(why);
 
-    // Nothing fills a filter's blocks, so it would read undefined values.
+    // Ivra fills no blocks for a filter, so the shader would read undefined values from them.
     GLint blocks = 0, storages = 0, uniforms = 0;
     glGetProgramiv(name, GL_ACTIVE_UNIFORM_BLOCKS, &blocks);
     if (card_.fragment_lists)

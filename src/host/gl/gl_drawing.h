@@ -1,4 +1,4 @@
-// The graphics card through OpenGL: 4.3, or 4.1 without storage buffers and images.
+// Draws through OpenGL 4.3, or through 4.1 without storage buffers and images.
 #pragma once
 
 #include <map>
@@ -14,7 +14,7 @@ namespace ivra {
 
 class GlDrawing final : public Drawing {
 public:
-    // Card and state belong to the context, which must be current whenever this object is made, used or
+    // `card` and `state` belong to the context, which must be current whenever this object is made, used or
     // destroyed.
     GlDrawing(const GlCard& card, GlState& state);
     ~GlDrawing() override;
@@ -140,7 +140,7 @@ private:
     GlState& state_;
     GlProgramStore store_;
 
-    // The keys are OpenGL's names of the objects, which are also their handles.
+    // A GLuint key is OpenGL's name for the object, and also the object's handle.
     std::unordered_map<GLuint, Texture> textures_;
     std::unordered_map<GLuint, GlSampler> samplers_;
     std::unordered_map<GLuint, Buffer> buffers_;

@@ -40,7 +40,7 @@ public:
 
     bool set_wait(const DisplayWait& wait) override {
         wait_ = wait;
-        // Some drivers refuse every swap interval, which does no harm if frames are not to wait.
+        // Some drivers refuse every swap interval. That does no harm if frames need not wait.
         if (wait_for_display(wait.on_time) || !wait.on_time) return true;
         wait_ = {};
         return false;
@@ -93,7 +93,7 @@ SDL_GLContext make_context(SDL_Window* window, GlVersion newest) {
 
 bool load_functions() {
     glewExperimental = GL_TRUE;
-    // Without GLX, as on Wayland, OpenGL's own functions are loaded all the same.
+    // On Wayland, glewInit() reports that there is no GLX, but it has loaded OpenGL's functions by then.
     const GLenum result = glewInit();
     if (result == GLEW_OK || result == GLEW_ERROR_NO_GLX_DISPLAY) return true;
     std::fprintf(stderr, "ERROR: could not initialize glew (%u)\n", result);

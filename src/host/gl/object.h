@@ -1,5 +1,5 @@
-// Owns an OpenGL object, which is known by a number, its name. The context must be current whenever an owner
-// is made or destroyed.
+// Classes that own an OpenGL object. OpenGL calls the object's number its name. The context must be current
+// whenever an owner is made or destroyed.
 #pragma once
 
 #include <GL/glew.h>

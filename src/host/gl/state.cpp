@@ -63,7 +63,7 @@ GlState::GlState() {
     glDisable(GL_DITHER);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    // A new context has the window's size for both, but this class begins with empty areas.
+    // In a new context, both areas have the window's size, but this class begins with empty ones.
     glViewport(0, 0, 0, 0);
     glScissor(0, 0, 0, 0);
 }

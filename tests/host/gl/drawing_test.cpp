@@ -48,7 +48,7 @@ void main() { o_colour = colour; }
         colours_ = drawing().make_buffer(BufferUse::Blocks, 0);
     }
 
-    // Writes colours, of which set_colour() then binds one.
+    // Writes the colours from which set_colour() chooses.
     void write_colours(const std::vector<std::array<float, 4>>& colours) {
         std::vector<uint8_t> blocks(colours.size() * drawing().uniform_block_alignment() + 16);
         for (size_t i = 0; i < colours.size(); ++i)
@@ -90,9 +90,9 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
     write_colours({{1, 0, 0, 1}, {0, 0, 1, 1}});
     drawing().begin_pass({.colour = {picture_, LoadOp::Clear}, .depth = {depth_, LoadOp::Clear}});
     set_colour(0);
-    drawing().draw_indexed(pipeline, 6, 3);  // all, near
+    drawing().draw_indexed(pipeline, 6, 3);  // the near triangle, which covers the whole picture
     set_colour(1);
-    drawing().draw_indexed(pipeline, 0, 6);  // the left half, hidden
+    drawing().draw_indexed(pipeline, 0, 6);  // the left half, hidden by the triangle
     drawing().set_scissor(Area{0, 0, 1, 1});
     drawing().clear({2, 0, 1, 4}, {1, 1, 1, 1});  // clears ignore the scissor
     drawing().end_pass();
@@ -109,7 +109,7 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
 TEST_P(DrawingTest, ComparesDepths) {
     static constexpr struct {
         DepthTest test;
-        std::array<bool, 3> drawn;  // at a smaller, an equal and a larger depth than the picture's
+        std::array<bool, 3> drawn;  // at a depth below, equal to and above the picture's
     } cases[] = {
         {DepthTest::Off, {true, true, true}},          {DepthTest::Never, {false, false, false}},
         {DepthTest::Less, {true, false, false}},       {DepthTest::Equal, {false, true, false}},
@@ -133,7 +133,7 @@ TEST_P(DrawingTest, ComparesDepths) {
     }
 }
 
-// The area is empty, and the first one since the window was made.
+// The first area that is set in a new context is empty. OpenGL itself begins with the whole window.
 TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     drawing().begin_pass({.colour = {picture_, LoadOp::Clear, {0, 0, 1, 1}}});
     drawing().clear({}, {1, 1, 1, 1});
@@ -141,8 +141,8 @@ TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     EXPECT_EQ(at(0, 0), 0xFFFF0000);
 }
 
-// A slot that no shader reads may keep the picture that is drawn into, a deleted one, or a range after a
-// buffer's new end.
+// A slot that no shader reads may still hold a deleted picture, the picture that is being drawn into, or a
+// range past the end of a buffer that has become shorter.
 TEST_P(DrawingTest, PlacesThatNobodyReadsMayHoldAnything) {
     const HostBuffer shorter = drawing().make_buffer(BufferUse::Blocks, 0);
     const HostTexture gone = drawing().make_picture(TexelFormat::Rgba8, 1, 1);

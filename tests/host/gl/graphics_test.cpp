@@ -1,4 +1,4 @@
-// The window's context itself.
+// The OpenGL context of a window.
 #include <gtest/gtest.h>
 
 #include <cstdlib>

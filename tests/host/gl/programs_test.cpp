@@ -135,7 +135,8 @@ void main() { colour = vec4(place, strength, 1) * texture(Texture, place) * Inpu
     EXPECT_EQ(filter_colour(filter), 0xFF33FFFF);
 }
 
-// These use GLSL 1.20, and their fragment shader lacks the first varying.
+// Old filters use GLSL 1.20. The fragment shader of this one does not declare the vertex shader's first
+// varying.
 TEST_P(ProgramTest, OldFiltersDraw) {
     const HostProgram filter = drawing().make_filter_program("old.glsl", R"(#version 120
 attribute vec4 VertexCoord;
@@ -181,7 +182,7 @@ TEST_P(ProgramTest, RefusesFiltersWithOneLine) {
     }
 }
 
-// Some drivers list only outputs that are declared.
+// Some drivers do not list outputs that are built into GLSL.
 TEST(FilterOutputs, NeedNotBeListed) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     CardWindow window;

@@ -100,7 +100,7 @@ Places places_in(const std::string& file, const std::string& name) {
     return places;
 }
 
-// A uniform that the shader or the record lacks, or has elsewhere, would be read as another one.
+// If the shader's block and the record differ, the shader reads one uniform's value as another's.
 TEST(Shaders, ReadTheirBlocksAsTheyAreWritten) {
     struct Pair {
         const char *shader, *block, *source, *record;

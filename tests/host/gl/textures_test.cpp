@@ -118,7 +118,7 @@ TEST_P(TextureTest, TakesPartsOfLargerPictures) {
     EXPECT_EQ(show(texture)[15], colour(4));
 }
 
-// Seen from the side: each pixel covers 16 texels of a row, and one of a column.
+// The texture is seen from the side: each pixel covers 16 texels of a row, but only one of a column.
 TEST_P(TextureTest, AnisotropySharpensUnlessTheProcessorDraws) {
     constexpr uint32_t width = 64, height = 4;
     std::vector<std::vector<uint32_t>> texels;

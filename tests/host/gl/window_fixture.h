@@ -9,7 +9,7 @@
 //         EXPECT_EQ(pixel(picture, 10, 20), 0xFF0000FF);
 //     }
 //
-// Each test runs on every kind of card that Ivra draws with. A test of something else may hold a CardWindow.
+// Each test runs with every interface in each_card. A test that needs only one of them can hold a CardWindow.
 #pragma once
 
 #include <SDL3/SDL.h>
@@ -28,7 +28,7 @@ namespace ivra {
 class CardWindow {
 public:
     explicit CardWindow(const GraphicsInterface& graphics = open_gl(), int width = 640, int height = 480) {
-        // Once for all windows: a driver that is loaded again each time leaks some memory.
+        // Video is started once for all windows, since some memory leaks whenever a driver is loaded again.
         static const bool has_video = XDisplay::is_there() && SDL_InitSubSystem(SDL_INIT_VIDEO);
         if (!has_video) return;
         graphics.set_window_attributes();
