@@ -1,5 +1,5 @@
-// The converter of a Gaelco cabinet's analog controls. It gives the main processor a bit of each channel at a
-// time, the highest first.
+// The converter of a Gaelco cabinet's analog controls. The main processor reads one bit of every channel at a
+// time, the highest bit first.
 #pragma once
 
 #include <array>
@@ -10,13 +10,13 @@ namespace ivra {
 class AnalogConverter {
 public:
     AnalogConverter() = default;
-    // `first`: the value of all channels until the inputs are taken.
+    // `first`: the value of all channels until `inputs` are read for the first time.
     explicit AnalogConverter(uint8_t first) { taken_.fill(first); }
 
     std::array<uint8_t, 4> inputs = {0x80, 0x80, 0x80, 0x80};
 
-    // Call these at falling edges: next_bits() of the clock line, start() of the line that starts the
-    // converter. After eight bits, the inputs are read for the next start().
+    // Call next_bits() when the clock line falls, and start() when the line that starts the converter falls.
+    // After eight bits, the inputs are read for the next start().
     void next_bits() {
         for (uint8_t& byte : shift_) byte = static_cast<uint8_t>(byte << 1);
         if (++clocks_ == 8) taken_ = inputs;

@@ -1,5 +1,5 @@
-// The ranges that a driving game has seen of its analog controls. It learns them again after each start; the
-// cabinet keeps them between runs and gives them back.
+// The range in which a driving game has seen each analog control move. The game learns these ranges again
+// after each start, so Ivra keeps them between runs and gives them back.
 #pragma once
 
 #include <algorithm>

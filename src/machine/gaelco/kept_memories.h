@@ -1,5 +1,5 @@
 // What the cabinet of a Gaelco board keeps: its EEPROM and, if the player wants, the ranges that a game has
-// learned of its controls.
+// learned for its controls.
 #pragma once
 
 #include <algorithm>

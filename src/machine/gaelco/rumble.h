@@ -11,7 +11,7 @@ inline uint16_t rumble_strength(double part) {
     return static_cast<uint16_t>(std::lround(65535 * std::min(part, 1.0)));
 }
 
-// The strength rises at once, and falls by a quarter per frame.
+// The next frame's strength. It rises at once, but falls only by a quarter of the difference per frame.
 inline uint16_t follow_rumble(uint16_t before, uint16_t wanted) {
     return static_cast<uint16_t>(std::max<uint32_t>(wanted, (3u * before + wanted) / 4));
 }
