@@ -25,7 +25,7 @@ public:
 
     // --- The main processor's registers, after run_until() with the current time
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
-    // Four bits: one of each channel, or of each player's kick. Missing ones are 1.
+    // Four bits: one for each channel, or one for each player's kick. The bits of missing channels are 1.
     uint8_t analog_bits() const;
     void set_output(unsigned number, bool on);  // 0 to 7; numbers 5 and 6 also clock the analog bits
 

@@ -5,12 +5,12 @@
 //                   ├─ palette ───── video
 //                   └─ shared RAM ── TMS32031 ── video
 //
-// Each of them runs for a two-hundredth of a frame at a time, the sound board on a thread of its own. The
+// Each processor runs for a two-hundredth of a frame at a time, the sound board's on its own thread. The
 // processors' memory maps are in main_processor.h, geometry.h and sound_board.h.
 //
-//     if (!Gaelco3d::can_run(game)) return;  // says why not
-//     Gaelco3d board(game, {});              // switched on; the game outlives it
-//     board.restore_memory(...);             // what was kept of board.kept_memories()
+//     if (!Gaelco3d::can_run(game)) return;  // prints why not
+//     Gaelco3d board(game, {});              // switched on; the game must outlive it
+//     board.restore_memory(...);             // what an earlier run kept of board.kept_memories()
 //     board.run_frame(inputs);
 #pragma once
 
@@ -46,9 +46,9 @@ namespace ivra {
 
 namespace gaelco3d {
 struct Options {
-    bool verbose = false;         // logs accesses to what the board does not have
+    bool verbose = false;         // logs accesses to addresses that the board does not have
     bool skip_idle_loops = true;  // skips the idle loops of all programs
-    bool keep_ranges = false;     // keeps the ranges that a game has seen of its analog controls
+    bool keep_ranges = false;     // keeps the ranges that a game has learned for its analog controls
     double woofer_cutoff = 120;   // Hz
     NetLinkSettings link = {};
     bool statistics = false;  // measures where the host's time goes
@@ -63,7 +63,7 @@ struct TimedParts {
 
 class Gaelco3d : public Board {
 public:
-    // False, after one error line, for a game without a program.
+    // False, after one error line, if the game lacks its program or the boot code for its picture.
     static bool can_run(const Game& game);
 
     Gaelco3d(const Game& game, const gaelco3d::Options& options);
@@ -87,10 +87,10 @@ public:
 
     const HostTimes<gaelco3d::TimedParts>& part_times() const { return times_; }
 
-    // "kept" is the EEPROM, "calibration" what a driving game has learned of its controls.
+    // "kept" is the EEPROM. "calibration" holds the ranges that a driving game has learned for its controls.
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
-    // Writes into the EEPROM which of the linked cabinets the game runs on.
+    // Writes the seat, this cabinet's number among the linked ones, into the EEPROM.
     void write_seat(const NetLinkSettings& link);
 
     // --- state.cpp

@@ -15,7 +15,7 @@ class KickChips {
 public:
     static constexpr size_t program_words = 512;
 
-    // The chips only run with a whole program.
+    // True if the program is complete. The chips cannot run an incomplete one.
     static bool is_whole(std::span<const uint8_t> program) { return program.size() >= 2 * program_words; }
     KickChips(std::span<const uint8_t> program, bool skips_idle_loops);
 

@@ -1,4 +1,4 @@
-// What sets the four kinds of this board apart, and how all of them divide time.
+// The differences between the four kinds of this board, and how all of them divide time.
 #pragma once
 
 #include <cstdint>
@@ -23,14 +23,14 @@ const Kind* find_kind(std::string_view name);  // null: not a Gaelco 3D
 
 inline constexpr uint32_t sound_clock = 16'000'000, kick_clock = 4'000'000;  // Hz
 
-// Converts a time from one clock to another. All clocks are whole megahertz, which keeps the product within
-// 64 bits for years.
+// Converts a time from one clock to another. All clocks are whole megahertz, and calculating with these keeps
+// the product within 64 bits for years.
 constexpr uint64_t on_clock(uint64_t cycles, uint32_t from, uint32_t to) {
     constexpr uint32_t megahertz = 1'000'000;
     return cycles * (to / megahertz) / (from / megahertz);
 }
 
-// A frame's 521 lines are run in 200 slices.
+// A frame lasts for 521 lines. It is run in 200 slices.
 inline constexpr uint32_t line_rate = 31'250;  // Hz
 inline constexpr uint32_t frame_lines = 521, frame_slices = 200;
 inline constexpr int64_t frame_nanoseconds = 1'000'000'000LL * frame_lines / line_rate;

@@ -25,7 +25,7 @@ struct Skip {
 };
 constexpr Skip any_address{4};
 
-// True if the program has these bytes, words, longs and gaps from an address on.
+// True if the program contains these bytes, words, longs and gaps, one after another, from this address on.
 template <class... Parts>
 bool has_code(Program program, size_t at, Parts... parts) {
     const auto fits = [&](auto part) {
@@ -112,7 +112,7 @@ std::optional<MainLoop> find_68020_loop(Program program, std::span<const KnownMa
 
 std::optional<MainLoop> find_68000_loop(Program program) {
     struct Row {
-        uint32_t loop, test, flag, job;  // `test` is a function; 0: the loop has none
+        uint32_t loop, test, flag, job;  // `test` is the address of a function, or 0 if the loop calls none
     };
     static constexpr std::array<Row, 5> rows = {{
         {0x000740, 0x0085E2, 0xFE3225, 0xFE2818},
@@ -177,8 +177,8 @@ std::optional<uint16_t> find_kick_loop(std::span<const uint16_t> program) {
 // --- What driving games keep
 
 std::optional<ForceVariables> find_force_variables(Program program) {
-    // This code tests whether the car is on the ground, computes (factor * factor / 16) + ..., and compares
-    // the sum with -128.
+    // The code to look for tests whether the car is on the ground, computes (factor * factor / 16) + ..., and
+    // compares the sum with -128.
     const auto computes_force = [&](size_t at) {
         constexpr uint16_t lowest = 0xFF80;
         return has_code(program, at, test_word, any_address, Skip{20}, load_word, any_address, multiply_word,

@@ -1,5 +1,5 @@
-// What the board knows of single programs: their idle loops, and where they keep variables that the board
-// uses. Unknown programs run slower, and without the features that need these variables.
+// What the board knows about particular programs: their idle loops, and where they keep variables that the
+// board uses. Unknown programs run slower, and without the features that need these variables.
 #pragma once
 
 #include <array>
@@ -18,7 +18,7 @@ struct MainLoop {
     enum class Test : uint8_t { Counters, Count, Bit, Word };
 
     uint32_t address;   // of the loop's first instruction
-    Test test;          // how to see that the program goes on waiting
+    Test test;          // how to see that the program is still waiting
     uint32_t flag = 0;  // the variable that the test looks at
     uint32_t job = 0;   // a second variable, for Test::Bit and Test::Word
 
@@ -26,7 +26,7 @@ struct MainLoop {
     bool operator==(const MainLoop&) const = default;
 };
 
-// Two pieces of its code identify a program.
+// A program is recognised by two pieces of its code.
 struct KnownMainLoop {
     struct Piece {
         uint32_t start, bytes;
@@ -64,11 +64,12 @@ struct ForceVariables {
 };
 std::optional<ForceVariables> find_force_variables(Program program);
 
-// Where a driving game keeps the range that it has seen of each analog control.
+// Where a driving game keeps the range that it has learned for each analog control.
 struct RangeRecord {
     static constexpr uint32_t valid = 0x00FEA000;
 
-    // Address of four entries, each of four bytes: one that Ivra ignores, lowest, highest, middle.
+    // Address of four entries. Each has four bytes: one that Ivra ignores, then the lowest, the highest and
+    // the middle value.
     uint32_t entries;
     uint32_t marker;  // address of a long, which is `valid` once the entries are set up
 

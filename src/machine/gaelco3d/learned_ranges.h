@@ -1,4 +1,5 @@
-// The ranges that a driving game learns: read from its program's variables, and later written back.
+// The control ranges that a driving game learns. They are read from its program's variables, and written back
+// to them in later runs.
 #pragma once
 
 #include <optional>

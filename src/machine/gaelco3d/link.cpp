@@ -40,7 +40,7 @@ uint8_t LinkPort::read_data() {
 void LinkPort::write_data(uint8_t value) {
     sent_ = value;
     no_byte_waits_ = false;
-    interrupt_ = true;  // a sent byte causes an interrupt, too
+    interrupt_ = true;  // sending a byte causes an interrupt, as receiving one does
     under_way_.has_written = true;
     send(byte_word | (own_line_ ? line_word : 0) | value);
 }
@@ -90,7 +90,8 @@ void LinkPort::end_frame(uint32_t frame_count) {
     if (under_way_.neighbour_runs) ++under_way_.frames_ahead;
 }
 
-// Takes no more words than the cable can hold, so that it returns however fast new ones arrive.
+// Takes at most as many words as the cable can hold, so that it always returns, however fast new words
+// arrive.
 void LinkPort::take_words() {
     for (size_t taken = 0; taken < LinkWords::most; ++taken) {
         const auto word = cable_->take_word();
@@ -104,7 +105,7 @@ void LinkPort::take_word(LinkWord word) {
     if (number_ != 0 && sender == number_) return;  // the word has gone round the ring
     if (word.value & frame_word) {
         // The neighbour may send many frames while this cabinet is paused. Without the limit of -1, this
-        // cabinet could then run just as many before it waits for the neighbour again.
+        // cabinet could then run as many frames before it waits for the neighbour again.
         under_way_.frames_ahead = under_way_.neighbour_runs ? std::max(under_way_.frames_ahead - 1, -1) : 0;
         under_way_.neighbour_runs = true;
         return;

@@ -4,7 +4,7 @@
 //
 //   bits 12-15  the sender's number
 //   bit 10      a frame has ended; its number is in bits 0 to 7. This only keeps the cabinets in step
-//   bit 9       the sender's line. Receivers hold back words with a low line until a word raises it
+//   bit 9       the sender's line. While it is low, receivers hold back the sender's words
 //   bit 8       a byte, in bits 0 to 7
 //
 // The board checks interrupt() after each call.

@@ -17,7 +17,7 @@ MainProcessor::MainProcessor(const Kind& kind, Program program, const Neighbours
 
 void MainProcessor::run_until(uint64_t time) {
     with_core([&](auto& core) {
-        while (core.cycles < time) {  // a command for the sound board ends a run
+        while (core.cycles < time) {  // a command for the sound board ends core.run_until() early
             core.run_until(time);
             others_.sound.run_until(now(sound_clock));
         }

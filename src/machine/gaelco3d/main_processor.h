@@ -7,10 +7,10 @@
 //
 // Registers that are read, in longs:
 //
-//   51000C, 51001C, 51003C  high word: switches, of which closed ones read 0
-//   51002C                  high word: a bit of each analog control, four switches, ones
+//   51000C, 51001C, 51003C  high word: switches; a closed one reads 0
+//   51002C                  high word: a bit of each analog control, four switches, eight ones
 //   510040                  low byte: the sound board's status
-//   510100                  high word: ones; bit 2: inverted EEPROM data; bits 0 and 1: the link's status
+//   510100                  high word: the link's status in bits 0 and 1, inverted EEPROM data in bit 2, ones
 //                           low byte: the byte from the link
 //
 // Registers that are written, a byte each:
@@ -72,7 +72,8 @@ public:
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // `time_is_sound` checks the state's time, which time() returns during the call. False refuses the state.
+    // `time_is_sound` checks the state's time, which time() returns while it runs. If it returns false, the
+    // state is refused.
     template <class Sound>
     [[nodiscard]] bool list_core(StateFile& state, Sound time_is_sound) {
         if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_sound);

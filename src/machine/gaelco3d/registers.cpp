@@ -1,4 +1,4 @@
-// The main processor's registers, and the parts behind them. main_processor.h lists the registers.
+// What the main processor's registers do with the board's other parts. main_processor.h lists the registers.
 #include "base/bytes.h"
 #include "machine/gaelco3d/main_processor.h"
 

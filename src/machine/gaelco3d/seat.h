@@ -9,8 +9,8 @@
 
 namespace ivra::gaelco3d {
 
-// Writes the seat that the player chose, or that the cabinet stands alone. False for a linked game that was
-// never switched on: it must first write its settings, and gets its seat at the next start.
+// Writes the seat that the player chose, or marks the cabinet as standing alone. False if a linked game has
+// no settings yet: it first has to write them, and gets its seat at the next start.
 bool write_seat(std::span<uint8_t> eeprom, const Game& game, const NetLinkSettings& link);
 
 }  // namespace ivra::gaelco3d

@@ -25,8 +25,7 @@ void SoundBoard::autobuffer(unsigned port, uint16_t) {
     if (port == 1) start_port();
 }
 
-// The program has written the buffer's first word to the port itself, so the I register already points past
-// it.
+// The program itself has already sent the buffer's first word, so the I register points to the second.
 void SoundBoard::start_port() {
     const auto& control = core_.control;
     Adsp2115Registers& regs = core_.regs;
@@ -70,7 +69,7 @@ void SoundBoard::send_buffer() {
     port_.due += port_.period;
 }
 
-// Gives each channel to its speakers, left before right.
+// Adds each channel's sample to the sound of its speakers, left before right.
 void SoundBoard::send_group(const std::array<int16_t, 4>& channels) {
     const auto& [c0, c1, c2, c3] = channels;
     if (has_woofer_) {

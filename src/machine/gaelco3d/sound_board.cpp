@@ -19,7 +19,8 @@ uint8_t byte_at(std::span<const uint8_t> rom, size_t at) {
     return at < rom.size() ? rom[at] : 0;
 }
 
-// The chip loads its program itself. A word is the first, third and fifth of eight bytes in the ROM.
+// Loads the program as the chip does when it starts. Each word is the first, third and fifth of eight bytes
+// in the ROM.
 void load_program(std::span<const uint8_t> rom, std::array<uint32_t, 0x400>& program) {
     const size_t words = std::min<size_t>(8 * byte_at(rom, 6) + 8, program.size());
     for (size_t i = 0; i < words; ++i)
@@ -83,7 +84,7 @@ void SoundBoard::run_core(uint64_t time) {
 }
 
 void SoundBoard::state_loaded() {
-    asked_ = core_.cycles();  // a state may also turn the time back
+    asked_ = core_.cycles();  // the state's time may be earlier than the current one
     catch_up();
 }
 

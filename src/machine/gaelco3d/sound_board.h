@@ -2,7 +2,7 @@
 // processor sees besides its own memory, in words of 16 bits:
 //
 //   0000-1FFF  a bank of the sound ROM; writing to 0000 or 0001 chooses it
-//   2000       in: the main processor's command. out: the status for it
+//   2000       in: the main processor's command. out: the status for the main processor
 //
 // The board runs on a thread of its own. The main processor's side only says how far the board may run, and
 // waits when it needs a result:

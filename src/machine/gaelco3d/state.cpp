@@ -68,7 +68,8 @@ struct Eeprom {
     }
 };
 
-// A processor that is far behind would catch up for ever, and one that is far ahead would stand still.
+// True if the processor has just finished the slice. If it were far behind, it would catch up for ever; if it
+// were far ahead, it would stand still.
 bool is_at_end_of(uint64_t slice, uint32_t clock, uint64_t cycles) {
     constexpr uint64_t longest_instruction = 2000;
     if (cycles - slice_end(clock, slice) <= longest_instruction) return true;

@@ -1,5 +1,5 @@
-// A kick at a ball, made with a stick: pulled back and pushed forward. The farther the pull, the stronger the
-// kick; the farther the push, the wider the kick.
+// Turns the movement of a stick, pulled back and then pushed forward, into a kick at a ball. The farther the
+// pull, the stronger the kick; the farther the push, the wider the kick.
 #pragma once
 
 #include <array>
@@ -15,7 +15,8 @@ public:
     // side of the ball.
     using Sensors = std::array<uint8_t, 3>;
 
-    // Call this once a frame, with the stick's axes from -1 to 1: to the right, and back towards the player.
+    // Call this once a frame, with the stick's position from -1 to 1: `side` is 1 at the right, and `back` is
+    // 1 when the stick is pulled towards the player.
     const Sensors& step(float side, float back);
 
 private:
@@ -25,7 +26,7 @@ private:
     float pull_ = 0;                  // the farthest recent pull
     float push_ = 0, push_side_ = 0;  // the farthest point of this push
     uint32_t push_frames_ = 0, hold_frames_ = 0, still_frames_ = 0;
-    bool kicked_ = false;  // the stick has not come back since the last kick
+    bool kicked_ = false;  // the stick has not returned since the last kick
 };
 
 }  // namespace ivra::gaelco3d

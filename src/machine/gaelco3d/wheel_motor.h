@@ -1,4 +1,4 @@
-// The force on a driving cabinet's steering wheel, and how a pad shakes in its place.
+// The force on a driving cabinet's steering wheel, and how a pad shakes instead of the wheel.
 #pragma once
 
 #include <cstdint>
@@ -36,7 +36,7 @@ private:
     bool off_road_ = false;
 
     uint32_t air_frames_ = 0;
-    bool left_off_road_ = false;                           // the car was off the road when it took off
+    bool left_off_road_ = false;                           // the car was off the road when it left the ground
     std::optional<std::pair<uint16_t, uint16_t>> rumble_;  // for a pad's slow and fast motor
 };
 

@@ -1,4 +1,4 @@
-// Threads that draw polygons while the board runs on. Each has lines of its own.
+// Threads that draw polygons while the board continues to run. Each thread draws its own lines.
 #pragma once
 
 #include <cstdint>

@@ -11,7 +11,7 @@ namespace ivra::gaelco3d {
 namespace {
 
 // The words of a polygon. The first corner is followed by two words for each edge: the corner at the edge's
-// end, and its slope.
+// end, and the edge's slope.
 enum Word : uint32_t { Z, VUp, VRight, WUp, WRight, UUp, URight, V, W, U, Bank, Texel, FirstCorner };
 
 struct Corner {
@@ -79,7 +79,7 @@ Columns columns_in_line(const Polygon& polygon, std::span<const Edge> edges, int
     const int32_t y = middle_line - line;
     int64_t left = std::numeric_limits<int64_t>::max(), right = std::numeric_limits<int64_t>::min();
     for (const Edge& edge : edges) {
-        // An edge's lower end is left to the next edge, if there is any.
+        // An edge's lowest line belongs to the next edge, unless the polygon ends there.
         if (y > edge.top || y < edge.bottom || (y == edge.bottom && y != polygon.bottom)) continue;
         const int64_t x = edge.x(y);
         left = std::min(left, x);

@@ -23,7 +23,7 @@ struct Slope {
 };
 
 struct Polygon {
-    float z;         // divided by w it is the depth; below 0 the polygon hides everything
+    float z;         // z / w is the depth; a polygon with z below 0 covers all earlier ones
     Slope u, v, w;   // u and v divided by w are the texel's column and row
     uint32_t texel;  // the address of column 0 in row 0
     uint8_t bank;    // the palette's bank
@@ -66,7 +66,7 @@ struct Columns {
     bool operator==(const Columns&) const = default;
 };
 
-// The columns of a line that a polygon covers. `wide_columns`: added on each side of the picture.
+// The columns that a polygon covers in a line. The picture has `wide_columns` more on each side.
 Columns columns_in_line(const Polygon& polygon, std::span<const Edge> edges, int32_t line,
                         int32_t wide_columns = 0);
 
@@ -74,7 +74,7 @@ class PolygonReader {
 public:
     static constexpr uint32_t longest = 77;  // words
 
-    // True if the word completes a polygon, which is then in the list, unless it covers no line.
+    // True if the word completes a polygon. The polygon is then added to the list, unless it covers no line.
     bool write(uint32_t word, PolygonList& list);
     void drop_unfinished() { count_ = 0; }
 

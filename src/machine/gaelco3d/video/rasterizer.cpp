@@ -6,7 +6,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// Where a pixel's texel lies, in sixteenths: columns count within a row, rows within a page.
+// Where a pixel lies in the textures: its column and row in a page, in sixteenths of a texel.
 struct Place {
     uint32_t column, row, page;
 
@@ -29,7 +29,7 @@ Numbers towards_zero(Floats value) {
 Numbers rounded_down(Floats value) {
     value = limited(value);
     const Numbers whole = __builtin_convertvector(value, Numbers);
-    return whole + (__builtin_convertvector(whole, Floats) > value);  // a comparison that holds is -1
+    return whole + (__builtin_convertvector(whole, Floats) > value);  // a comparison gives -1 if it is true
 }
 
 // What the board computes in a line of a polygon: every second pixel.
@@ -75,7 +75,7 @@ void draw_line(const Polygon& polygon, const TextureRoms& roms, int32_t line, Co
                FrameBuffer& target) {
     uint64_t* const pixels = target.line(line);
     uint16_t* const depths = target.line_depths(line);
-    // A see-through polygon draws only every second pixel: a chequerboard over both fields.
+    // Only every second pixel of a see-through polygon is drawn: the two fields together show a chequerboard.
     const bool draws_even = !polygon.is_see_through() || line % 2 == 1;
     const bool draws_odd = !polygon.is_see_through() || line % 2 == 0;
     const auto put = [&](int32_t column, const Place& place, uint32_t address) {
@@ -89,7 +89,8 @@ void draw_line(const Polygon& polygon, const TextureRoms& roms, int32_t line, Co
         uint16_t& depth = depths[column / 2];
         if (!samples.in_front(i) || (samples.depth(i) >= 0 && samples.depth(i) >= depth)) continue;
 
-        // The pixel between two that the board computes is their mean.
+        // The board computes every second pixel's place in the texture. The pixel between two of them gets
+        // the mean of their places.
         const Place even = samples.place(i), next = samples.place(i + 1);
         const Place odd = {(even.column + next.column) / 2, (even.row + next.row) / 2, even.page};
         const uint32_t even_address = even.address(), odd_address = odd.address();

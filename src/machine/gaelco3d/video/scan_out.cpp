@@ -8,7 +8,8 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// Moves red, green and blue 16 bits apart. One addition then mixes all three, with weights of 256 in all.
+// Moves red, green and blue 16 bits apart, so that one sum mixes all three. The weights in that sum add up to
+// 256.
 constexpr uint64_t spread(uint16_t colour) {
     return bits<uint64_t>(colour, 10, 5) | bits<uint64_t>(colour, 5, 5) << 16 |
            bits<uint64_t>(colour, 0, 5) << 32;
@@ -88,8 +89,8 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         const size_t below = start_of(line == picture_lines - 1 ? line - 1 : line + 1);
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
-            // A see-through polygon draws this column only in the older field, so less of its movement shows
-            // in the lines above and below: it is enough if one of them has moved.
+            // In this column, a see-through polygon is drawn only in the older field. The lines above and
+            // below show less of its movement, so it is enough if one of them has moved.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

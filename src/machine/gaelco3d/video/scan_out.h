@@ -17,7 +17,7 @@ public:
     explicit ScanOut(const TextureRoms& roms) : roms_(roms) {}
 
     void write_palette(uint32_t entry, uint16_t colour);
-    // Makes the colours of the lines drawn since the last call, or of all if the palette has changed.
+    // Makes the colours of the lines drawn since the last call, or of all lines if the palette has changed.
     void make_colours(FrameBuffer& frame, LineShare share);
     void end_frame() { palette_changed_ = false; }
     const Pixels& colours() const { return colours_; }
@@ -31,7 +31,7 @@ private:
     Pixels colours_ = Pixels(picture_columns * picture_lines);
 };
 
-// Makes one picture of the two fields: the older one is seen only where nothing has moved since.
+// Makes one picture of the two fields. The older field is seen only where nothing has moved since.
 class FieldMixer {
 public:
     void restart(const FrameBuffer& frame);  // every pixel counts as moved

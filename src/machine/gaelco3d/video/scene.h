@@ -17,7 +17,7 @@ struct Scene : BoardScene {
     std::shared_ptr<const std::vector<uint16_t>> palette;  // a new one only if the palette has changed
     uint32_t field = 0;                                    // 0: the even lines
     bool both_fields = true;  // true: only the field's lines are drawn, and the others stay; false: all lines
-    // The polygons reach into the sides of a widened picture, which are black otherwise.
+    // True if the polygons reach into the sides of a widened picture. If false, the sides are black.
     bool has_wide_models = false;
 };
 

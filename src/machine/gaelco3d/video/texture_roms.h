@@ -1,7 +1,7 @@
-// The texture chips as the board reads them. The drawing thread reads them, too.
+// The texture chips as the board reads them. The thread that draws for the player reads them, too.
 //
-// A texel's address has 25 bits: the column in a row of 4,096, then the row, of which 1,024 make a page. A
-// texel's neighbours beside and below it are in the same page.
+// A texel's address has 25 bits: from the lowest, 12 for its column, 10 for its row and 3 for its page.
+// Texels are mixed only within a page, where the first column or row follows the last.
 #pragma once
 
 #include <cstdint>

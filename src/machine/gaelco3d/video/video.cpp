@@ -10,7 +10,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// Fewer are not worth waking a thread for.
+// Fewer polygons are not worth waking a thread for.
 constexpr size_t polygons_at_once = 32;
 
 struct Unfinished {

@@ -1,7 +1,7 @@
 // The board's picture: the polygons that the TMS32031 sends, drawn as a field of 576 by 432 pixels.
 //
-// The processors write while the board runs. The frame's picture is drawn by the board itself, or by the
-// graphics card if it is shown larger or wider.
+// The processors write polygons and colours while the board runs. The frame's picture is drawn by the board
+// itself, or by the graphics card if it is shown larger or wider.
 //
 //     video.begin_frame(inputs.picture);
 //     ... write_word(), end_list(), write_palette()
@@ -39,7 +39,7 @@ public:
 
     // --- A frame
     void begin_frame(const PictureInputs& picture);
-    // Columns drawn on each side of a picture of 640.
+    // Columns added on each side of a picture of 640 columns.
     uint32_t wide_columns() const { return drawing_choice_.widen(); }
     void end_frame();
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // of the frame just ended
@@ -66,9 +66,10 @@ private:
     uint32_t field_ = 0;    // the one being drawn; 0: the even lines
 
     HostDrawingChoice drawing_choice_;
-    std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;  // newest, by field
+    // The newest lists that the graphics card has drawn, by field.
+    std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;
     bool both_fields_ = true;
-    bool mixes_fields_ = false;  // into one picture
+    bool mixes_fields_ = false;  // true: shows both fields as one picture
 
     FrameBuffer frame_;
     ScanOut scan_out_;

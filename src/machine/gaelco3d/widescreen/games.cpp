@@ -56,7 +56,7 @@ bool is_in(const RomImages& roms, const WideGame& game) {
     });
 }
 
-// Puts longer landscapes where the ROM is free, one after another.
+// Puts the longer landscapes one after another into the free part of the ROM.
 class Placer {
 public:
     Placer(const RomImages& roms, const WideGame& game, std::vector<WidePatch>& patches)
@@ -85,7 +85,7 @@ private:
     uint32_t place_;
 };
 
-// Patches the picture's width wherever the program loads it into D4. False for another program.
+// Patches the picture's width wherever the program loads it into D4. False if it is not the expected program.
 bool add_widths(std::span<const uint8_t> program, std::vector<WidePatch>& patches) {
     constexpr uint16_t load_d4 = 0x383C, right = 576, left = 0x10000 - 576;
     constexpr unsigned each = 5;

@@ -1,4 +1,4 @@
-// The games whose programs can be given a wider picture, and what changes in their chips for that.
+// The games that can have a wider picture, and what has to be changed in their programs and data for that.
 #pragma once
 
 #include <cstdint>

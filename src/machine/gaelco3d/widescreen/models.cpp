@@ -36,7 +36,7 @@ public:
         for (uint32_t& value : read) value = word();
         return read;
     }
-    std::vector<uint16_t> halves(size_t count) {  // of whole words, the upper half first
+    std::vector<uint16_t> halves(size_t count) {  // reads whole words, the upper half of each first
         std::vector<uint16_t> read;
         while (read.size() < count) {
             const uint32_t both = word();

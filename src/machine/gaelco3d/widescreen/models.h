@@ -13,7 +13,7 @@ namespace ivra::gaelco3d {
 enum class ModelLayout : uint8_t {
     References,  // a polygon's corners are addresses in the processor's RAM
     Numbers,     // a polygon's corners are indices of vertices
-    Packed,      // as Numbers, but two to a word
+    Packed,      // as Numbers, but with two numbers in each word
 };
 
 struct Model {
@@ -39,7 +39,7 @@ private:
     uint32_t number_of(const Vertex& vertex);  // the index of an equal vertex, or of a new one
 };
 
-// Empty if the data is no model, or if write_model() would write it differently.
+// Empty if the data is not a model, or if write_model() would write it differently.
 std::optional<Model> read_model(std::span<const uint32_t> rom, size_t place, ModelLayout layout);
 std::vector<uint32_t> write_model(const Model& model, ModelLayout layout);
 uint32_t texture_of(const Model::Polygon& polygon, ModelLayout layout);
