@@ -21,7 +21,7 @@ struct Card {
     std::vector<const char*> extensions;
 };
 
-// The wanted card if it can draw, otherwise the best one. Empty if no card can.
+// The wanted card if it can draw, otherwise the best one. Empty if no card can draw.
 std::optional<Card> choose_card(const Instance& instance, VkSurfaceKHR surface, const std::string& wanted);
 
 // Makes the card's device, with all features that Ivra needs.

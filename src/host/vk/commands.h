@@ -43,7 +43,7 @@ public:
 
     VkCommandBuffer buffer();                           // the buffer that is being recorded
     uint64_t number() const { return submitted_ + 1; }  // the number of the submission that is being recorded
-    // Copies, and what follows them, wait for `wait`. The card sets `signal` when all is done.
+    // The submission waits for `wait` before its first copy. The card sets `signal` when all is done.
     void submit(VkSemaphore wait = {}, VkSemaphore signal = {});
     bool is_done(uint64_t submission);
     void wait(uint64_t submission);  // submits first if necessary
@@ -55,8 +55,8 @@ public:
     };
     void use(std::span<const Use> uses);
     void use(std::initializer_list<Use> uses) { use(std::span(uses.begin(), uses.size())); }
-    std::vector<uint8_t> read(Image& image);  // waits for the card; texels of four bytes
-    void show_processor();                    // lets the processor see what copies wrote to shared memory
+    std::vector<uint8_t> read(Image& image);  // waits for the card; texels must have four bytes
+    void show_processor();  // lets the processor see bytes that were copied to shared memory
     // Call this for each copy or draw that uses a storage buffer or storage image. Commands after the next
     // use() wait until it is done.
     void work_on_stores() { works_on_stores_ = true; }
@@ -85,7 +85,7 @@ private:
         uint64_t number = 0;
         std::vector<std::shared_ptr<void>> kept;
         std::vector<Buffer> uploads;
-        size_t upload = 0;  // the upload buffer that is being filled, and how far
+        size_t upload = 0;  // the upload buffer that is being filled, and the bytes that it has so far
         uint64_t filled = 0;
         SetPools sets;
     };

@@ -25,17 +25,17 @@ constexpr std::array<EShLanguage, 3> languages = {EShLangVertex, EShLangFragment
 constexpr int version = 140;  // for shaders without a #version
 constexpr std::array<const char*, 3> stage_names = {"vertex", "fragment", "geometry"};
 
-// The compiler's numbers for types, which are OpenGL's.
+// The compiler uses OpenGL's numbers for types.
 constexpr int float_1 = 0x1406, float_2 = 0x8B50, float_4 = 0x8B52, matrix_4 = 0x8B5C;
 constexpr int whole = 0x1404, truth = 0x8B56, flat_texture = 0x8B5E;
 constexpr int first_image = 0x904C, last_image = 0x906C;
 
-// The name of the block with loose uniforms. It has a space, because the compiler crashes if a texture has
-// the same name.
+// The name of the block with loose uniforms. The compiler would crash if a texture had the same name, but no
+// texture's name has a space.
 constexpr const char* loose_uniforms = "loose uniforms";
 
 constexpr uint32_t no_location = 0xFFF;
-constexpr uint32_t most_inputs = 16, most_outputs = 4;  // every card has at least these
+constexpr uint32_t most_inputs = 16, most_outputs = 4;  // every card has at least this many
 
 // Before version 15 of glslang, these functions need its internal headers.
 #if GLSLANG_VERSION_MAJOR < 15
@@ -192,7 +192,7 @@ uint32_t floats_of(int type) {
     return type == matrix_4 ? 16 : 0;
 }
 
-// Why a filter cannot have the uniform; empty if it can.
+// Adds a uniform of a filter. Returns the reason if a filter cannot have it, otherwise an empty text.
 std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders& shaders) {
     const int type = uniform.glDefineType;
     // A texture without a slot is read only by code that never runs.

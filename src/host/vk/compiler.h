@@ -38,7 +38,7 @@ struct FilterShaders : Shaders {
     };
     std::vector<Uniform> uniforms;
     uint32_t block_bytes = 0;
-    uint64_t varying_locations = 0;  // locations (four numbers each) that the vertex shader outputs
+    uint64_t varying_locations = 0;  // how many locations, of four numbers each, the vertex shader outputs
     struct Input {
         std::string name;
         uint32_t location;

@@ -4,7 +4,7 @@
 //     Owner<VkSampler> sampler =
 //         context.make(vk.vkCreateSampler, info, vk.vkDestroySampler, "a sampler");
 //
-// Give objects that the card may still use to Commands::keep instead of destroying them.
+// If the card may still use an object, pass it to Commands::keep instead of destroying it.
 #pragma once
 
 #include <SDL3/SDL_video.h>

@@ -60,14 +60,14 @@ std::string declare(const std::string& type, std::string_view declaration) {
     const std::string name(declaration.substr(start, word_end(declaration, start) - start));
     const size_t equals = declaration.find('=');
     if (equals == declaration.npos) return "uniform " + type + std::string(declaration) + "; ";
-    // Lists are never set from outside.
+    // Ivra never sets a list, so a plain variable is enough.
     if (declaration.find('[') < equals) return type + std::string(declaration) + "; ";
     const std::string set = filter_set_prefix + name, has = filter_has_prefix + name;
     return "uniform " + type + " " + set + "; uniform int " + has + "; " + type + " " + name + " = " + has +
            " != 0 ? " + set + " : (" + std::string(declaration.substr(equals + 1)) + "); ";
 }
 
-// Rewrites all between "uniform" and its semicolon.
+// Rewrites everything between "uniform" and its semicolon.
 std::string uniforms(std::string_view declaration) {
     if (declaration.find('=') == declaration.npos || declaration.find('{') < declaration.find('='))
         return "uniform" + std::string(declaration) + ";";
@@ -86,13 +86,13 @@ std::string uniforms(std::string_view declaration) {
     return text;
 }
 
-// Vulkan knows GLSL ES only from 310 on, so a desktop version with the same features replaces it.
+// Vulkan knows GLSL ES only from 310 on. A desktop version with the same features replaces each ES version.
 std::string directive(std::string_view line) {
     if (!line.starts_with(version_word) || line.find(" es") == line.npos) return std::string(line);
     return std::string(version_word) + (line.find("300") == line.npos ? " 450\n" : " 330\n");
 }
 
-// Declares the replacements of the words that were seen.
+// Declares what replaces the old words that the fragment shader uses.
 std::string declarations(const std::set<std::string_view>& seen) {
     const std::string rows = filter_window_rows;
     std::string needs_rows;

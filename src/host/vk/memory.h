@@ -37,7 +37,7 @@ public:
     Memory(const Memory&) = delete;
     Memory& operator=(const Memory&) = delete;
 
-    // A part of a block, which becomes free again with this object.
+    // A part of a block. Destroying this object frees the part.
     class Piece;
     std::optional<Piece> take(const VkMemoryRequirements& needs, MemoryUse use);  // empty: the card is full
 

@@ -12,8 +12,8 @@ namespace ivra::vk {
 
 namespace {
 
-// Packs the slots, then each stage: its length in words, and the words. Drivers do not check the words, so
-// the file has a checksum of them in its field for the binary's format.
+// Packs the slots, then the length of each stage in words, followed by its words. Drivers do not check the
+// words, so their checksum is stored as the format of the binary.
 std::vector<uint32_t> pack(const Shaders& shaders) {
     const Shaders::Slots& slots = shaders.slots;
     std::vector<uint32_t> words = {slots.textures, slots.blocks, slots.storages, slots.images, slots.targets};

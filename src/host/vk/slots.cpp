@@ -102,7 +102,7 @@ VkBuffer VkDrawing::memory_of(HostBuffer buffer) const {
 }
 
 void VkDrawing::refresh_bound_buffers() {
-    // Writes may have moved buffers to another memory since the last pass.
+    // Since the last pass, writes may have moved a buffer to other memory.
     for (BoundBlock& block : blocks_) block.now.buffer = memory_of(block.buffer);
     vertices_.now = memory_of(vertices_.buffer);
     indices_.now = memory_of(indices_.buffer);
@@ -129,8 +129,8 @@ void VkDrawing::bind_slots(const Program& program) {
     bind_corners(program);
 }
 
-// Binds only the slots that the shaders read, since the caller's buffers for the others may be deleted by
-// now, or shorter than their offsets. Those slots keep what an earlier draw or the start of the pass bound.
+// Binds only the slots that the shaders read. The caller's buffers for other slots may be deleted or too
+// short, so those slots keep what an earlier draw or the start of the pass bound.
 void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
     const auto put = [&](uint32_t slot, const BlockRange& block, uint32_t offset) {

@@ -25,7 +25,7 @@ enum Instruction : uint16_t {
     Decorate = 71
 };
 constexpr uint32_t built_in = 11, location = 30, index = 32, output = 3;
-// Matrices, shaders, the number of a triangle, the sizes of textures, and exact derivatives.
+// A filter may use matrices, shaders, the number of a triangle, the sizes of textures, and exact derivatives.
 constexpr uint32_t known_capabilities[] = {0, 1, 2, 50, 51};
 
 }  // namespace

@@ -1,5 +1,5 @@
 // What a compiled stage of a player's filter needs from the card, and whether it sets a colour for the
-// picture. Drivers may crash on filters that fail these checks.
+// picture. Drivers may crash on a filter that needs too much or sets no colour.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// The graphics card through Vulkan.
+// Draws through Vulkan.
 //
 // Every call is recorded at once, into the submission that ends with the window's next picture. Shaders get
 // the contents of their slots as three descriptor sets: blocks, textures and stores. Draws share a set as
@@ -48,7 +48,7 @@ public:
     HostBuffer make_buffer(BufferUse use, size_t bytes) override;
     void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) override;
     void forget_buffer(HostBuffer buffer) override;
-    void storage_barrier() override {}  // every pass begins with one
+    void storage_barrier() override {}  // every pass begins with a barrier
     uint32_t request_readback(HostBuffer buffer, size_t offset) override;
     uint32_t readback_result(uint32_t readback) override;
 
@@ -100,7 +100,7 @@ private:
     static constexpr uint64_t largest_block = 16384;
 
     struct Buffer {
-        // One memory of the buffer. Writes go to another one while the card may still read this.
+        // One of the buffer's memories. Writes go to another version while the card may still read this one.
         struct Version {
             vk::Buffer memory;
             uint64_t read_until = 0;  // the last submission that may read it

@@ -1,5 +1,5 @@
-// The window's picture, and how it reaches the display: the picture is an image of its own, with the top row
-// first, and is copied into one that the display shows.
+// The window's picture, and how it reaches the display. The picture has its top row first, and is copied into
+// one of the images that the display shows.
 #pragma once
 
 #include <array>

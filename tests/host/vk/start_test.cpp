@@ -1,4 +1,4 @@
-// Which card is taken, and the error line if Vulkan lacks something.
+// Which card is chosen, and the error line if Vulkan lacks something.
 #include <gmock/gmock.h>
 
 #include <cstring>

@@ -7,7 +7,7 @@
 namespace ivra {
 namespace {
 
-// What was asked of the display, and what it answers.
+// The calls that reached the display, and the results that it returns.
 struct Screen {
     std::vector<VkSwapchainCreateInfoKHR> chains;
     std::vector<uint64_t> waits;  // the timeout of each call that asks for an image, in nanoseconds
