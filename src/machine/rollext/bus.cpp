@@ -11,12 +11,12 @@ namespace ivra::rollext {
 
 namespace {
 
-// The address from which the transfer controller reads the RAM for the 3D chip.
+// Where the transfer controller finds the RAM while it reads data for the 3D chip.
 constexpr uint32_t device_memory = 0x50000000;
 
 // The words that the program writes at A0000000.
 enum Port : uint8_t { PictureEnd, Serial, Lines, Wheel };
-constexpr unsigned eeprom_data = 8, flex_started = 9, is_idle = 10;  // read from the serial word
+constexpr unsigned eeprom_data = 8, flex_started = 9, is_idle = 10;  // bits of the serial word when read
 constexpr unsigned serial_data = 8, eeprom_select = 9, serial_clock = 10;
 
 // Big-endian values of 1 to 8 bytes.
@@ -77,8 +77,8 @@ uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64
     return value;
 }
 
-// A program may access a missing device all the time, so the last few accesses are remembered, and skipped
-// before any text is formatted.
+// A program may access a missing device all the time. The last few accesses are therefore remembered, and
+// repeated ones ignored before any text is formatted.
 void Bus::log_missing_device(const char* access, uint32_t address) {
     const std::pair asked(access, address);
     if (std::ranges::find(logged_, asked) != logged_.end() && !log_shows_repeats()) return;
@@ -94,7 +94,8 @@ uint64_t Bus::advance(uint64_t time) {
     return std::min(parts_.d3plus.advance(time), busy != 0 ? eeprom_time_ + busy : C82::never);
 }
 
-// Lets the EEPROM's time pass, also between calls of advance(): a processor may be ahead of the board.
+// Lets time pass for the EEPROM. This is also needed between calls of advance(), when a processor is ahead of
+// the board.
 void Bus::pass_time(uint64_t time) {
     if (time <= eeprom_time_) return;
     eeprom.pass(time - eeprom_time_);

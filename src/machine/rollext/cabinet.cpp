@@ -9,7 +9,7 @@ namespace ivra::rollext {
 
 namespace {
 
-// Lines that the program drives. All except these two switch an output.
+// Lines that the program drives: two control the analog converter, the others switch outputs.
 constexpr unsigned converter_clock = 4, converter_off = 5;
 constexpr unsigned output_lines[] = {0, 1, 2, 6};
 

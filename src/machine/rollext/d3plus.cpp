@@ -12,7 +12,7 @@ namespace ivra::rollext {
 
 namespace {
 
-// The 24 words of a packet in the order of the memory they come from.
+// The 24 words of a packet, in the order in which they were in memory.
 class Words {
 public:
     explicit Words(const std::array<uint64_t, 12>& packet) : packet_(packet) {}
@@ -91,7 +91,7 @@ uint32_t D3plus::waiting() const {
 }
 
 uint64_t D3plus::advance(uint64_t time) {
-    next_take_ = std::min(next_take_, time + packet_cycles);  // a state may hold any time
+    next_take_ = std::min(next_take_, time + packet_cycles);  // the time in a loaded state may be too late
     while (whole_ != 0 && time >= next_take_) {
         next_take_ += packet_cycles;
         const Packet packet = packets_[first_];
@@ -112,7 +112,7 @@ void D3plus::push(uint64_t doubleword, uint64_t time) {
         log_once_printf(stderr, "d3plus: a transfer into the full FIFO\n");
     if (waiting() >= fifo_size) {
         log_once_printf(stderr, "d3plus: FIFO overflow, a doubleword lost\n");
-        // The whole packet is lost. Its rest would otherwise be taken for the beginning of the next packet.
+        // The whole packet is dropped, because its rest would be taken for the beginning of the next packet.
         is_losing_ = true;
         for (Marker& marker : markers_)
             marker.packets = std::min(marker.packets, static_cast<uint8_t>(whole_));

@@ -36,9 +36,9 @@ public:
     explicit D3plus(ZeroedVector<uint8_t> texture_sheet, std::string picture_prefix = {});
 
     // --- From the board's bus. Times are cycles of the C82, and never go back.
-    uint64_t advance(uint64_t time);  // takes packets; returns the time of the next one, or never
+    uint64_t advance(uint64_t time);  // takes packets; returns the time of the next one, or `never`
     void push(uint64_t doubleword, uint64_t time);
-    void end_picture(uint64_t time);  // after the packets that were pushed
+    void end_picture(uint64_t time);  // the picture ends after the packets pushed so far
     bool is_idle() const { return waiting() == 0; }
 
     std::span<const uint8_t> palette() const { return palette_; }  // big-endian
@@ -48,7 +48,7 @@ public:
 
     // --- A frame
     void begin_frame(const PictureInputs& picture) { drawing_choice_.begin_frame(picture); }
-    // Columns drawn on each side of the 512.
+    // Columns added on each side of the picture's 512.
     uint32_t wide_columns() const { return wide_columns_of(drawing_choice_.widen()); }
     void end_frame();
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last picture that ended
@@ -74,7 +74,7 @@ private:
     static constexpr uint32_t most_packets = fifo_size / 12;
     static constexpr size_t most_markers = 16;
 
-    // The end of a picture that waits for the packets before it.
+    // The end of a picture. It waits until the packets before it have been taken.
     struct Marker {
         uint8_t packets;  // packets that the end still waits for
         uint32_t frame;   // the frame in which the end came

@@ -19,10 +19,10 @@ constexpr uint32_t picture_width = 0x400406A8;  // a float
 constexpr uint32_t jolt_tens = 0x400D3878, jolt_ones = 0x400D390C, jolt_share = 0x400D38A4;
 
 constexpr uint32_t wheel_lowest = 0x400D3EDC, wheel_middle = 0x400D3EE0, wheel_highest = 0x400D3EE4;
-// The range is set up if one of these is not 0.
+// The wheel's range is set up if one of these words is not 0.
 constexpr uint32_t wheel_is_set_up[] = {0x400D3EE0, 0x400D3EF0, 0x400D3F00, 0x400D3F10};
 
-// The instructions that fill the wheel's range.
+// The instructions that write the wheel's range.
 struct Signature {
     uint32_t address;
     std::initializer_list<uint32_t> words;

@@ -1,4 +1,4 @@
-// What the board knows of single programs: where they keep some of their variables.
+// What the board knows about particular programs: where they keep some of their variables.
 #pragma once
 
 #include <cstdint>
@@ -9,13 +9,15 @@
 
 namespace ivra::rollext {
 
-// Sets how many columns of the picture the program fills, once the program itself has set a number.
+// Sets how many columns of the picture the program fills. Does nothing until the program itself has set a
+// number.
 void set_picture_width(std::span<uint8_t> ram, uint32_t columns);
 
 // How hard the vehicle is shaken: up to 63.5 in either direction, and sometimes beyond.
 double jolt(std::span<const uint8_t> ram);
 
-// The range that the game has seen of its wheel. Empty until there is one, and for other programs.
+// The range in which the game has seen its wheel move. Empty until the game has set it up, and for unknown
+// programs.
 std::optional<ControlRange> wheel_range(std::span<const uint8_t> ram);
 void set_wheel_range(std::span<uint8_t> ram, const ControlRange& range);
 

@@ -1,4 +1,4 @@
-// The range that the game learns of its wheel.
+// The range that the game learns for its wheel.
 #pragma once
 
 #include <optional>
@@ -11,7 +11,7 @@ namespace ivra::rollext {
 
 class LearnedRange {
 public:
-    // Extends the range that the game has seen by that of earlier runs, both in its RAM and in kept().
+    // Adds the range of earlier runs to the one that the game has seen, both in the game's RAM and in kept().
     void end_frame(std::span<uint8_t> ram) {
         const auto seen = wheel_range(ram);
         if (!seen) return;

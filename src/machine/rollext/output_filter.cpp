@@ -10,7 +10,7 @@ namespace {
 
 using Complex = std::complex<double>;
 
-// The roots of d3 s^3 + d2 s^2 + d1 s + 1, of which one at least is real, and negative.
+// The roots of d3 s^3 + d2 s^2 + d1 s + 1. At least one of them is real and negative.
 std::array<Complex, 3> roots_of(double d3, double d2, double d1) {
     const auto value = [&](double s) { return ((d3 * s + d2) * s + d1) * s + 1; };
     double low = -1 / d1, high = 0;
@@ -49,7 +49,8 @@ OutputFilter::OutputFilter(const FilterStages& stages, double rate) : gain_(stag
     }
 }
 
-// The latch holds its voltage between two samples, so the modes are only driven by the steps between them.
+// The latch holds its voltage between two samples, so only the steps from one sample to the next drive the
+// modes.
 int16_t OutputFilter::filter(int16_t sample) {
     constexpr double silence = 1e-24;  // smaller numbers would be slow to calculate
     const double step = sample - before_;

@@ -34,7 +34,7 @@ private:
     double x_, y_, middle_;
 };
 
-// Only for depths: there the chip ignores the lowest bit of each term.
+// When the chip computes depths, it ignores the lowest bit of each term.
 Plane without_lowest_bits(const Plane& plane) {
     const auto without = [](float term) {
         return std::bit_cast<float>(std::bit_cast<uint32_t>(term) & ~uint32_t{1});
@@ -63,7 +63,7 @@ bool are_near(Pair u, Pair v) {
     return exist;
 }
 
-// How much of a piece's colour is mixed in: its opacity divided by 16, by 32 or by 22.4.
+// How much of a piece's colour is mixed in: the piece's opacity divided by 16, by 32 or by 22.4.
 enum class Share : uint8_t { Of16, Of32, Of22 };
 
 template <Share share_of>

@@ -20,7 +20,7 @@ namespace {
 constexpr uint32_t ram_address = 0x40000000, flash_address = 0xC0000000, program_address = 0xFF000000;
 constexpr unsigned sound_request = 2;  // the external packet transfer that fills the latch
 
-constexpr uint32_t pperror = 0x000A;  // the master's control register
+constexpr uint32_t pperror = 0x000A;  // the address of a control register of the master processor
 
 using Count = unsigned long long;
 
@@ -127,7 +127,8 @@ void Rollext::print_processors() {
                 mp.read_control(pperror));
 }
 
-// The sound trace also shows how far the program has got with its sound.
+// Writes a line about the frame to both traces. The sound trace's line shows how far the program has got with
+// its sound.
 void Rollext::trace_frame() {
     picture_trace_.print("F %u %llu %llu\n", frame_count(), Count{bus_.status_reads()},
                          Count{bus_.busy_reads()});

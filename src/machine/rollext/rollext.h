@@ -6,12 +6,12 @@
 //                      ├─ sound latch ────────── filters
 //                      └─ EEPROM, cabinet
 //
-// The TMS320C82 runs from one sample of sound to the next. Each time, the board requests the packet transfer
-// that fills the latch again (XPT2).
+// The TMS320C82 runs from one sample of sound to the next. After each sample, the board requests the packet
+// transfer (XPT2) that fills the latch again.
 //
-//     if (!Rollext::can_run(game)) return;  // says why not
-//     Rollext board(game, {});              // switched on; the game outlives it
-//     board.restore_memory(...);            // what was kept of board.kept_memories()
+//     if (!Rollext::can_run(game)) return;  // prints why not
+//     Rollext board(game, {});              // switched on; the game must outlive it
+//     board.restore_memory(...);            // what an earlier run kept of board.kept_memories()
 //     board.run_frame(inputs);
 #pragma once
 
@@ -40,11 +40,11 @@ namespace ivra {
 namespace rollext {
 struct Options {
     bool verbose = false;
-    bool keep_range = false;          // keeps the range that a game has seen of its wheel
+    bool keep_range = false;          // keeps the range that a game has learned for its wheel
     bool print_outputs = false;       // prints the outputs when they change
-    std::string picture_trace = {};   // the traces' files; empty: no trace
-    std::string sound_trace = {};     //
-    std::string picture_prefix = {};  // for the names of files with the 3D chip's own pictures
+    std::string picture_trace = {};   // the picture trace's file; empty: no trace
+    std::string sound_trace = {};     // the sound trace's file; empty: no trace
+    std::string picture_prefix = {};  // begins the names of files with the chip's pictures; empty: no files
     bool statistics = false;          // measures where the host's time goes
 };
 
@@ -56,7 +56,7 @@ struct TimedParts {
 
 class Rollext : public Board {
 public:
-    // False, after one error line, for a game without a program.
+    // False, after one error line, if the game has no program.
     static bool can_run(const Game& game);
 
     Rollext(const Game& game, const rollext::Options& options);
@@ -78,10 +78,10 @@ public:
 
     const HostTimes<rollext::TimedParts>& part_times() const { return times_; }
 
-    // "kept" is the EEPROM, "calibration" what the game has learned of its wheel.
+    // "kept" is the EEPROM. "calibration" holds the range that the game has learned for its wheel.
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
-    // Writes into the EEPROM which of its cabinets the game runs in.
+    // Writes into the EEPROM which of the game's cabinets the player has chosen.
     void choose_cabinet();
 
     // For debugging.

@@ -21,7 +21,7 @@ std::vector<uint8_t> flash_rom(const Game& game) {
     return rom;
 }
 
-// Two chips hold the even rows, two more the odd ones, and each chip every second texel.
+// Two chips hold the even rows, and the other two the odd rows. Each chip has every second texel of its rows.
 ZeroedVector<uint8_t> texture_sheet(const Game& game) {
     constexpr size_t row_texels = 2048, rows = 16384;
     ZeroedVector<uint8_t> sheet(row_texels * rows);

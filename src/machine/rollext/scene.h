@@ -1,4 +1,4 @@
-// A picture of the 3D chip before it is drawn: its pieces, and the memories as each piece found them.
+// A picture of the 3D chip before it is drawn: its pieces, and the palettes and tables that they use.
 //
 // Coordinates count from near the picture's middle: column c of row r is at x = c - 256, y = 192 - r.
 #pragma once
@@ -42,7 +42,7 @@ struct Plane {
 struct Clip {
     int16_t left = leftmost, right = rightmost, low = -192, high = topmost;
 
-    // The clip in a picture with more columns on each side. A clip of the full width grows with it.
+    // The clip in a picture with more columns on each side. A clip of the full width grows with the picture.
     Clip widened(uint32_t columns) const {
         if (left != leftmost || right != rightmost) return *this;
         return {static_cast<int16_t>(left - static_cast<int32_t>(columns)),
@@ -70,7 +70,7 @@ struct Piece {
     std::array<Corner, 4> corners{};
     uint8_t corner_count = 3;
     Plane u{}, v{}, q{};           // u and v divided by q are the texel's column and row
-    uint32_t depth = 0;            // divided by q it is the pixel's depth
+    uint32_t depth = 0;            // depth / q is the pixel's depth
     uint16_t column = 0, row = 0;  // where texel 0, 0 is in the sheet
     uint8_t palette_row = 0;
     uint8_t opacity = 0;     // 0: it hides what is behind it; 1 to 15: the share that is mixed in
@@ -79,7 +79,7 @@ struct Piece {
     uint8_t palette = 0, table = 0;  // indices into the scene's palettes and tables
 
     bool is_flat() const { return q.x == 0 && q.y == 0; }
-    // Late pieces are drawn after all others, and the flat ones among them, the panels, last of all.
+    // Late pieces are drawn after all others. The flat ones of them, called panels, are drawn last.
     bool is_late() const { return is_sorted && opacity != 0; }
 
     template <class Visitor>
@@ -108,20 +108,20 @@ struct Snapshot {
     const Number* data() const { return memory->data(); }
     bool operator==(const Snapshot&) const = default;  // the same memory, not an equal one
 };
-// Colours have five bits each for red, green and blue, the last in bit 0.
+// Colours have five bits each for red, green and blue, with blue in the lowest.
 using PaletteSnapshot = Snapshot<uint16_t, palette_colours>;
-// A bit for each texel of the sheet's first rows, set if the texel is transparent. The bits of column c are
-// in byte (c / 8) ^ 1, the first one lowest.
+// A bit for each texel of the sheet's first rows, set if the texel is transparent. Column c is bit c % 8 of
+// byte (c / 8) ^ 1 in its row.
 using TableSnapshot = Snapshot<uint8_t, table_rows * table_row_bytes>;
 
 struct Scene : BoardScene {
-    static constexpr size_t most_pieces = 8192;  // the chip takes less than 1,000 in a frame
-    static constexpr size_t most_snapshots = 8;  // of each memory; later changes replace the last one
+    static constexpr size_t most_pieces = 8192;  // the chip takes fewer than 1,000 in a frame
+    static constexpr size_t most_snapshots = 8;  // of each memory; later snapshots replace the last one
 
     std::vector<Piece> pieces;  // in the order in which they came
     std::vector<PaletteSnapshot> palettes;
     std::vector<TableSnapshot> tables;
-    std::shared_ptr<const ZeroedVector<uint8_t>> sheet;  // always the same
+    std::shared_ptr<const ZeroedVector<uint8_t>> sheet;  // the same for all pictures
 
     template <class Visitor>
     void visit_state(Visitor& v) {

@@ -24,7 +24,7 @@ public:
         }
     }
 
-    // Pairs of left and right since the frame began.
+    // Pairs of left and right samples since the frame began.
     const std::vector<int16_t>& speakers() const { return speakers_; }
     const std::vector<int16_t>& woofers() const { return woofers_; }
 
