@@ -23,7 +23,7 @@ Pixels read_pixels(Drawing& drawing, const PictureInfo& picture) {
     return pixels;
 }
 
-// Writes a PPM file, or nothing if that fails.
+// Writes a PPM file. Errors are ignored.
 void write_picture(const std::string& file, const Pixels& pixels, const WindowSize& size) {
     std::ofstream stream(file, std::ios::binary);
     stream << "P6\n" << size.width << ' ' << size.height << "\n255\n";

@@ -39,7 +39,7 @@ private:
     const uint64_t start_ = now();
 };
 
-// Empty if there is no filter, after one error line if the name has no preset.
+// Empty if the name is empty. Also empty, after one error line, if no filter has this name.
 std::string filter_preset_path(const std::string& name) {
     if (name.empty()) return {};
     std::string path = find_data("filters/" + name + ".glslp");

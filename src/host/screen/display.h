@@ -68,7 +68,7 @@ public:
 
     // --- Its frames
     PictureInputs picture_inputs() const;  // call this for the board's next frame
-    // `late`: the frame was due more than a frame ago.
+    // `late`: the frame is late by more than one frame's time.
     void show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool late);
     void show_again();  // the last picture, after the window was uncovered or changed its size
     // The pictures for a saved state; null if the board needs none.
@@ -118,11 +118,11 @@ private:
     };
 
     void wait_drawn();
-    void run(const std::function<void(WindowPainter&)>& job);  // returns when it has run
+    void run(const std::function<void(WindowPainter&)>& job);  // returns when the job has run
     void prepare_programs();
     WindowFrame next_frame() const;
     uint32_t widening_here() const;
-    void wait_for_display();  // makes frames wait if the player chose so
+    void wait_for_display();  // makes frames wait for the display if the player chose that
     void show_title();
     void count_frame();
 

@@ -143,7 +143,7 @@ void Window::set_windowed_size(const WindowSize& wanted) {
     wanted_ = wanted;
     windowed_ = given_ = room ? fitted_size(wanted, *room) : wanted;
     if (is_full_screen()) return;
-    if (is_maximised()) restore();  // a maximised window takes no size
+    if (is_maximised()) restore();  // a maximised window cannot be resized
     set_size(windowed_);
     centre(window_, windowed_);
     SDL_SyncWindow(window_);

@@ -36,8 +36,8 @@ public:
     WindowSize windowed_size();  // the present size, or the last one before full screen
     // Takes effect at once, or when the window leaves full screen.
     void set_windowed_size(const WindowSize& wanted);
-    // The size that was last asked for, even if it did not fit the display, until the player drags the
-    // window.
+    // The size that was last set, even if it did not fit the display. Once the player has resized the window,
+    // its present size.
     WindowSize wanted_size();
 
     // --- Its display. Empty if the system does not say.
@@ -56,7 +56,8 @@ private:
     WindowSize windowed_{screen_width, screen_height};
     WindowSize wanted_ = windowed_, given_ = windowed_;  // given_: wanted_ as it was fitted to the display
     bool made_full_screen_ = false;
-    std::optional<SDL_Point> place_before_;  // set if Ivra itself had to fill the screen
+    std::optional<SDL_Point>
+        place_before_;  // where the window was before Ivra itself made it fill the screen
 };
 
 }  // namespace ivra

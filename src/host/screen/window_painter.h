@@ -25,7 +25,7 @@ namespace ivra {
 // What a frame is painted with. Each frame has a copy, so the main thread can change the original at any
 // time.
 struct WindowFrame {
-    uint32_t number = 0;  // the board's number of the frame
+    uint32_t number = 0;  // as the board counts its frames
     bool late = false;
     WindowSize window;
     PictureSettings picture;

@@ -364,7 +364,7 @@ TEST_F(DisplayTest, MenuStandsOverTheGameOrHasTheWindowForItself) {
     display_->show_menu(plain_menu({0, 0, 640, 720}, 0xFFFFFFFF));
     const Screenshot menu = window(1, "menu");
     EXPECT_EQ(menu.at(639, 360), white);
-    // The game's red grows from left to right, its green from below.
+    // The game's red increases from left to right, and its green from bottom to top.
     EXPECT_NEAR(menu.at(960, 360) >> 16, 0.55 * 255 * 0.75, 3);
     EXPECT_NEAR(menu.at(960, 168) >> 8 & 0xFF, 0.55 * 255 * 0.7, 3);
     display_->end_menu();

@@ -12,7 +12,7 @@ namespace ivra {
 
 struct TestScene : BoardScene {
     explicit TestScene(uint8_t card_number, bool is_blank = false) : number(card_number), blank(is_blank) {}
-    uint8_t number;  // shades the card
+    uint8_t number;  // the card's shade of blue
     bool blank;      // the board shows no picture
 };
 

@@ -13,7 +13,7 @@ protected:
     void SetUp() override {
         if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
         SDL_SetHint(SDL_HINT_VIDEO_X11_SCALING_FACTOR, "1");  // however large the developer's desktop is
-        // Once for all windows: a driver that is loaded again each time leaks some memory.
+        // Video is started once for all windows, since some memory leaks whenever a driver is loaded again.
         static const bool has_video = SDL_InitSubSystem(SDL_INIT_VIDEO);
         ASSERT_TRUE(has_video) << SDL_GetError();
         WindowManager::is_there();
