@@ -24,7 +24,7 @@ public:
     }
 
 private:
-    uint64_t last_visit_ = 0, last_period_ = 0;  // 0: none
+    uint64_t last_visit_ = 0, last_period_ = 0;  // 0: not known yet
 };
 
 }  // namespace ivra

@@ -3,7 +3,7 @@
 // A processor that comes back to an instruction with all registers and memory unchanged repeats the same
 // round until something reaches it from outside. Its chip
 //
-//   - calls skip() before every instruction, which returns the time that can be skipped, in whole rounds,
+//   - calls skip() before every instruction, and lets the time pass that skip() returns, in whole rounds,
 //   - calls before_write() with the old value before the program changes a byte of memory,
 //   - calls disturb() for anything that breaks the repetition: accesses with effects elsewhere, events that
 //     the program can notice, interrupts, and changes of memory or inputs from outside.
@@ -101,7 +101,7 @@ private:
         uint8_t value;
     };
 
-    uint64_t period_ = 0;  // of the round that repeats; 0: none found
+    uint64_t period_ = 0;  // how long the repeating round takes; 0: no such round is known
     uint64_t begin_time_ = 0;
     Registers begin_{};
     std::array<Write, 8> writes_{};

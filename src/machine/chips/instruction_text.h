@@ -1,5 +1,5 @@
-// Turns an instruction's name from its table into text: each small letter becomes an operand, and everything
-// else is copied in lower case.
+// Writes an instruction as text: in its name from the instruction table, each small letter is replaced by an
+// operand, and everything else is changed to lower case.
 //
 //     instruction_text("MOV r, i", operand_text)  // "mov r2, 0x10"
 #pragma once

@@ -31,7 +31,7 @@ void SerialEeprom<size>::set_pins(bool select, bool clock, bool data_in, bool wo
         case Phase::Reading: shift_out_bit(); break;
         case Phase::Writing: shift_in_data_bit(data_in); break;
         case Phase::Idle:
-        case Phase::Done: break;  // until it is selected again
+        case Phase::Done: break;  // nothing happens until the chip is selected again
     }
 }
 

@@ -28,9 +28,9 @@ public:
     }
 
     void set_pins(bool select, bool clock, bool data_in, bool words = false);
-    bool data_out() const;  // also shows whether the chip is ready
+    bool data_out() const;  // the data bit or, before a command, true if the chip is ready
     void pass(uint64_t cycles) { busy_ -= static_cast<uint32_t>(std::min<uint64_t>(busy_, cycles)); }
-    uint32_t busy_cycles() const { return busy_; }  // until it is ready again
+    uint32_t busy_cycles() const { return busy_; }  // until the chip is ready again
 
     template <class Visitor>
     void visit_state(Visitor& v, bool with_gaps = true) {  // `size` + 24 bytes, or `size` + 16 without gaps
@@ -77,7 +77,7 @@ private:
     bool clock_ = false;
     bool words_ = false;
     bool write_enabled_ = false;
-    uint8_t bits_ = 0;  // bits of the command or cell transferred so far
+    uint8_t bits_ = 0;  // how many bits of the command or cell have been transferred
     bool writes_all_ = false;
     bool data_out_ = true;
 };

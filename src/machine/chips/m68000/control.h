@@ -124,7 +124,7 @@ inline void trapv(M68000Core& cpu, uint16_t) {
 
 using StatusWrite = void (*)(M68000Core&, uint16_t value);
 
-// Words that are already fetched may belong to the other mode, and are fetched again.
+// The new mode may have other program memory, so the chip fetches the next words again.
 template <StatusWrite write>
 void move_to_status(M68000Core& cpu, uint16_t opcode) {
     const auto value = read_operand<uint16_t>(cpu, opcode);
@@ -156,7 +156,8 @@ inline void reset(M68000Core& cpu, uint16_t) {
     cpu.work(128);
     cpu.prefetch();
 }
-// The processor waits with nothing fetched; an interrupt returns to the instruction after STOP.
+// The processor waits without fetching anything. The next interrupt's handler returns to the instruction
+// after STOP.
 inline void stop(M68000Core& cpu, uint16_t) {
     cpu.set_sr(cpu.regs.irc);
     cpu.regs.pc += 4;

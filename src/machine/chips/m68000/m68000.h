@@ -1,4 +1,4 @@
-// Motorola MC68000. Time is counted by its accesses to the bus, which come in the same order as on the chip.
+// Motorola MC68000. Its bus accesses come in the same order as on the chip, and each takes 4 cycles.
 //
 // A board creates a core with its M68000Bus and runs it as m68k/processor.h explains.
 #pragma once
@@ -21,8 +21,8 @@ public:
 
     // --- m68000.cpp
     void reset();
-    uint32_t step();  // one instruction, or the entry into an interrupt; returns its cycles
-    bool execute();   // the next instruction, without interrupts or tracing; false after an address error
+    uint32_t step();  // runs an instruction or accepts an interrupt; returns the cycles
+    bool execute();   // runs an instruction, without interrupts or tracing; false after an address error
     bool idle() { return bus_.idle(); }
 
     M68000Registers regs{};
@@ -87,7 +87,7 @@ private:
     M68000FunctionCode function_code(Space space) const {
         return static_cast<M68000FunctionCode>((supervisor() ? 4 : 0) | static_cast<unsigned>(space));
     }
-    bool handle_fault() {  // true if there was one
+    bool handle_fault() {  // true if there was a fault
         if (!fault_) [[likely]]
             return false;
         enter_address_error();

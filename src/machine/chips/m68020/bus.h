@@ -25,7 +25,7 @@ public:
     // Called by the RESET instruction.
     virtual void reset() {}
 
-    // True if the program only waits in the loop at the core's idle address, which can't end by itself.
+    // True if the program waits in the loop at the core's idle address until something outside changes.
     virtual bool idle() { return false; }
 };
 

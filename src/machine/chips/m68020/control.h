@@ -10,12 +10,12 @@ namespace ivra::m68020 {
 
 // --- Exceptions
 
-// The instruction has no effect. The handler may emulate it, or return to it.
+// Raises an exception instead of running the instruction. The handler may emulate it, or return to it.
 template <unsigned vector>
 void refuse(M68020Core& cpu, uint16_t) {
     cpu.exception(vector, cpu.instruction_address());
 }
-// The instruction is done, and the handler returns to the next one.
+// Raises an exception after the instruction. The handler returns to the next one.
 inline void trap_after(M68020Core& cpu, unsigned vector) {
     cpu.exception(vector, cpu.regs.pc, M68020Core::Frame::WithInstruction);
 }

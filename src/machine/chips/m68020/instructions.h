@@ -1,4 +1,4 @@
-// One table of 68020 instructions. Execution and the disassembler read its rows.
+// The table of 68020 instructions. Both execution and the disassembler use it.
 #pragma once
 
 #include "machine/chips/m68k/instruction.h"

@@ -21,7 +21,7 @@ public:
 
     // --- m68020.cpp
     void reset();
-    uint32_t step();  // cycles. An accepted interrupt and its first instruction are one step.
+    uint32_t step();  // returns the cycles. An accepted interrupt and its first instruction are one step.
     bool idle() { return bus_.idle(); }
 
     M68020Registers regs{};

@@ -19,7 +19,7 @@ constexpr bool negative(T value) {
     return value >> (width<T> - 1) & 1;
 }
 
-// A byte or word changes only its part of a data register.
+// Replaces the low byte or word of a data register, or all of it.
 template <std::unsigned_integral T>
 constexpr void set_low(uint32_t& reg, T value) {
     constexpr uint32_t taken = static_cast<T>(-1);
@@ -38,7 +38,8 @@ constexpr unsigned sign_zero(T value) {
     return (negative(value) ? flag_n : 0) | (value == 0 ? flag_z : 0);
 }
 
-// MOVE, AND, OR, EOR, NOT, TST, CLR, EXT, SWAP and the products: V and C clear, X kept.
+// The condition codes after MOVE, AND, OR, EOR, NOT, TST, CLR, EXT, SWAP and multiplications: V and C are
+// clear, and X keeps its value.
 template <class T>
 constexpr uint8_t logic_flags(T value, uint8_t ccr) {
     return sign_zero(value) | (ccr & flag_x);

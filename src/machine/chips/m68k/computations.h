@@ -47,7 +47,7 @@ void decimal_registers(auto& cpu, uint16_t opcode) {
     cpu.work(2);
 }
 
-// Address registers change as a whole, and leave the condition codes alone.
+// These change all 32 bits of an address register, and leave the condition codes alone.
 template <int sign>
 void quick_to_address(auto& cpu, uint16_t opcode) {
     cpu.prefetch();
@@ -118,7 +118,7 @@ void swap(auto& cpu, uint16_t opcode) {
     cpu.set_ccr(logic_flags(d, cpu.ccr()));
     cpu.prefetch();
 }
-// A 68000 keeps the bus between reading and writing, so the next word is fetched last.
+// A 68000 keeps the bus between its read and its write, so it fetches the next word after both.
 void tas(auto& cpu, uint16_t opcode) {
     if (!in_memory(opcode)) {
         uint32_t& d = cpu.regs.d(reg_y(opcode));
@@ -134,7 +134,7 @@ void tas(auto& cpu, uint16_t opcode) {
     cpu.prefetch();
 }
 
-// --- Shifts and rotations. Each processor has its own times for those of registers.
+// --- Shifts and rotations. Shifting a register takes a different time on each processor.
 
 template <class T>
 using Shift = Flagged<T> (*)(T value, unsigned count, uint8_t ccr);

@@ -21,7 +21,7 @@ constexpr bool compute_condition(unsigned number, unsigned ccr) {
     const bool holds[8] = {true, !c && !z, !c, !z, !v, !n, n == v, n == v && !z};
     return holds[number >> 1] != (number & 1);
 }
-// For each condition, a word with a bit for each state of N, Z, V and C.
+// A word for each condition. Its 16 bits say for which values of N, Z, V and C the condition holds.
 inline constexpr std::array<uint16_t, 16> condition_table = [] {
     std::array<uint16_t, 16> table{};
     for (unsigned number = 0; number < 16; ++number) {

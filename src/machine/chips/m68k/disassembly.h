@@ -1,12 +1,17 @@
 // Writes an instruction as text: the name from its row in the instruction table, with the program's operands
 // filled in.
 //
-// In a row's name the small letters are operands. z is the size in bits 6 and 7, e the effective address in
-// bits 0 to 5 and d that of MOVE's destination; x and y are the registers in bits 9 to 11 and 0 to 2, q is a
-// number from 1 to 8 and n such a number or a register, s a signed byte and v the last four bits of the
-// opcode. cc is a condition, b a branch's target, t a target that is always in the next word. i, ib and iw
-// are immediate operands of the instruction's size, a byte and a word, p is a displacement, l a list of
-// registers.
+// In a row's name, small letters stand for operands:
+//
+//   z          the size in bits 6 and 7
+//   e, d       the effective address in bits 0 to 5 (e), and that of MOVE's destination (d)
+//   x, y       the registers in bits 9 to 11 (x) and 0 to 2 (y)
+//   q, n       a number from 1 to 8 (q), or such a number or a register (n)
+//   s, v       a signed byte (s), and the last four bits of the opcode (v)
+//   cc         a condition
+//   b, t       a branch's target; that of t is always in the next word
+//   i, ib, iw  an immediate operand of the instruction's size (i), a byte (ib) or a word (iw)
+//   p, l       a displacement (p), and a list of registers (l)
 #pragma once
 
 #include <algorithm>

@@ -1,8 +1,8 @@
-// How a board runs a 68000 or a 68020: what both have in common.
+// The part that the cores of the 68000 and the 68020 share: the functions with which a board runs them.
 //
-// The board sets the interrupt level and calls run() or run_until(). From within an access it may end the run
-// early. A loop in which the program only waits can be skipped: the board names its first instruction, and
-// its bus says whether the program waits there.
+// The board sets the interrupt level and calls run() or run_until(). During an access to the bus, the board
+// may end the run early. A loop in which the program only waits can be skipped: the board sets `idle_address`
+// to the loop's first instruction, and idle() of its bus says whether the program is waiting.
 #pragma once
 
 #include <algorithm>

@@ -22,7 +22,7 @@ public:
     virtual uint8_t port_read(unsigned port) = 0;
     virtual void port_write(unsigned port, uint8_t value) = 0;
 
-    virtual uint8_t analog_read(unsigned /*channel*/) { return 0; }  // 0 to 7
+    virtual uint8_t analog_read(unsigned /*channel*/) { return 0; }  // channels 0 to 7
 
     // Ports that the MIE does not decode. Empty, or false, if the board has no such port either.
     virtual std::optional<uint8_t> io_read(uint8_t /*port*/) { return {}; }
@@ -33,7 +33,8 @@ public:
     virtual std::optional<uint8_t> jvs_status() { return {}; }
     virtual void jvs_control(uint8_t /*value*/) {}
 
-    // Called only without a MieLine: when a byte has left the MIE, and when its program has ended the packet.
+    // Called only if there is no MieLine: jvs_receive() when a byte has left the MIE, and jvs_answer() when
+    // its program has ended the packet.
     virtual void jvs_receive(uint8_t /*byte*/) {}
     virtual MieReply jvs_answer() { return {}; }
 };

@@ -4,16 +4,17 @@
 // How to write a program for it
 //
 //   Memory   0000-07FF  ROM, where the Z80 starts. If it has more than 2 KB, it reaches up to 7FFF.
-//            7000-77FF  36 bytes that both sides read and write, repeated every 64 bytes
+//            7000-77FF  36 bytes that the Z80 shares with the board's processors, repeated every 64 bytes
 //            7800-7FFF  RAM
-//            8000-FFFF  RAM that belongs to the board. Its processors put programs there.
+//            8000-FFFF  RAM that belongs to the board, whose processors put programs there
 //
 //   Ports    00-07  parallel ports; the board decides what they are wired to
 //            08     their direction: a set bit makes an input. All are inputs after a reset.
 //            0F     the next of 8 analog inputs; a write starts over with the first
 //            10-17  the UART, like a 16550; LSR is port 15. Its clock gives 921,600 baud / divisor.
-//            30, 70 interrupts that are enabled and requested: bits 0 to 5. The UART uses bit 3, too.
-//                   Bit 6 of port 30 lets the board have the bus. In mode 2 bit n gives the vector F2 + 2n.
+//            30, 70 interrupts that are enabled (30) and requested (70): bits 0 to 5. Bit 3 is also the
+//                   UART's interrupt. In interrupt mode 2, bit n gives the vector F2 + 2n.
+//                   Bit 6 of port 30 lets the board have the bus.
 //            90     JVS control
 //            91     JVS state: 8E when every device has an address, 8C when not, 8D without any device
 //
@@ -22,12 +23,12 @@
 //            can be reached through the window at any time; a write to port 70 interrupts the Z80. So the ROM
 //            needs little more than: LD A,40h / OUT (30h),A / wait for a byte in shared memory / JP 8000h.
 //
-//   Packets  Once: OUT 13h,80h / 10h,8 / 11h,0 / 13h,03h for 115,200 baud.
+//   Packets  To set 115,200 baud, once: OUT 13h,80h / 10h,8 / 11h,0 / 13h,03h.
 //            To send: set bit 0 of port 90; write the packet to port 10 whenever LSR bit 5 says that all 16
 //            places are free; wait for LSR bit 6, which says that all is sent; clear bit 0 of port 90.
-//            The answer comes in byte by byte: LSR bit 0, then read port 10.
-//            A packet is E0, node, length, data, sum: the length counts all bytes after it, the sum adds
-//            node, length and data; after the first byte, D0 is sent as D0 CF, and E0 as D0 DF.
+//            To receive: read port 10 whenever LSR bit 0 says that a byte of the answer has arrived.
+//            A packet is E0, node, length, data, sum. The length counts all bytes after it, the sum adds
+//            node, length and data. After the first byte, D0 is sent as D0 CF, and E0 as D0 DF.
 //            To begin with: E0 FF 03 F0 D9 CB resets the devices, E0 FF 03 F1 01 F4 gives the first address.
 //            E0 01 04 20 02 02 29 reads the switches of two players, two bytes each.
 #pragma once
@@ -88,8 +89,8 @@ public:
     uint8_t latch(unsigned port) const { return regs_.latches[port]; }
 
     // --- trace.cpp
-    // Writes to `file` the Z80's bus accesses during this many instructions, from the first time that it
-    // reaches `start`, and every access of the board's processors through the window.
+    // Begins to write every access of the board's processors through the window to `file`. The Z80's own
+    // accesses are written only for this many instructions, once it has reached `start`.
     void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 
@@ -100,7 +101,7 @@ public:
     }
 
 private:
-    static constexpr uint8_t bus_request = 0x40;  // bit of port 30: the board may have the bus
+    static constexpr uint8_t bus_request = 0x40;  // a bit of port 30: the board may have the bus
 
     // What a reset clears.
     struct Registers {

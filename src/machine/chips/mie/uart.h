@@ -20,12 +20,11 @@ public:
     bool interrupt() const;
 
     void receive(uint8_t byte);  // lost if the buffer is full
-    // `in`: the time until the reply begins, or 0 for one byte's time. The first byte has arrived one byte's
-    // time later.
+    // `in`: the time until the reply's first byte begins to arrive. 0 stands for the time that a byte takes.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
-    // Lets `time` pass, from the line's time `begin` on. The line gets each byte when it begins to leave.
-    // Without a line, the host gets each byte when it has left. True if a byte was sent or received.
+    // Lets `time` pass, beginning at `begin` on the line's clock. The line gets each byte when it begins to
+    // leave; without a line, the host gets each byte when it has left. True if a byte was sent or received.
     bool pass(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
         const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, begin, line, host);
         const bool received = reply_position_ != reply_length_ && take_reply(time);
@@ -70,7 +69,7 @@ private:
     uint8_t shift_byte_ = 0;
     bool transmitter_ready_ = false;  // asks for an interrupt
 
-    std::array<uint8_t, bytes_waiting> received_{};  // a ring
+    std::array<uint8_t, bytes_waiting> received_{};  // a ring buffer
     uint32_t received_first_ = 0;
     uint32_t received_count_ = 0;
 

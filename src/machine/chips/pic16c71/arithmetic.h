@@ -1,4 +1,4 @@
-// Instructions that compute, each with a file register or a byte of the instruction.
+// Instructions that compute with a file register, or with a byte in the instruction.
 #pragma once
 
 #include <cstdint>

@@ -14,7 +14,8 @@ struct SpecialRegister {
     uint8_t Regs::*place = nullptr;
     uint8_t writable = 0;  // mask of the bits that programs can write
 };
-// The special registers from address 0 on, each in banks 0 and 1. The general registers follow them.
+// The special registers from address 0 on: what each address means in bank 0, and in bank 1. The general
+// registers follow them.
 constexpr SpecialRegister special_registers[][2] = {
     {},
     {{&Regs::tmr0, 0xFF}, {&Regs::option, 0xFF}},

@@ -1,4 +1,4 @@
-// One table of PIC16C71 instructions. Execution and the disassembler read its rows.
+// The table of PIC16C71 instructions. Both execution and the disassembler use it.
 #pragma once
 
 #include <array>
@@ -22,7 +22,8 @@ struct Pic16c71Instruction {
 // The first row that matches a word of 14 bits. The last row matches every word.
 const Pic16c71Instruction& pic16c71_instruction(uint16_t word);
 
-// The functions of the instructions, by the upper 7 bits of a word or, if these are 0, by the lower 7.
+// The functions of the instructions, indexed by the upper 7 bits of a word or, if these are 0, by the
+// lower 7.
 extern const std::array<Pic16c71Function, 255> pic16c71_functions;
 constexpr unsigned pic16c71_function_number(uint16_t word) {
     return word < 0x80 ? word : 0x7Fu + bits(word, 7, 7);

@@ -2,7 +2,7 @@
 //
 // A board creates a core with the words of its program, puts levels on its pins and runs it up to a time,
 // counted in instruction cycles. Between two runs it reads port B. A loop in which the program only waits for
-// pins and timers can be skipped: the board names its first instruction.
+// pins and timers can be skipped: the board sets `idle_address` to the loop's first instruction.
 #pragma once
 
 #include <algorithm>

@@ -93,7 +93,7 @@ template <std::unsigned_integral T>
 void compare(Tlcs90Core& core, const Tlcs90Decoded& in) {
     difference<T>(core, core.load<T>(in.first), core.load<T>(in.second));
 }
-// Adding a pair of registers keeps S, Z and V.
+// S, Z and V don't change if the second operand is a pair of registers.
 template <std::unsigned_integral T>
 void add(Tlcs90Core& core, const Tlcs90Decoded& in) {
     const unsigned pair_keeps = flag_s | flag_z | flag_v, old = kept(core, pair_keeps);
@@ -125,7 +125,8 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
                    (result == 0 ? flag_x : 0));
     core.store(in.first, result);
 }
-// INCX and DECX, for the upper bytes of a long number: they only act if the byte below has just become 0.
+// INCX and DECX, for the upper bytes of a long number. They do nothing unless the next lower byte has just
+// become 0.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))
@@ -145,7 +146,7 @@ struct Shifted {
     unsigned value;
     bool carry;
 };
-// `carry` is the bit that is shifted in at the other end.
+// `carry` is the bit that is shifted in.
 inline Shifted rl(uint8_t value, unsigned carry) {
     return {value << 1 | carry, (value & 0x80) != 0};
 }

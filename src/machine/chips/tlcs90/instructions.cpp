@@ -69,7 +69,7 @@ enum class Place : uint8_t {
     G,          // the register that the prefix names
     GG,         // the pair that the prefix names
     M,          // the memory that the prefix names
-    MA,         // the address of that memory
+    MA,         // the address of the memory that the prefix names
     MDA,        // like MA, but only for memory with a displacement
     N,          // an immediate byte
     NN,         // an immediate word
@@ -165,7 +165,8 @@ constexpr Instruction register_table[] = {
     {0xF8, 0xB8, {"SET", set}, 4, Bit, G},           {0xF0, 0xD0, {"RET", ret}, 14, Condition, None, 6, 0xFE},
 };
 
-// Instructions after a prefix that names memory. States are those of (BC) to (SP); other addresses take more.
+// Instructions after a prefix that names memory. The states are for the addresses (BC) to (SP); others take
+// more.
 constexpr Instruction source_table[] = {
     {0xFF, 0x10, {"RLD", rotate_digits<true>}, 12, M},
     {0xFF, 0x11, {"RRD", rotate_digits<false>}, 12, M},

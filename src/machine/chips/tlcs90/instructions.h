@@ -32,7 +32,7 @@ struct Tlcs90Operand {
 
     Kind kind = Kind::None;
     uint16_t value = 0;
-    uint8_t base = 0;  // the pair of Displaced
+    uint8_t base = 0;  // the number of the pair that Displaced adds to `value`
 };
 
 struct Tlcs90Decoded {

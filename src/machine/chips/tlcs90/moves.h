@@ -1,4 +1,4 @@
-// Instructions that move data between registers, memory and the stack, also in whole blocks.
+// Instructions that move data between registers, memory and the stack. Some move whole blocks.
 #pragma once
 
 #include <concepts>

@@ -20,8 +20,8 @@ public:
     Tlcs90Core(const Tlcs90Core&) = delete;
 
     // --- tlcs90.cpp
-    void reset();     // to address 0 with interrupts off; other registers keep their values
-    uint32_t step();  // states. An accepted interrupt is a step of its own.
+    void reset();     // starts at address 0 with interrupts off; other registers keep their values
+    uint32_t step();  // returns how many states it took. An accepted interrupt is a step of its own.
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -41,7 +41,7 @@ public:
     void push(uint16_t value);
     uint16_t pop();
 
-    uint16_t address_of(const Tlcs90Operand& operand);  // in memory, or a jump's target
+    uint16_t address_of(const Tlcs90Operand& operand);  // the operand's address in memory, or a jump's target
     template <std::unsigned_integral T>
     T load(const Tlcs90Operand& operand);
     template <std::unsigned_integral T>

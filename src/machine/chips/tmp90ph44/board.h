@@ -13,12 +13,12 @@ public:
     virtual uint8_t ext_read(uint16_t address) = 0;
     virtual void ext_write(uint16_t address, uint8_t value) = 0;
 
-    // The levels at a port's pins, and the program's outputs: the bits of `latch` that are set in
-    // `direction`.
+    // port_in() returns the levels at a port's pins. port_out() gets what the program writes to a port, where
+    // only the bits that are set in `direction` are outputs.
     virtual uint8_t port_in(unsigned port) = 0;
     virtual void port_out(unsigned port, uint8_t latch, uint8_t direction) = 0;
 
-    virtual uint8_t analog_in(unsigned channel) = 0;  // 0 to 3
+    virtual uint8_t analog_in(unsigned channel) = 0;  // channels 0 to 3
     virtual void serial_out(uint8_t byte) = 0;        // called when the byte has been sent
 };
 

@@ -63,7 +63,7 @@ private:
     void catch_up();
     void count_timer(unsigned timer, uint64_t states);
     void finish_sending();
-    uint32_t tick(unsigned timer) const;            // in states
+    uint32_t tick(unsigned timer) const;            // how many states one tick takes
     uint32_t ticks_to_match(unsigned timer) const;  // 1 to 256
     uint32_t watchdog_period() const;
     bool timer_runs(unsigned timer) const;

@@ -9,7 +9,7 @@ class Tms32031Bus {
 public:
     virtual ~Tms32031Bus() = default;
 
-    // Words at 24-bit addresses that are neither on the chip nor in the ROM mapped into it.
+    // Words at 24-bit addresses that are neither on the chip nor in the ROM that the board has mapped.
     virtual uint32_t read(uint32_t address) = 0;
     virtual void write(uint32_t address, uint32_t value) = 0;
 

@@ -76,7 +76,7 @@ template <auto operation, bool a_in_memory, bool b_in_memory>
         a = from_memory<T>(dsp, addresses.first);
         b = from_memory<T>(dsp, addresses.second);
     } else {
-        // Registers are read last, since the other operand's address may have changed them.
+        // Registers are read last, since the indirect address of the other operand may change them.
         if constexpr (a_in_memory) a = from_memory<T>(dsp, indirect(dsp.regs, a_field, 1));
         if constexpr (b_in_memory) b = from_memory<T>(dsp, indirect(dsp.regs, b_field, 1));
         if constexpr (!a_in_memory) a = from_register<T>(dsp.regs, a_field);

@@ -1,4 +1,4 @@
-// The conditions of instructions, and whether they hold with a status.
+// The conditions of instructions, and for which values of the flags they hold.
 #pragma once
 
 #include <array>

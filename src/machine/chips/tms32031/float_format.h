@@ -5,7 +5,8 @@
 
 namespace ivra {
 
-// The mantissa is a sign and 31 bits of fraction f: 1.f * 2^exponent, or (-2 + 0.f) * 2^exponent.
+// The mantissa is a sign bit and 31 bits of fraction f. A positive number is 1.f * 2^exponent, a negative one
+// (-2 + 0.f) * 2^exponent.
 struct TmsFloat {
     uint32_t mantissa;
     int32_t exponent;  // -128 to 127; -128 means zero, whatever the mantissa
@@ -13,7 +14,7 @@ struct TmsFloat {
     constexpr bool is_zero() const { return exponent == -128; }
     constexpr bool is_negative() const { return mantissa >> 31; }
 
-    // In units of 2^(exponent - 31): 33 bits with the sign.
+    // The number in units of 2^(exponent - 31). It has 33 bits, including the sign.
     constexpr int64_t significand() const {
         return int64_t{static_cast<int32_t>(mantissa)} ^ int64_t { 0x80000000 };
     }
@@ -34,8 +35,8 @@ struct TmsFloat {
     bool operator==(const TmsFloat&) const = default;
 };
 
-// Convert between words of the chip's memory and the host's floats. Exact, except for numbers below 2^-126;
-// infinities and NaN become the largest number of their sign.
+// Convert between words of the chip's memory and the host's floats. They are exact, except between -2^-126
+// and 2^-126; infinities and NaN become the largest number of their sign.
 float tms_to_ieee(uint32_t word);
 uint32_t ieee_to_tms(float value);
 

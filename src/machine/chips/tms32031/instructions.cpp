@@ -24,11 +24,21 @@ constexpr Tms32031Function from_memory_only(uint32_t word) {
     return source == 1 || source == 2 ? function(word) : nothing;
 }
 
-// In a name, s, u and f are the source as signed, unsigned and floating-point number, d is the destination, a
-// and b are the sources if there are two, t and e a branch's target, l its counter, v a trap, w the whole
-// word. In a mnemonic, c and k are conditions and g stands for delayed. In two parallel instructions, x and y
-// are the indirect addresses, h, i and j registers at bits 16, 22 and 19, m and n the factors, o and p the
-// terms, q and r their results.
+// In a name, small letters stand for operands:
+//
+//   s, u, f  the source as a signed (s), unsigned (u) or floating-point number (f)
+//   a, b     the sources, if there are two
+//   d        the destination
+//   t, e, l  a branch's target (t and e) and its counter (l)
+//   v, w     a trap's number (v), and the whole word (w)
+//   c, k, g  in a mnemonic: a condition (c and k), and the D of a delayed branch (g)
+//
+// In two parallel instructions:
+//
+//   x, y     the indirect addresses
+//   h, i, j  the registers at bits 16 (h), 22 (i) and 19 (j)
+//   m, n, q  the factors (m and n), and the register for their product (q)
+//   o, p, r  the terms (o and p), and the register for their sum or difference (r)
 constexpr Tms32031Instruction table[] = {
     {0xFF800000, 0x00000000, "ABSF f,d", two_operands<absf>},
     {0xFF800000, 0x00800000, "ABSI s,d", two_operands<absi>},

@@ -1,4 +1,4 @@
-// One table of TMS32031 instructions. Execution and the disassembler read its rows.
+// The table of TMS32031 instructions. Both execution and the disassembler use it.
 #pragma once
 
 #include <array>
@@ -20,7 +20,7 @@ struct Tms32031Instruction {
 // The first row that matches a word. The last row matches every word.
 const Tms32031Instruction& tms32031_instruction(uint32_t word);
 
-// The functions of all instructions, by the upper 11 bits of a word. They don't depend on the lower bits.
+// The functions of all instructions, indexed by the upper 11 bits of a word. Only these bits matter.
 extern const std::array<Tms32031Function, 2048> tms32031_functions;
 
 }  // namespace ivra

@@ -1,8 +1,9 @@
 // Texas Instruments TMS320C31 without its timers, serial port and DMA.
 //
-// A board creates a core with its Tms32031Bus and the image of the boot ROM, maps its data ROM into it,
-// drives its lines and runs it up to a point in time. Memory has words of 32 bits at addresses of 24 bits;
-// higher bits of an address are ignored. An instruction takes one cycle, or four if it jumps.
+// A board creates a core with its Tms32031Bus and the image of the boot ROM, maps its data ROM into the
+// chip's memory, drives the chip's lines and runs it up to a point in time. Memory has words of 32 bits at
+// addresses of 24 bits; higher bits of an address are ignored. An instruction takes one cycle, or four if it
+// jumps.
 #pragma once
 
 #include <array>
@@ -21,7 +22,7 @@ public:
 
     // --- What the board drives
     void map_rom(uint32_t address, std::span<const uint32_t> words);  // read without calling the bus
-    void set_halted(bool halted);               // when released, it starts at its reset vector
+    void set_halted(bool halted);               // a change to false restarts the chip at its reset vector
     void set_line(unsigned line, bool active);  // INT0 to INT3
 
     // --- tms32031.cpp

@@ -230,7 +230,7 @@ void rotate_digits(Z80Core& z80, uint8_t) {
 
 // --- Pairs
 
-// BC, DE, HL or SP, by bits 4 and 5 of the opcode.
+// BC, DE, HL or SP, chosen by bits 4 and 5 of the opcode.
 inline uint16_t& pair(Z80Core& z80, uint8_t opcode) {
     constexpr uint16_t Z80Registers::*pairs[4] = {&Z80Registers::bc, &Z80Registers::de, &Z80Registers::hl,
                                                   &Z80Registers::sp};

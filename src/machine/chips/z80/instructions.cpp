@@ -17,9 +17,14 @@ void bit_group(Z80Core& z80, uint8_t);
 void extended_group(Z80Core& z80, uint8_t);
 void index_prefix(Z80Core& z80, uint8_t prefix);
 
-// --- The tables. In a name, d and s are the registers in bits 3 to 5 and 0 to 2, pp the register pair in
-// bits 4 and 5, cc a condition, b a bit's number, n a byte, nn a word, e a jump's target, t the target of
-// RST, m an interrupt mode.
+// --- The tables. In a name, small letters stand for operands:
+//
+//   d, s   the registers in bits 3 to 5 (d) and 0 to 2 (s)
+//   pp     the register pair in bits 4 and 5
+//   cc, b  a condition (cc), and a bit's number (b)
+//   n, nn  a byte (n), and a word (nn)
+//   e, t   the target of a relative jump (e), and of RST (t)
+//   m      an interrupt mode
 
 using enum Z80Hl;
 using Regs = Z80Registers;
@@ -218,14 +223,14 @@ void bit_group(Z80Core& z80, uint8_t) {
     run(z80, z80_instruction(Z80Group::Bits, (opcode & 0xF8) | 6), opcode);
 }
 
-// Of several prefixes in a row, the last one counts.
+// If several prefixes follow each other, only the last one counts.
 void index_prefix(Z80Core& z80, uint8_t prefix) {
     constexpr uint32_t cycles_of_whole_memory = 4 * 0x10000;
     Z80Registers& regs = z80.regs;
     z80.spend(4);
     uint8_t opcode = z80.fetch_opcode();
     while (is_index_prefix(opcode)) {
-        if (z80.spent() > cycles_of_whole_memory) return;  // all of the memory is prefixes
+        if (z80.spent() > cycles_of_whole_memory) return;  // memory contains nothing but prefixes
         prefix = opcode;
         z80.spend(4);
         opcode = z80.fetch_opcode();

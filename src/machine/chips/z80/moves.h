@@ -1,4 +1,4 @@
-// Instructions that move data between registers, memory, the stack and ports, also in whole blocks.
+// Instructions that move data between registers, memory, the stack and ports. Some move whole blocks.
 #pragma once
 
 #include <cstdint>

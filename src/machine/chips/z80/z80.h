@@ -24,7 +24,7 @@ public:
 
     // --- z80.cpp
     void reset();     // B to L and the other set of registers keep their values
-    uint32_t step();  // T-states. An accepted interrupt and its first instruction are one step.
+    uint32_t step();  // returns the T-states. An accepted interrupt and its first instruction are one step.
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -36,9 +36,9 @@ public:
     std::FILE* trace = nullptr;  // if set, every access to the bus is written to this file
 
     // --- For instructions
-    void execute(uint8_t opcode);  // an opcode of the base group that has been fetched
+    void execute(uint8_t opcode);  // runs an opcode of the base group that has already been fetched
     void spend(int32_t cycles) { cycles_ += cycles; }
-    uint32_t spent() const { return cycles_; }  // cycles, in this step
+    uint32_t spent() const { return cycles_; }  // cycles of this step so far
 
     uint8_t read(uint16_t address);
     void write(uint16_t address, uint8_t value);
