@@ -19,7 +19,7 @@ struct Device {
     std::string name;
 };
 
-// SDL may crash if it is asked for a device's name while it removes the device, so it is asked only once.
+// SDL may crash if asked for a device's name while removing the device, so each name is asked for only once.
 std::vector<Device> playback_devices() {
     static std::map<SDL_AudioDeviceID, std::string> names;  // no other device ever gets the same number
     int count = 0;
@@ -151,8 +151,8 @@ void AudioOutput::look_at_devices() {
     if (!opening_.valid() && !stream_ && server_ && server_->is_answered()) restart_system();
 }
 
-// SDL follows the system's default. But the stream of a device that was chosen by name stays silent once the
-// device is removed, even after it is back.
+// SDL follows the system's default. But if a device was chosen by name, its stream stays silent once the
+// device is removed, even after the device is plugged in again.
 void AudioOutput::follow_choice() {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     if (choice_.device.empty() || (!on_default && is_there(playing_on_))) return;
@@ -173,8 +173,8 @@ void AudioOutput::wait_for_device() {
     std::fprintf(stderr, "sound: no device, waiting for one\n");
 }
 
-// Starts SDL's sound again, because SDL does not find a server that was restarted. The server may open
-// nothing for some seconds, so a thread waits for the default device. The player's choice is opened later.
+// Starts SDL's sound again, because SDL does not find a restarted server. Such a server may not open a device
+// for some seconds, so a thread waits for the default device. The player's choice is opened later.
 void AudioOutput::restart_system() {
     server_.reset();
     removed_.clear();
@@ -188,8 +188,8 @@ void AudioOutput::restart_system() {
     });
 }
 
-// Takes the stream that the thread has opened, if the thread is done. If it failed, this tries again, since a
-// device may have been added by now.
+// Takes the stream that the thread has opened, if the thread is done. If the thread failed, this function
+// tries again, since a device may have been added by now.
 void AudioOutput::take_opened() {
     if (!opening_.valid() || opening_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
     if (take_stream(opening_.get(), SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK) || open_device()) print_found();

@@ -4,7 +4,7 @@
 //     if (sound) sound->play(board.sound_samples(0), board.sound_samples(1));  // once a frame
 //
 // The device is opened by its name. While the device is unplugged, the system's default plays. While there is
-// no device at all, it waits for one.
+// no device at all, the sound waits for one.
 #pragma once
 
 #include <SDL3/SDL_audio.h>
@@ -61,9 +61,9 @@ public:
 
     void set_volume(int32_t percent);
     void set_audible(bool audible);  // false: silent, but the sound goes on
-    void set_paused(bool paused);    // the sound stops, and goes on from there
+    void set_paused(bool paused);    // false: the sound goes on where it stopped
     void set_device(const std::string& name);
-    // False, and nothing changes, if the mode has another number of channels: that takes a new AudioOutput.
+    // False, and nothing changes, if the mode has another number of channels, which needs a new AudioOutput.
     bool set_mode(SoundMode mode, double optional_level);
     SoundMode mode() const { return choice_.mode; }
     void set_woofer(double cutoff);  // call this if the optional board drives a woofer; `cutoff` in Hz

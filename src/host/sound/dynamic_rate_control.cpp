@@ -33,7 +33,7 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
     return step;
 }
 
-// Some devices take a tenth of a second at once, whatever they report. They need a longer queue.
+// Some devices take as much as 100 ms of sound at once, whatever they report, so they need a longer queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     constexpr double usual = 16, longest = 250;  // ms
     constexpr double forgotten = 0.9995;         // factor by which more_taken_ may fall in a frame
@@ -41,27 +41,29 @@ void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }
 
-// The game's speed is known at once, from its frames. The device's speed only shows after some time, from how
-// much of the queue it has played.
+// Estimates the delay from the sound that was added and played. The measured length of the queue corrects the
+// estimate only slowly, because that length jumps whenever the device takes a block.
 void DynamicRateControl::count(double added, double waiting, double since) {
     counted_ += added - since * speed_;
     counted_ += (waiting - counted_) / (8 + more_taken_);
     delay_ += (counted_ - delay_) / 3;
 }
 
-// The game's speed in the last frames except the longest, because the queue outlasts a single stall.
+// The game's speed in the last frames except the longest one: the queue outlasts a single stall.
 double DynamicRateControl::newest_pace(double frame) const {
     const double longest = std::ranges::max(frame_times_);
     const double time = std::accumulate(frame_times_.begin(), frame_times_.end(), -longest);
     return frame * (frame_times_.size() - 1) / std::max(time, frame);
 }
 
-// Sets the speed that brings back the usual delay. pace_ learns the lasting difference between the game's
-// clock and the device's: without that, the delay would stay too long or too short.
+// Sets the speed that brings back the usual delay. pace_ slowly adapts to the difference between the game's
+// clock and the device's. Otherwise, the delay would always stay too long or too short.
 void DynamicRateControl::set_speed(double newest_pace) {
-    constexpr double shortest = 55, longest = 100;  // ms; the range of the delay if only the clocks differ
+    // Delays outside this range are corrected faster, even if that can be heard.
+    constexpr double shortest = 55, longest = 100;  // ms
     constexpr double slowest = 0.4, fastest = 1.1;
-    constexpr double too_slow = 0.9;  // clocks never differ this much: this computer does not keep up
+    // Clocks never differ this much, so a slower game means that this computer does not keep up.
+    constexpr double too_slow = 0.9;
 
     const double unheard = (delay_ - usual_delay) * 0.0002;
     const double heard = (delay_ - std::clamp(delay_, shortest, longest)) * 0.01;

@@ -35,10 +35,10 @@ private:
     uint32_t queued_ = 0;                   // pairs, after the last step
     double queued_at_ = 0;                  // seconds
     std::array<double, 12> frame_times_{};  // ms, the newest last
-    double more_taken_ = 0;                 // ms of sound that the device takes at once, beyond the usual
-    double counted_ = usual_delay;          // ms until a frame's samples are played, as estimated
+    double more_taken_ = 0;                 // ms of sound; how much more than usual the device takes at once
+    double counted_ = usual_delay;          // ms; the estimated delay before a frame's samples are played
     double delay_ = usual_delay;            // the same, smoothed
-    double pace_ = 1;                       // the game's lasting speed, relative to the device's
+    double pace_ = 1;  // speed of the game's clock, divided by the speed of the device's clock
     double speed_ = 1;
 };
 

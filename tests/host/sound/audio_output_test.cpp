@@ -45,7 +45,7 @@ public:
         std::fclose(std::fopen(path_.c_str(), "r+"));  // ends the pipe
         reader_.wait();
     }
-    // Four samples from soon after the silence at the start.
+    // Four samples, taken shortly after the silence at the start.
     Four sound() { return sound_.get_future().get(); }
 
 private:
