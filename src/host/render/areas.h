@@ -1,4 +1,4 @@
-// Functions for areas of pictures.
+// Helpers for rectangular areas of a picture or the window.
 #pragma once
 
 #include "host/render/drawing.h"

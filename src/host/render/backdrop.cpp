@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t rows = 240;  // the same for all pictures, so that all become equally soft
+constexpr uint32_t rows = 240;  // the same for all pictures, so that all are blurred equally
 
 // The uniform block of backdrop.frag.
 struct BackdropBlock {

@@ -1,4 +1,5 @@
-// Draws the menu's background: a soft, dark copy of what the player saw before, over the whole window.
+// Draws the menu's background: a blurred, dark copy of what the player saw before the menu opened. It fills
+// the whole window.
 //
 //     backdrop.keep(picture);  // when the menu opens
 //     backdrop.prepare(window);
@@ -31,7 +32,7 @@ private:
     const Owned<HostSampler> smooth_;
     const Owned<HostBuffer> block_;
     PictureScaler shrink_;
-    ResizablePicture kept_, between_;  // small and soft
+    ResizablePicture kept_, between_;  // small, blurred pictures
     bool is_empty_ = true;
 };
 

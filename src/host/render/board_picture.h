@@ -12,7 +12,7 @@
 
 namespace ivra {
 
-// Every frame's drawing job has its own copy.
+// Every frame's drawing job has its own copy of these settings.
 struct PictureSettings {
     uint32_t scale = 1;  // times 640 by 480
     uint32_t widen = 0;  // columns added on each side, at scale 1
@@ -36,14 +36,15 @@ public:
 
     // Call this on the main thread while the drawing thread rests, for every scene in order.
     virtual void take(std::shared_ptr<const BoardScene> scene) = 0;
-    // About the scene just taken, for developers.
+    // These two describe the newest scene, for developers.
     virtual std::string note() const { return {}; }   // for the window's title
     virtual bool is_traced() const { return false; }  // true: emulation waits until the scene is drawn
 
     // Call all other functions on the drawing thread, always with the same Drawing.
-    // Progress returns false if the player has closed the window: the rest need not be prepared.
+
+    // Progress returns false if the player has closed the window: prepare() can then stop early.
     using Progress = std::function<bool(uint32_t done, uint32_t total)>;
-    // Builds the programs, before the first frame.
+    // Builds the shader programs. Call this before the first frame.
     virtual void prepare(Drawing& drawing, const Progress& progress) = 0;
     // Draws the scenes taken since the last call. Returns the newest finished picture.
     virtual PictureInfo draw(Drawing& drawing, const PictureSettings& settings) = 0;

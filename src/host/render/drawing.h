@@ -1,9 +1,9 @@
-// The graphics card, as all drawing code sees it. OpenGL and Vulkan both implement it, and draw the same
-// pictures.
+// The interface between all drawing code and the graphics card. OpenGL and Vulkan both implement it, and draw
+// the same pictures.
 //
-// Drawing is a sequence of passes. A pass names the pictures it draws into and what they begin with. A draw
-// takes a pipeline, which is all that the card must know beforehand, and finds its textures, blocks and
-// buffers in numbered slots that the shaders name (host/shaders/prelude.glsl):
+// All drawing happens in passes. A pass names the pictures that it draws into, and what they contain at its
+// start. Each draw() gets a pipeline with everything that the card must know beforehand. Textures, uniform
+// blocks and buffers are bound to numbered slots, where the shaders find them (host/shaders/prelude.glsl):
 //
 //     drawing.write_buffer(blocks, bytes_of_all_draws);
 //     drawing.begin_pass({.colour = {picture, LoadOp::Clear}});
@@ -12,13 +12,13 @@
 //     drawing.draw(pipeline, 0, 3);
 //     drawing.end_pass();
 //
-// Textures, buffers and programs are made, written, copied and forgotten between passes; passes only bind
-// and draw. What is bound stays bound, also from pass to pass, and binding it again costs nothing. So the
-// blocks of a whole frame are best written into one buffer, and bound draw by draw at their offsets. Every
-// call comes from the drawing thread. An Owned (host/render/owned.h) frees whatever was made.
+// Textures, buffers and programs can only be made, written, copied and forgotten between passes. So it is
+// best to write the uniform blocks of a whole frame into one buffer first, and then to bind the block of each
+// draw at its offset. What is bound stays bound, even in the next pass, and binding it again costs nothing.
+// Call all functions on the drawing thread. An Owned (host/render/owned.h) frees what was made.
 //
-// Rows count from the bottom in pictures and from the top in the window. If the card fails, the program ends
-// with a line that names the step. Only a player's own filter may fail.
+// Rows count from the bottom in pictures and from the top in the window. If the card fails, Ivra prints which
+// step failed, and ends. If a player's own filter fails, only the filter is dropped.
 #pragma once
 
 #include <array>
@@ -55,7 +55,7 @@ enum class TexelFormat : uint8_t {
     Depth32F
 };
 
-// One level of a texture; lists of levels begin with the largest. Its texels may be part of a larger picture.
+// One level of a texture. Its texels may be part of a larger picture. Lists of levels begin with the largest.
 struct TextureLevel {
     const void* texels = nullptr;
     uint32_t row_length = 0;  // the larger picture's width in texels; 0: `width`
@@ -63,14 +63,14 @@ struct TextureLevel {
     uint32_t width = 0, height = 0;
 };
 
-// The border is transparent black.
+// The border of ClampToBorder is transparent black.
 enum class Wrap : uint8_t { ClampToEdge, Repeat, MirroredRepeat, ClampToBorder };
 enum class Filter : uint8_t { Nearest, Linear, Trilinear };  // only Trilinear mixes levels
 
 struct SamplerDesc {
     Wrap wrap_s = Wrap::ClampToEdge, wrap_t = Wrap::ClampToEdge;
     Filter filter = Filter::Nearest;
-    // True: Nearest and Linear use the level nearest in size. False: only the first one.
+    // True: Nearest and Linear use the level nearest in size. False: they use only the first level.
     bool nearest_level = false;
     float lod_bias = 0;
     uint32_t anisotropy = 1;
@@ -143,7 +143,7 @@ struct Pipeline {
     HostProgram program = HostProgram::None;
     const VertexLayout* vertices = nullptr;  // null: the shader computes them from VERTEX_NUMBER
     bool strip = false;                      // a triangle strip, not separate triangles
-    Blending blending = {};                  // in Pass::colour; colours in second_colour are replaced
+    Blending blending = {};                  // only for Pass::colour: second_colour is not blended
     DepthTest depth_test = DepthTest::Off;
     bool depth_write = false;
     bool cull_back = false;
@@ -215,7 +215,7 @@ public:
 
     // --- Buffers
     virtual HostBuffer make_buffer(BufferUse use, size_t bytes) = 0;
-    // Replaces the contents, whatever their size. Earlier draws still see the old ones.
+    // Replaces the contents, whatever their size. Earlier draws still see the old contents.
     virtual void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) = 0;
     virtual void forget_buffer(HostBuffer buffer) = 0;
     // Call this between a pass whose shaders store something and the pass that reads it.
@@ -227,12 +227,12 @@ public:
     // --- Programs
     virtual void set_program_cache(const std::string& folder) = 0;  // empty: no cache
     virtual HostProgram make_program(const ProgramText& text) = 0;
-    // Makes a program from a player's filter, whose uniforms are in no block. "VertexCoord" is attribute 0,
-    // "TexCoord" is 1. Returns None, after one error line, if the card refuses the shaders.
+    // Makes a program from a player's filter. Its uniforms are outside any uniform block. "VertexCoord" is
+    // attribute 0, "TexCoord" is 1. Returns None, after one error line, if the card refuses the shaders.
     virtual HostProgram make_filter_program(const std::string& name, const std::string& vertex,
                                             const std::string& fragment) = 0;
-    // Sets a uniform to 1 to 4 numbers, to the 16 numbers of a matrix, or to one whole number, such as a
-    // texture's slot. False if the uniform has another type. Uniforms that the program lacks are ignored.
+    // Sets a uniform: up to four numbers, a matrix of 16 numbers, or one whole number, such as a texture's
+    // slot. False if the uniform has another type. Uniforms that the program lacks are ignored.
     virtual bool set_uniform(HostProgram program, const std::string& name, std::span<const float> values) = 0;
     virtual bool set_uniform(HostProgram program, const std::string& name, int32_t value) = 0;
     virtual bool has_uniform(HostProgram program, const std::string& name) const = 0;
@@ -244,24 +244,24 @@ public:
     virtual void begin_pass(const Pass& pass) = 0;
     virtual void begin_window_pass(uint32_t width, uint32_t height, LoadOp load_op) = 0;  // clears to black
     virtual void end_pass() = 0;
-    virtual void set_viewport(const Area& area) = 0;  // at first, all of the pass's picture
+    virtual void set_viewport(const Area& area) = 0;  // at first, the whole picture
     virtual void set_scissor(const std::optional<Area>& area) = 0;
     virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // in Pass::colour
 
     // With HostSampler::None, the shader gets the nearest texel, clamped to the edge.
     virtual void bind_texture(uint32_t slot, HostTexture texture, HostSampler sampler) = 0;
-    // At most 16,384 bytes, beginning at a multiple of uniform_block_alignment().
+    // `bytes` is at most 16,384, and `offset` is a multiple of uniform_block_alignment().
     virtual void bind_uniform_block(uint32_t slot, HostBuffer buffer, size_t offset, size_t bytes) = 0;
     virtual void bind_storage(uint32_t slot, HostBuffer buffer) = 0;
     virtual void bind_image(uint32_t slot, HostTexture picture) = 0;
     virtual void bind_vertices(HostBuffer vertices, HostBuffer indices) = 0;
 
     virtual void draw(const Pipeline& pipeline, uint32_t first, uint32_t count) = 0;
-    // Indices have 32 bits. INSTANCE_NUMBER tells the shaders which of the instances they draw.
+    // Indices have 32 bits. In the shaders, INSTANCE_NUMBER is the number of the instance that is drawn.
     virtual void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count,
                               uint32_t instances = 1) = 0;
 
-    // Finds out whether any sample is drawn between the two calls. Only for cards without fragment lists.
+    // The card notes whether any sample is drawn between these calls. Only for cards without fragment lists.
     virtual void begin_occlusion_query() = 0;
     virtual uint32_t end_occlusion_query() = 0;           // returns the query's id
     virtual bool any_samples_passed(uint32_t query) = 0;  // waits, and frees the id
@@ -277,7 +277,7 @@ public:
     virtual void forget_stamp(uint32_t stamp) = 0;
     virtual void flush() = 0;
 
-    virtual void check_errors(const char* step) = 0;  // ends the program on an error of the card
+    virtual void check_errors(const char* step) = 0;  // ends Ivra if the card has reported an error
     // True if the card has refused anything since the last check. A player's filter is dropped then.
     virtual bool take_errors() = 0;
 };

@@ -19,8 +19,8 @@
 
 namespace ivra {
 
-// How many translucent fragments fit at a time. If those of a whole picture don't fit, it is drawn in several
-// bands.
+// How many translucent fragments fit at a time. If those of a whole picture don't fit, the picture is drawn
+// in several bands.
 struct FragmentRoom {
     uint32_t fragments = 0, bands = 1;
 
@@ -39,7 +39,8 @@ public:
     void set_size(uint32_t width, uint32_t height);
 
     const FragmentRoom& room() const { return room_; }
-    // Makes room for this many fragments, in a single band. `most`: a limit below the card's own.
+    // Makes room for this many fragments, in a single band. `most` is a limit that may be lower than the
+    // card's own.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
     // Makes more room, or more bands, after a band had `wanted` fragments. False if neither is possible.
     bool grow_fragment_lists(uint32_t wanted);

@@ -46,9 +46,9 @@ public:
 struct GraphicsInterface {
     const char* name = "";  // the same as api_name()
     SDL_WindowFlags window_flags = 0;
-    void (*set_window_attributes)() = [] {};  // before SDL makes the window
-    // Makes the interface current on the calling thread. Destroy it before the window. Null, after one error
-    // line, if this computer lacks something.
+    void (*set_window_attributes)() = [] {};  // called before SDL makes the window
+    // Returns the window's HostGraphics, which is current on the calling thread. Destroy it before the
+    // window. Null, after one error line, if this computer lacks something.
     std::function<std::unique_ptr<HostGraphics>(SDL_Window* window)> make;
 };
 

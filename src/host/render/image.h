@@ -17,11 +17,11 @@ struct Image {
     bool operator==(const Image&) const = default;
 };
 
-// Reads a PNG file. Empty, after one error line, if that fails or a side is larger than `largest`. The line
-// begins with `purpose`.
+// Reads a PNG file. Empty, after one error line, if that fails or a side has more than `largest` pixels. The
+// error line names the `purpose`, such as "bezel".
 std::optional<Image> read_png(const std::string& file, uint32_t largest, const char* purpose);
 
-// Half as wide and half as high, but never less than a pixel.
+// A copy that is half as wide and half as high, but never smaller than a pixel.
 Image half_size(const Image& image);
 
 // A texture with all smaller copies of the image, for Filter::Trilinear.

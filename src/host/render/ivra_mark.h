@@ -3,7 +3,7 @@
 
 namespace ivra {
 
-// Half of the letter's width at a height. Its sides are straight between these heights.
+// Half of the letter's width at one height. From each corner to the next, the letter's sides are straight.
 struct MarkCorner {
     double height, half_width;
 };

@@ -20,10 +20,10 @@ class MenuPainter {
 public:
     explicit MenuPainter(Drawing& drawing);
 
-    // Null: nothing is drawn. Taking the same picture again costs nothing.
+    // If the picture is null, nothing is drawn. Taking the same picture again costs nothing.
     void take(std::shared_ptr<const MenuPicture> picture);
     void draw();
-    ResizablePicture draw_apart();  // draws on a black picture instead; empty without a menu
+    ResizablePicture draw_apart();  // draws into a new black picture, not the window; empty without a menu
 
 private:
     struct KeptTexture {

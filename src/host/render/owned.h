@@ -34,7 +34,7 @@ public:
     }
 
     operator Handle() const& { return handle_; }
-    operator Handle() const&& = delete;  // a temporary would free it at once
+    operator Handle() const&& = delete;  // a temporary Owned would free the handle at once
 
     void reset() {
         if (handle_ != Handle::None) forget(std::exchange(handle_, Handle::None));

@@ -1,7 +1,7 @@
 // Lists of the shader programs that a game needs, so that they are built before it starts.
 //
-// A list is a header line, then a line for each program with its key, 16 hexadecimal digits. A missing file,
-// or one with another header, counts as empty; other lines are skipped.
+// A list is a header line, then a line for each program with its key, 16 hexadecimal digits. A file that is
+// missing or has another header counts as empty. Lines without a valid key are skipped.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +28,8 @@ ProgramLists program_lists(const std::string& game);
 // Builds the listed programs of one kind, and adds new ones to the player's list.
 class ListedPrograms {
 public:
-    // The header is "ivra KIND programs 1". `is_key`: whether the card can have a program with this key.
+    // The header is "ivra KIND programs 1". `is_key` returns true if there is a program with this key and the
+    // card can use it.
     using IsKey = std::function<bool(uint64_t key)>;
     ListedPrograms(Drawing& drawing, const std::string& kind, IsKey is_key);
 

@@ -16,7 +16,8 @@ inline Owned<HostProgram> whole_picture_program(Drawing& drawing, const std::str
                 {.name = name, .defines = defines, .vertex = "whole_picture.vert", .fragment = fragment})};
 }
 
-// Drivers finish a program only when it first draws. So this draws early, into a hidden picture.
+// Drivers finish compiling a program only when it first draws. So this function draws with the program early,
+// into a hidden picture.
 inline void finish_early(Drawing& drawing, HostProgram whole_picture_program) {
     constexpr size_t largest_block = 16384;
     const Owned unseen(drawing, drawing.make_picture(TexelFormat::Rgba8, 1, 1));

@@ -4,9 +4,9 @@
 //     uniform mat4 MVPMatrix;               the identity
 //     uniform int FrameCount;               counts frames from 0
 //     uniform int FrameDirection;           1
-//     uniform vec2 OutputSize;              of the game's picture in the window
+//     uniform vec2 OutputSize;              the size of the game's picture in the window
 //     uniform sampler2D Texture;            what the previous pass has drawn, or the game's picture
-//     uniform vec2 InputSize, TextureSize;  the size of the picture in Texture, and of all of Texture
+//     uniform vec2 InputSize, TextureSize;  the sizes of the picture in Texture, and of the whole texture
 //
 // OrigTexture, OrigInputSize and OrigTextureSize describe the game's picture. Pass1Texture and so on describe
 // what the first pass has drawn.
@@ -31,7 +31,7 @@ public:
     static std::unique_ptr<FilterPasses> make(Drawing& drawing, PictureScaler& copier, FilterPreset preset);
 
     size_t count() const { return passes_.size(); }
-    // Fills the window. False, after one error line, if that fails: the preset cannot be used any more.
+    // Fills the window. False, after one error line, if that fails. The preset can then no longer be used.
     bool show(const PictureInfo& picture, const Area& place, const WindowSize& window);
 
 private:

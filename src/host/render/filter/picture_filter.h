@@ -1,6 +1,6 @@
 // Shows the game's finished picture in the window, through the player's filter if there is one:
 //
-//     filter.set_preset(path);                // with every frame; only a change costs time
+//     filter.set_preset(path);                // call this for every frame; only a change costs time
 //     filter.show(picture, place, window);
 //
 // If a preset is broken, or the card refuses it, one error line says so, and the picture is shown without a

@@ -80,7 +80,7 @@ public:
             const size_t key = line.find_first_of(" =");
             if (key == line.npos || line.starts_with('#') || line.starts_with(';')) continue;
             const std::string_view value = value_in(line.substr(key));
-            if (!value.empty()) values_.emplace(line.substr(0, key), value);  // the first one counts
+            if (!value.empty()) values_.emplace(line.substr(0, key), value);  // a key's first value counts
         }
     }
 

@@ -8,7 +8,7 @@
 //     parameters = "DEPTH"
 //     DEPTH = 0.4
 //
-// A shader declares what a preset may set: #pragma parameter DEPTH "Depth of the lines" 0.3
+// A shader declares the parameters that a preset may set: #pragma parameter DEPTH "Depth of the lines" 0.3
 #pragma once
 
 #include <optional>
@@ -19,7 +19,8 @@
 
 namespace ivra {
 
-enum class FilterScaleType : uint8_t { Source, Viewport, Absolute };  // what a scale multiplies
+// What a scale multiplies: the size of the pass's input, that of the picture in the window, or 1 pixel.
+enum class FilterScaleType : uint8_t { Source, Viewport, Absolute };
 
 struct FilterScale {
     FilterScaleType type = FilterScaleType::Source;
@@ -29,11 +30,11 @@ struct FilterScale {
 };
 
 struct FilterPass {
-    std::string path;    // of its shader
+    std::string path;    // the shader's file
     std::string source;  // the whole file, with both stages
-    FilterScale x, y;    // how large its picture is
+    FilterScale x, y;    // the size of the pass's picture
 
-    // How later passes read its picture, and how it is stored until then.
+    // How the pass's picture is stored, and how later passes read it.
     bool linear = false;
     Wrap wrap = Wrap::ClampToBorder;
     bool float_framebuffer = false;

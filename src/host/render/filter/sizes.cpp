@@ -6,7 +6,7 @@ namespace ivra {
 
 namespace {
 
-// The limit for all pictures of a filter. Four float pictures as large as a 4K display take half of it.
+// The limit for a filter's pictures together. Four float pictures as large as a 4K display take half of it.
 constexpr uint64_t most_bytes = uint64_t{2} << 30;
 
 float scaled(const FilterScale& scale, float source, uint32_t viewport) {
@@ -18,8 +18,8 @@ float scaled(const FilterScale& scale, float source, uint32_t viewport) {
     return 0;
 }
 
-// The width or height, a power of two, of a texture for a picture that is `pixels` wide or high. Empty for
-// less than one pixel, and if the card has no texture that large.
+// The width or height of the texture for a picture that is `pixels` wide or high: the next power of two.
+// Empty if the picture has less than one pixel, or if the texture would be too large for the card.
 std::optional<uint32_t> texture_side(float pixels, uint32_t largest) {
     if (!(pixels >= 1 && pixels <= static_cast<float>(largest))) return {};
     const uint32_t side = std::bit_ceil(static_cast<uint32_t>(pixels));

@@ -21,7 +21,7 @@ struct FilterPictureSize {
     bool operator==(const FilterPictureSize&) const = default;
 };
 
-// The pictures in the order in which the passes read them: the game's, then what each pass except the last
+// The sizes of all pictures that the passes read: the game's picture, then what each pass except the last one
 // draws. Empty if a picture has no pixels or is too large for the card, or if all together take too much
 // memory.
 std::optional<std::vector<FilterPictureSize>> filter_picture_sizes(const std::vector<FilterPass>& passes,

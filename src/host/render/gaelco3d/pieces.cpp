@@ -98,8 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Blackens the sides that a wider picture adds to the board's own. The black reaches up to a polygon that
-    // fills the board's own picture, so that there is no gap between them.
+    // Blackens the sides that a wider picture adds to the board's own. The black ends where a polygon that
+    // fills the board's own picture begins, so that there is no gap between them.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
@@ -111,7 +111,7 @@ private:
 
     // --- Whole pixels of the board
 
-    // Lines that cover the same columns become one rectangle.
+    // Successive lines with the same columns become one rectangle.
     void cut_into_whole_pixels(const Polygon& polygon, std::span<const Edge> edges) {
         const auto wide_columns = static_cast<int32_t>(std::ceil(-picture_.left));
         corner_.look |= Vertex::whole_pixels;

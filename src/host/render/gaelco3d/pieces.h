@@ -1,7 +1,7 @@
-// A frame's polygons cut into triangles that cover what the board would fill.
+// A frame's polygons, cut into triangles that cover what the board would fill.
 //
-// On each line, the board fills a polygon from its leftmost edge to its rightmost one. So a polygon is cut
-// wherever another edge becomes the outermost, and each piece has straight sides.
+// On each line, the board fills a polygon from its leftmost edge to its rightmost one. So a polygon is cut at
+// every height where another edge becomes the leftmost or rightmost one. Each piece then has straight sides.
 #pragma once
 
 #include <cstddef>
@@ -48,7 +48,7 @@ struct Pieces {
 struct PieceShapes {
     uint32_t widen = 0;         // columns added on each side of a picture that is 640 wide
     bool whole_pixels = false;  // flat pieces cover whole pixels of the board
-    bool wide_edges = false;    // other pieces are half a board pixel larger all around
+    bool wide_edges = false;    // other pieces are half a board pixel larger on every side
 };
 
 Pieces cut_into_pieces(const Scene& scene, const PieceShapes& shapes);

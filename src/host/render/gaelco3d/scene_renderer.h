@@ -1,5 +1,5 @@
-// Draws the frames of a Gaelco 3D at the host's scale: first finds the texel that the board would show at
-// each pixel, then makes the colours from these texels.
+// Draws the frames of a Gaelco 3D at the scale that the player chose: first finds the texel that the board
+// would show at each pixel, then makes the colours from these texels.
 #pragma once
 
 #include <cstdint>

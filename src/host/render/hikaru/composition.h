@@ -19,8 +19,8 @@ struct KeepRule {
 };
 KeepRule keep_rule(const Scene& scene);
 
-// A front and a back picture are mixed. Layers can then be drawn over the mixture, or below it, where no
-// polygon was drawn. The uniform block in host/shaders/compose.frag has the same layout.
+// A front and a back picture are mixed. Layers can then be drawn over the mixture or below it. Those below it
+// show only where no polygon was drawn. The uniform block in host/shaders/compose.frag has the same layout.
 struct alignas(16) Composition {
     enum class Source : uint32_t { List, Layer1, Layer2 };
 

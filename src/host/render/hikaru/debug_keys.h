@@ -27,8 +27,8 @@ class DebugKeys {
 public:
     using IsHeld = std::function<bool(char key)>;
 
-    PictureSwitches read(const IsHeld& is_held);  // once a frame
-    std::string values() const;                   // "0|0|1|...": one for each key
+    PictureSwitches read(const IsHeld& is_held);  // call this once a frame
+    std::string values() const;                   // "0|0|1|...": one value for each key
 
 private:
     static constexpr size_t count = 10;

@@ -10,7 +10,7 @@ namespace ivra::hikaru {
 
 namespace {
 
-constexpr uint32_t no_picture = 0xFFFFFFFF;  // in a saved state
+constexpr uint32_t no_picture = 0xFFFFFFFF;  // how saved states store an empty next_shown_
 
 void trace_sizes(const DisplayList& list) {
     const auto size = [](const char* name, const auto& table) {
@@ -106,8 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // If the previous list lacks fragments, it is drawn again and mixed with the same kept picture. So if it
-    // is about to replace that kept picture, it must be finished first.
+    // If there was no room for all of the previous list's fragments, that list is drawn again and mixed with
+    // the same kept picture. So if it is about to replace that kept picture, it must be finished first.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 

@@ -40,10 +40,10 @@ public:
     void restore(Drawing& drawing, const PictureSettings& settings, const ScreenPictures* pictures) override;
 
 private:
-    // A display list with its picture. The number of its translucent fragments is known a frame later: if
-    // there was no room for them, the list is drawn again.
+    // A display list and its picture. The number of the list's translucent fragments is known only a frame
+    // later. If there was no room for them, the list is drawn again.
     struct DrawnList {
-        uint32_t number = 0;  // of its picture
+        uint32_t number = 0;  // the picture's number in ListPictures
         KeepRule rule;
         DrawnScene scene;
     };

@@ -83,7 +83,7 @@ PictureInfo SceneRenderer::draw(const PmxScene& scene, const PictureSettings& se
     return picture_.info();
 }
 
-// The first run is not sorted, and may be empty: it clears the picture.
+// The first run is always unsorted, because it clears the picture. It may be empty.
 std::vector<SceneRenderer::Run> SceneRenderer::runs_of(std::span<const Batch> batches) const {
     std::vector<Run> runs(1);
     for (size_t i = 0; i < batches.size(); ++i) {

@@ -1,5 +1,5 @@
-// Draws the PMX1's scenes at the host's scale, batch after batch. Sorted batches in a row are drawn together:
-// their fragments are gathered and blended by depth (host/render/fragment_lists.h).
+// Draws the PMX1's scenes at the scale that the player chose, batch after batch. Successive sorted batches
+// are drawn together: their fragments are gathered and blended by depth (host/render/fragment_lists.h).
 #pragma once
 
 #include <cstdint>
@@ -36,7 +36,7 @@ private:
         uint32_t block;  // its offset in block_bytes_
         uint32_t first_vertex, vertices;
     };
-    // Batches in a row that are all sorted, or all unsorted.
+    // Successive batches that are all sorted, or all unsorted.
     struct Run {
         size_t first = 0, count = 0;
         bool is_sorted = false;

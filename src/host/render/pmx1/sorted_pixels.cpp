@@ -34,7 +34,7 @@ SortedPixels::SortedPixels(std::span<const Vertex> vertices, std::span<const Bat
     }
 }
 
-// A convex shape holds no more points of a grid than the sum of its area, half its outline and one.
+// A convex shape with the area A and an outline of length L contains at most A + L / 2 + 1 points of a grid.
 SortedPixels::Triangle SortedPixels::triangle(std::span<const Vertex, 3> corners, bool native_2d,
                                               const PictureSettings& picture) {
     const uint32_t columns = screen_width + 2 * picture.widen;

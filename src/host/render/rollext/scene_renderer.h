@@ -1,9 +1,9 @@
-// Draws the 3D chip's pictures at the host's scale. At each pixel, the card computes what the chip would show
-// there.
+// Draws the 3D chip's pictures at the scale that the player chose. At each pixel, the card computes what the
+// chip would show there.
 //
-// Late pieces, which are translucent and sorted, come after the others and are mixed with the picture as it
-// was before the first of them. Panels come last, and skip pixels where the picture's depth is almost equal
-// to theirs.
+// Late pieces are translucent and sorted. They are drawn after the early pieces, and each is mixed with the
+// picture that the early pieces have left. Panels come last, and skip pixels where the picture's depth is
+// almost equal to theirs.
 #pragma once
 
 #include <cstdint>

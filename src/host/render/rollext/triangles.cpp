@@ -67,7 +67,7 @@ private:
         }
     }
 
-    // Rows that cover the same columns become one rectangle.
+    // Successive rows with the same columns become one rectangle.
     void cut_into_whole_pixels(const PieceOutline& outline) {
         corner_.look |= Vertex::whole_pixels;
         Columns columns;

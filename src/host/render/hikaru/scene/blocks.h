@@ -13,7 +13,7 @@ namespace ivra::hikaru {
 // The size of a scene's pictures: a multiple of the board's, and wider if the player wants.
 struct SceneSize {
     uint32_t scale = 1;
-    uint32_t widen = 0;  // columns on each side, at scale 1
+    uint32_t widen = 0;  // columns added on each side, at scale 1
 
     uint32_t width() const { return scale * (screen_width + 2 * widen); }
     uint32_t height() const { return scale * screen_height; }
@@ -66,7 +66,7 @@ struct MeshBlock {
     uint32_t blend_mode = 0;
     uint32_t snap = 0;
     float scale = 1;
-    float family = 0;  // the depth family, -1: flagged, 1: not flagged; 0: the group has no families
+    float family = 0;  // the depth family: -1 if flagged, 1 if not; 0 if the group has no families
     std::array<uint32_t, 2> unused{};
 };
 
@@ -79,7 +79,7 @@ LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, boo
 std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size);
 bool is_mirrored(const Viewport& viewport);  // front faces run clockwise
 
-// A mesh's depth bias as the board's number: a level in bits 0 to 9, and whether it is flagged in bit 10.
+// A mesh's depth bias as the board encodes it: the level in bits 0 to 9, the depth family's flag in bit 10.
 int32_t depth_code(const Mesh& mesh);
 constexpr int32_t flagged_bit = 0x400;
 

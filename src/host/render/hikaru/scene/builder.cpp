@@ -221,7 +221,7 @@ private:
                    lights_block(lightset, list_.light_tables[number], settings_.switches.light_colour));
     }
 
-    // Meshes in a row often have the same block, which is then added only once.
+    // Successive meshes often have the same block, which is then added only once.
     uint32_t mesh_block_of(const MeshBlock& block) {
         if (mesh_block_ == none || std::memcmp(&scene_.blocks[mesh_block_], &block, sizeof block) != 0)
             mesh_block_ = add_block(block);
@@ -252,7 +252,7 @@ private:
     // The group's state.
     bool families_ = false;
     uint32_t order_ = 0;  // the number of translucent triangles so far
-    Area translucent_;    // the area where they can be
+    Area translucent_;    // the area where these triangles can be
 };
 
 }  // namespace

@@ -21,7 +21,7 @@ public:
     void blend(HostTexture picture, const std::function<void()>& draw);
 
 private:
-    // The picture with the layers so far, and the last fragment of each pixel.
+    // The picture with the layers so far, and the fragment that was blended last at each pixel.
     struct Blended {
         explicit Blended(Drawing& drawing)
             : colour(drawing, TexelFormat::Rgba32F), last(drawing, TexelFormat::Rgba32F) {}

@@ -24,7 +24,7 @@ struct MeshDraw {
     HostSampler sampler = HostSampler::None;
     Area scissor;
     uint32_t first_index = 0, indices = 0;
-    bool flagged = false;  // belongs to the second depth family
+    bool flagged = false;  // belongs to the flagged depth family
 };
 
 struct DrawnScene {

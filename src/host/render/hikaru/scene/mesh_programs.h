@@ -19,8 +19,8 @@ class MeshPrograms {
 public:
     explicit MeshPrograms(Drawing& drawing);
 
-    // Builds the programs in the lists. `warm_up` draws something with each program, because drivers finish a
-    // program only then.
+    // Builds the programs in the lists. `warm_up` draws something with each program, because drivers finish
+    // compiling it only then.
     using WarmUp = std::function<void(const MeshProgramDesc& desc, HostProgram program)>;
     void prepare(const std::vector<std::string>& lists, const BoardPicture::Progress& progress,
                  const WarmUp& warm_up);

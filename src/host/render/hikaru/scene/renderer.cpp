@@ -49,7 +49,8 @@ void SceneRenderer::size_fragment_lists(uint32_t fragments, uint32_t most) {
 // --- Programs
 
 void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress) {
-    // Each program draws a triangle without an area, because drivers finish a program only when it draws.
+    // Each program draws a triangle without an area, because drivers finish compiling a program only when it
+    // first draws.
     constexpr uint32_t side = 16;
     const Owned colour(drawing_, drawing_.make_picture(TexelFormat::Rgba8, side, side));
     const Owned eye(drawing_, drawing_.make_picture(TexelFormat::Rg32F, side, side));

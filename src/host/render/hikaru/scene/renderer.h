@@ -7,8 +7,8 @@
 //     ...
 //     if (scenes.lacks_fragments(scene)) scenes.draw_again(scene, picture);  // a frame later
 //
-// Translucent fragments are collected in lists of a limited size. Their number is known a frame later: if
-// they did not fit, the lists grow, and the scene is drawn again.
+// Translucent fragments are collected in lists of a limited size. Their number is known only a frame later.
+// If they did not fit, the lists grow, and the scene is drawn again.
 //
 // The picture has the size that was set, and 8 bits a colour. Its alpha says how much of the background still
 // shows through: 1 where nothing was drawn.
@@ -52,8 +52,8 @@ public:
     // It is best to reuse an old `scene`, which keeps its memory.
     void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
               HostTexture picture);
-    // True if there was no room for all of the scene's translucent fragments, and there is more now.
-    // Otherwise the scene is finished, and releases its list. Waits for the card if it must.
+    // True if there was no room for all of the scene's translucent fragments, but there is more room now. If
+    // false, the scene is finished and has released its display list. Waits for the card if it must.
     bool lacks_fragments(DrawnScene& scene);
     // Draws the scene again with the textures that draw() found, until all its translucent fragments fit or
     // their lists cannot grow further.

@@ -1,10 +1,10 @@
-// The Hikaru's textures on the graphics card. When a mesh first names an area of texture memory, its texels
-// become a texture on the card, which lasts until the game writes over any of them.
+// The Hikaru's textures on the graphics card. When a mesh first uses an area of texture memory, the texels
+// there become a texture on the card. The texture lasts until the game overwrites any of these texels.
 //
 //     cache.take(scene.texels);                     // what the game wrote during the frame
-//     HostTexture texture = cache.upload(texhead);  // made now, or long ago
+//     HostTexture texture = cache.upload(texhead);  // made when it is first needed
 //     HostSampler sampler = cache.sampler(texhead);
-//     cache.delete_dropped();                       // once a frame, when no draw needs old ones any more
+//     cache.delete_dropped();                       // once a frame, when no draw needs dropped textures
 //
 // The board's texture memory may be frames ahead of the picture, so the cache has its own copy.
 #pragma once

@@ -1,4 +1,4 @@
-// The part of the picture that polygons can touch. Translucent ones are collected and blended only there.
+// The part of the picture that polygons can touch. Translucent polygons are collected and blended only there.
 #pragma once
 
 #include <span>
