@@ -1,5 +1,5 @@
-// A device's buttons as the frames of a game see them: a button that was pressed and released between two
-// frames is held for one of them. Keys, hats and gun triggers are such buttons too.
+// A device's buttons as a game's frames see them. A button that was pressed and released between two frames
+// counts as held in the next one. Keys, hats and gun triggers count as buttons, too.
 #pragma once
 
 #include <cstdint>

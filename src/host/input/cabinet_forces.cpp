@@ -81,7 +81,8 @@ double CabinetForces::steering_speed(uint16_t steering) {
     return std::ranges::max(steering_moves_);
 }
 
-// A sudden change of the force is a hit, unless the player caused it by turning the wheel fast.
+// How hard a sudden change of the force jolts the player. A change that the player causes by turning the
+// wheel fast does not count.
 uint16_t CabinetForces::jolt_level(int force, bool is_boards_own, double speed) {
     const double change = is_boards_own ? std::abs(force - forces_[1]) - 8 - std::min(3200 * speed, 100.0)
                                         : std::abs(force - forces_[0]) - 4 - std::min(1600 * speed, 50.0);

@@ -1,4 +1,4 @@
-// What a player feels of the cabinet: how hard its wheel turns back, and how its seat and its panel shake.
+// What a player feels of the cabinet: how hard a motor turns its wheel, and how its seat and its panel shake.
 // Nothing here knows the player's own devices.
 #pragma once
 

@@ -78,7 +78,7 @@ void Controls::load_bindings() {
         }
     }
     hotkeys_.leave_to_game(game_bindings_);
-    // With unchanged bindings the panel is kept, so held controls stay held.
+    // If the bindings are unchanged, the panel is kept, so that held controls stay held.
     const double turning = player_settings_.turning();
     if (panel_ && panel_->is_made_of(table, turning)) return;
     const std::vector<Lever> levers = panel_ ? panel_->levers() : std::vector<Lever>();
@@ -89,7 +89,7 @@ bool Controls::is_played_with(uint32_t key) const {
     return game_bindings_.contains({.kind = Binding::Kind::Key, .number = key});
 }
 
-// True if the game uses this button while the hotkey button is held. Which one that is depends on the pad.
+// True if the game uses this button while the hotkey button is held. The hotkey button depends on the pad.
 bool Controls::is_played_with(const SDL_GamepadButtonEvent& button) const {
     const uint8_t held = held_button(button.which, hotkeys_.pad_button);
     return game_bindings_.contains({.kind = Binding::Kind::Pad, .number = button.button, .held = held});
@@ -104,7 +104,7 @@ std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
     }
     const bool is_pressed = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat;
     const bool is_hotkey = is_pressed && hotkeys_.match({meant.key.key, meant.key.mod});
-    keyboard_.ignore_presses(is_hotkey);  // Alt+Enter does not play what Enter plays
+    keyboard_.ignore_presses(is_hotkey);  // Alt+Enter must not press a control that is bound to Enter
     const auto hotkey = handle_event(meant, hotkeys_);
     keyboard_.ignore_presses(false);
     if (event.type == SDL_EVENT_GAMEPAD_BUTTON_DOWN && is_played_with(event.gbutton)) return {};

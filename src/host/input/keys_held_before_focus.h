@@ -1,5 +1,5 @@
-// Keys that were pressed for another window and are still held when Ivra's gets the focus. SDL takes their
-// repetition for a new press, so they are ignored until released.
+// Keys that were pressed for another window and are still held when Ivra's window gets the focus. SDL takes
+// their repetition for a new press, so they are ignored until released.
 #pragma once
 
 #include <SDL3/SDL_events.h>

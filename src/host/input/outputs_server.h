@@ -1,10 +1,10 @@
 // Tells other programs on this computer what the cabinet's lamps, locks, counters and motors do: lamp
 // controllers and drivers of force feedback connect to a TCP port and read lines.
 //
-//     mame_start = GAME    first
+//     mame_start = GAME    the first line
 //     m3ffb = 7F           the last command to the drive board, all bits inverted
-//     lamp_1 = 1           an output, by its id in the games list, went on; 0: off
-//     mame_stop = 1        last
+//     lamp_1 = 1           an output, by its id in the games list, is on; 0: off
+//     mame_stop = 1        the last line
 //
 // A line ends with a carriage return, without a line feed. What clients send is thrown away.
 #pragma once
@@ -55,7 +55,7 @@ private:
     const std::vector<GameOutput> outputs_;
     const uint32_t drive_board_;  // number of its first output; 0: no drive board
 
-    std::vector<bool> on_;  // the state of each output that was last sent
+    std::vector<bool> on_;  // the state of each output, as last sent
     std::optional<uint8_t> drive_;
     std::vector<Client> clients_;
 };

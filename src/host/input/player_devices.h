@@ -39,7 +39,7 @@ using WheelParts = std::array<std::optional<Binding>, 6>;
 
 struct JoystickState {
     std::string guid;
-    std::vector<std::optional<JoystickAxis>> axes;  // empty: it has not moved yet
+    std::vector<std::optional<JoystickAxis>> axes;  // empty: the axis has not moved yet
     Buttons buttons;                                // also the hats' directions, see hat_button()
     WheelParts wheel_parts;
 };
@@ -67,8 +67,8 @@ bool stands_in(const PlayerDevices& devices, const Binding& binding);
 std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding& binding,
                                      const GameControl& control, double turning);
 
-// Converts a value from 0 to 0x10000, which grows to the right, downwards or as a pedal is pressed, to the
-// control's own direction.
+// Converts a value to the control's own direction. `value` is 0 to 0x10000, and grows to the right,
+// downwards, or as a pedal is pressed.
 uint16_t cabinet_value(ControlLow low, int value);
 
 }  // namespace ivra

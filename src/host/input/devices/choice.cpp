@@ -12,7 +12,7 @@ namespace ivra {
 static constexpr std::string_view serial_start = "serial:";
 
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices) {
-    // The system numbers them: "event9" comes before "event10".
+    // The system numbers the devices: "event9" comes before "event10".
     std::ranges::stable_sort(devices, {}, [](const PluggedDevice& device) {
         return std::pair(device.path.size(), std::string_view(device.path));
     });
@@ -23,7 +23,7 @@ std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices) {
 
 namespace {
 
-// The devices that the players had before. One that was plugged in again has a new id.
+// The devices that the players had before. A device that was plugged in again has a new id.
 PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices& own, AssignmentRule rule) {
     PlayerIds ids{};
     const auto look_for = [&](auto is_same) {
@@ -38,15 +38,15 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
     look_for([](const PluggedDevice& device, const PluggedDevice& last) {
         return is_at_path(device, {last.guid, last.lasting_name});
     });
-    // If player 1 had no device, they play without one. So player 2's device stays player 2's, even if it is
-    // plugged into another port.
+    // If player 1 had no device, player 1 plays without one. So player 2's device stays player 2's, even if
+    // it is plugged into another port.
     const bool is_player_2s = own[0].id == 0;
     if (is_player_2s)
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // In a game for one player, the only device always goes to player 1. In a game for two, it does so only
-    // after a choice or when another game begins, and if player 1 had a device before.
+    // In a game for one player, the only device always goes to player 1. In a game for two, player 1 gets it
+    // only after a choice or when another game begins, and only if player 1 had a device before.
     const bool is_player_1s =
         rule == AssignmentRule::AnythingAlone || (rule == AssignmentRule::Anything && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;

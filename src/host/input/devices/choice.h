@@ -14,11 +14,11 @@ struct PluggedDevice {
     std::string guid;
     std::string path;
     std::string name;
-    std::string lasting_name = {};  // the same at every start: from the serial number or the port; or empty
+    std::string lasting_name = {};  // the same at every start, from the serial number or port; may be empty
     bool has_buttons = true;        // at least two; pedals and handbrakes have fewer
 };
 
-// What the settings remember of a device that a player chose.
+// What the settings remember about a device that a player chose.
 struct WantedDevice {
     std::string guid = {};
     std::string path = {};
@@ -29,23 +29,25 @@ using PlayerIds = std::array<uint32_t, 2>;
 using WantedDevices = std::array<WantedDevice, 2>;
 using LastDevices = std::array<PluggedDevice, 2>;  // the last device that each player had
 
-// Whether a player may get the other's device. WhatIsFree: no, when one is plugged in or unplugged. Anything:
-// yes, after a choice or when another game begins. AnythingAlone: always, in a game for one player.
+// Whether a player may get the other's device: not with WhatIsFree, which applies when a device is plugged in
+// or unplugged. Anything applies after a choice or when another game begins. In a game for one player,
+// AnythingAlone always applies.
 enum class AssignmentRule : uint8_t { WhatIsFree, Anything, AnythingAlone };
 
 // The devices' ids, sorted by port. In SDL's own list, a device that was plugged in again comes last.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
-// Each player gets the device they chose, or keeps theirs, or takes the next free one. Pedals alone come
+// Each player gets the device they chose, or keeps theirs, or takes the next free one. Separate pedals come
 // last, and a player keeps them only until a wheel or a stick is plugged in.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
                          const LastDevices& own, AssignmentRule rule);
 
-// The same for a game with a steering wheel: wheels go to players before other joysticks do.
+// Like choose_devices(), but for a game with a steering wheel: players get wheels before other joysticks.
 PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const PluggedDevice> others,
                         const WantedDevices& wanted_devices, const LastDevices& own, AssignmentRule rule);
 
-// True if this is the wanted one of several identical devices: by its lasting name, or by its current path.
+// True if this device is the one that a player chose among several identical ones. Compares its lasting name
+// or its current path.
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 
 // Follows the lasting name of a port, which is a link, to the device's current path. A path that does not

@@ -23,7 +23,7 @@ namespace ivra {
 
 class Devices {
 public:
-    // Only games with a steering wheel give wheels to their players, and then before all other joysticks.
+    // Players get wheels only in games with a steering wheel, and then before all other joysticks.
     Devices(GamepadSystem& system, const Game& game, const PlayerSettings& settings, PadTunings tunings,
             OpenWheelMotor open_motor);
 
@@ -46,8 +46,8 @@ public:
 
     // Applies changed settings.
     void take_settings(const PlayerSettings& settings, PadTunings tunings);
-    // Call this when a player has just chosen a pad or joystick: the next settings then count even if they
-    // are unchanged.
+    // Call this when a player has just chosen a pad or joystick. The next take_settings() then gives out the
+    // devices again, even if the settings are unchanged.
     void expect_choice(DeviceKind kind) { new_choice_ = kind; }
 
 private:

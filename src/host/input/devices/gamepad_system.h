@@ -28,7 +28,7 @@ public:
     // Remembered from one game to the next.
     std::string game;  // the last game that was played
     LastDevices pads, joysticks;
-    // By SDL's ids. A device that is plugged in again has a new one.
+    // By SDL's device ids. A device that is plugged in again has a new id.
     std::map<uint32_t, AxisRests> axis_rests;
 
 private:

@@ -19,9 +19,9 @@ constexpr std::pair<uint8_t, Binding::Part> hat_bits[] = {{SDL_HAT_UP, Binding::
                                                           {SDL_HAT_LEFT, Binding::Part::HatLeft}};
 
 constexpr int half_pushed = 0x3fff;
-constexpr int off_middle = 0x1000;  // an untouched stick may stand this far off
+constexpr int off_middle = 0x1000;  // an untouched stick may stand this far from the middle
 
-// SDL shows an axis that has not reported yet in the middle or at an end: any other value is real.
+// Until an axis reports a value, SDL shows it in the middle or at an end. Any other value is real.
 bool really_stands_at(int16_t found) {
     return std::abs(found) > off_middle && std::abs(found) < 0x7fff;
 }
@@ -107,8 +107,8 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
     axes_[axis] = value;
 }
 
-// Guesses the rest of an unknown device's axis from its first report, which is wrong if the player is
-// pressing the pedal.
+// Guesses the resting value of an unknown device's axis from its first report. The guess is wrong if the
+// player is pressing the pedal.
 int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     const int16_t found = axes_[axis];
     const bool is_moved = really_stands_at(found);
@@ -116,8 +116,8 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    // A half-pressed pedal does not show at which end it rests. -0x8000 leaves that to the binding: if it is
-    // inverted, the pedal is measured from the other end.
+    // A half-pressed pedal does not show at which end it rests. -0x8000 leaves that to the binding: if the
+    // binding is inverted, the pedal is measured from the other end.
     return is_moved ? -0x8000 : found;
 }
 
@@ -138,8 +138,8 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
 
 // Many devices report nothing before they are touched, and SDL shows their axes at an end or in the middle.
 // So an axis starts at its first report. If that is at an end, it may be a resting pedal or a stick that is
-// held there. A released stick jumps to the middle and stays; a pedal moves on past it. Only a stick, pushed
-// to its other side, comes back to exactly the same middle.
+// held there. A released stick jumps to the middle and stays there, but a pedal moves on. An axis that later
+// returns from the other side to exactly the same middle is a stick after all.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {

@@ -24,13 +24,13 @@ std::vector<ListedDevice> listed_joysticks(const Devices& devices);
 // "Pad", and "Pad (2)" for the second of that name.
 std::string numbered_name(std::span<const ListedDevice> all, size_t place);
 
-// What the list calls playing without a pad or a joystick.
+// The list's name for playing without a pad or a joystick.
 constexpr const char* keyboard_name(bool has_mouse) {
     return has_mouse ? "Keyboard and mouse" : "Keyboard";
 }
 
-// SDL's gamepad type decides a pad's picture. SDL has none for pads with two round touch pads, so they get
-// this one.
+// SDL's gamepad type decides a pad's picture. SDL has no type for pads with two round touch pads, so they get
+// this number.
 inline constexpr int touch_pad_kind = 12;
 int pad_kind(const Pad& pad);
 

@@ -5,6 +5,6 @@
 
 namespace ivra {
 
-std::string device_name(const char* told);  // `told`: by SDL or the system; null gives an empty name
+std::string device_name(const char* told);  // `told`: SDL's or the system's name; null gives an empty name
 
 }  // namespace ivra

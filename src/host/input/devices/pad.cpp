@@ -13,8 +13,8 @@ namespace {
 
 constexpr int full = 0x7fff;
 
-// An untouched stick is not exactly in the middle. Outside the dead zone, a stick still covers its full
-// range.
+// Within the dead zone, a stick counts as untouched, because an untouched stick is not exactly in the middle.
+// Outside the dead zone, a stick still covers its full range.
 void cut_dead_zone(int percent, int16_t& x, int16_t& y) {
     if (percent <= 0) return;
     const double zone = percent / 100.0;
@@ -94,7 +94,7 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (is_away_) return {};
     if (down) state_.taken.reset(button);
     if (button == holding) {
-        // Pressed alone, the guide button is a hotkey of its own; any other hotkey button plays the game.
+        // Pressed alone, the guide button is a hotkey of its own, but any other hotkey button plays the game.
         const bool was_alone = std::exchange(hotkey_button_alone_, guide_holds && down);
         return was_alone && !down ? hotkey_of(hotkeys, Hotkeys::guide_button) : std::nullopt;
     }

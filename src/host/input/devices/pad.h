@@ -22,8 +22,8 @@ struct Rumble {
     bool operator==(const Rumble&) const = default;
 };
 
-// The button to hold together with others on this pad: the chosen one, or the guide button if the pad lacks
-// it.
+// The button to hold together with others on this pad: the chosen button, or the guide button if the pad
+// lacks the chosen one.
 uint8_t held_button(SDL_JoystickID pad, uint8_t chosen);
 
 class Pad {

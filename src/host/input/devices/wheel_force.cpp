@@ -14,7 +14,7 @@ namespace ivra {
 
 namespace {
 
-// A constant force that goes on until it is changed.
+// Turns the wheel with a constant force, which lasts until it is changed.
 class SdlWheelMotor : public WheelMotor {
 public:
     explicit SdlWheelMotor(SDL_Joystick* wheel) {

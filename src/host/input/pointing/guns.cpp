@@ -19,7 +19,7 @@ double moved_place(double place, double way, double size) {
 Gun::Gun(std::unique_ptr<RawMouse> mouse) : mouse_(std::move(mouse)) {
     follow(GunUse::Elsewhere);
     ignore_held();
-    is_touched_ = false;  // the first events only report its current state
+    is_touched_ = false;  // the first events only report the gun's current state
 }
 
 bool Gun::follow(GunUse use) {
@@ -27,7 +27,7 @@ bool Gun::follow(GunUse use) {
     if (!events) return false;
     for (const MouseEvent& event : *events) take(event, use);
     const bool plays_here = use == GunUse::Game;
-    // Waits for held buttons: the window system saw them pressed, and must see them released.
+    // Waits until no button is held: the window system saw the buttons pressed, and must see them released.
     if (moves_pointer_ == plays_here && !(plays_here && is_any_button_down())) {
         moves_pointer_ = !plays_here;
         mouse_->move_pointer(moves_pointer_);

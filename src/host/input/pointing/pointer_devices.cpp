@@ -96,7 +96,7 @@ void PointerDevices::rescan() {
         plugged.erase(same);
     }
     for (const PluggedMouse& mouse : plugged) {
-        // An unplugged device may have come back at another port.
+        // An unplugged device may have been plugged into another port.
         auto device = std::ranges::find_if(devices_, [&](const PointerDevice& known) {
             return !known.present && is_same_model(known.mouse, mouse);
         });

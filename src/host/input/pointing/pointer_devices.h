@@ -25,7 +25,7 @@ struct PointerDevice {
     std::string port_name() const;   // empty if unknown
 };
 
-// Tells players what to do about a gun that Ivra may not read.
+// Tells players what to do about a gun that Ivra has no permission to read.
 inline constexpr const char* how_to_read_guns =
     "copy tools/70-ivra-guns.rules to /etc/udev/rules.d and plug the gun in again";
 
@@ -46,9 +46,9 @@ public:
     const std::vector<PointerDevice>& list() const { return devices_; }
     const SystemDevices& system() const { return *system_; }
 
-    // The device that each player chose; null: none, or it was never plugged in. If several devices fit a
-    // name, those that are plugged in come first, and one that the other player chose by its port is left to
-    // that player.
+    // The device that each player chose. Null if the player chose none, or one that was never plugged in. If
+    // several devices fit a name, those that are plugged in come first, and a device that the other player
+    // chose by its port is left to that player.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
     // All devices that have been plugged in since the start, and the players' chosen ones even if they have

@@ -66,8 +66,8 @@ public:
     // The devices as they are now, including unplugged ones.
     const PointerDevices& devices();
     void take_settings(const GunNames& names, const OutputRoutes& routes);
-    // Lets the players aim with another game's guns while the menu shows that game. Empty: they aim with
-    // their own again.
+    // Lets the players aim with another game's guns while the menu shows that game. If `names` is empty, they
+    // aim with this game's guns again.
     void lend(std::optional<GunNames> names);
     bool has_gun(size_t player) const { return !names_[player].empty(); }  // plugged in or not
 
