@@ -1,4 +1,4 @@
-// Softens a picture in one direction.
+// Blurs a picture in one direction.
 #if !defined(ALONG)
 #define ALONG ivec2(1, 0)
 #endif

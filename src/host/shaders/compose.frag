@@ -1,5 +1,5 @@
-// Makes the board's finished picture. The 3D pictures have the same size. Their alpha says how much of the
-// background still shows through: 1 where nothing was drawn.
+// Makes the board's finished picture. The display list's picture has the same size. Its alpha says how much
+// of the background still shows through: 1 where nothing was drawn.
 TEXTURE(0) sampler2D u_list;
 TEXTURE(1) sampler2D u_layer1;
 TEXTURE(2) sampler2D u_layer2;
@@ -24,7 +24,7 @@ vec4 layer_at(sampler2D layer) {
     return texelFetch(layer, ivec2(texel.x, board.y - 1 - texel.y), 0);
 }
 
-// A layer that takes the place of a 3D picture lets nothing through.
+// A layer that was chosen instead of a display list's picture lets none of the background show through.
 vec4 input_of(uint source, float strength, vec4 list, vec4 layer1, vec4 layer2) {
     vec3 layer = mix(layer2.rgb, layer1.rgb, bvec3(source == 1u));
     return mix(vec4(layer * strength, 0), list, bvec4(source == 0u));

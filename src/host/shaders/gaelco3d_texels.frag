@@ -64,8 +64,8 @@ void main() {
 
     Sample texel = sample_at(at, w);
     if (as_board && (pixel.x & 1) == 1) {
-        // The board computes a texture position only for every second pixel. The pixels between take the mean
-        // of their neighbours' positions.
+        // The board computes a texture position only for every second pixel. The pixels in between take the
+        // mean of their neighbours' positions.
         vec2 left = at - vec2(1, 0), right = at + vec2(1, 0);
         texel = sample_at(left, value_at(w_slope, left));
         Sample next = sample_at(right, value_at(w_slope, right));

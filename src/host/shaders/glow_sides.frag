@@ -1,4 +1,4 @@
-// Carries the colours at the picture's edges outwards: softer and darker the farther away.
+// Spreads the colours of the picture's edges outwards. They get softer and darker with distance.
 #include "glow.glsl"
 
 TEXTURE(0) sampler2D u_near;

@@ -191,7 +191,7 @@ vec4 fade(vec4 colour) {
 
 #if COLLECT
 // True if something solid lies in front of the fragment. With depth families, the fragment is compared with
-// the nearest surface of both.
+// the nearest surface of either family.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
     // Ignores a difference of up to two steps: cards round stored depths in different ways, and far away a

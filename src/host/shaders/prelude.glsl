@@ -1,4 +1,5 @@
-// Begins every program, after the version line. Shaders name the slots in which Drawing binds things:
+// This text begins every shader, after the version line. Shaders name the slots in which Drawing binds
+// things:
 //
 //     TEXTURE(0) sampler2D u_picture;
 //     BLOCK(1) View { mat4 projection; };
@@ -8,8 +9,8 @@
 // A vertex's position is set with POSITION(place), as in OpenGL with z from -w to w. Values that go from one
 // shader to the next, and the results of a fragment shader, have a layout(location = ...).
 //
-// gl_FragCoord counts rows as the picture does, from the bottom. A fragment shader for the window that reads
-// gl_FragCoord begins with WINDOW_ROWS: rows then count from the top, as the window's do.
+// gl_FragCoord counts rows as the picture does, from the bottom. A fragment shader that draws into the window
+// and reads gl_FragCoord begins with WINDOW_ROWS: rows then count from the top, as the window's do.
 //
 // If only uniforms decide between two results, use mix() instead of a branch: for a branch, Mesa's software
 // Vulkan would make a new shader for each draw, and never free it.

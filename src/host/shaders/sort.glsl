@@ -1,13 +1,13 @@
-// Blends each pixel's translucent fragments, the farthest first and, if they are equally far, in the order in
-// which they were sent. Then it empties the pixel's list. The shader that includes this file defines
-// blend(below, colour, mode), which puts a node's colour over `below`. `below` and the result go from 0 to
-// 255.
+// Blends each pixel's translucent fragments, the farthest first. Fragments of the same depth are blended in
+// the order in which they were sent. Then the pixel's list is emptied. The shader that includes this file
+// defines blend(below, colour, mode), which puts a node's colour over `below`. `below` and the result go from
+// 0 to 255.
 TEXTURE(5) sampler2D u_below;
 
 layout(location = 0) out vec4 o_colour;
 
 // The number of fragments that are sorted at a time. Shaders have little memory, so longer lists are read
-// again.
+// several times.
 const int kept_at_once = 8;
 
 struct Place {
