@@ -1,4 +1,4 @@
-// Prints how many times faster than the real chip every processor runs, on one core of this computer.
+// Prints how many times faster than the real chip each emulated processor runs on one core of this computer.
 #include <cstdio>
 
 #include "machine/chips/bench/adsp2115.cpp"

@@ -1,5 +1,5 @@
-// How fast the emulated processors run, compared with the real ones on their boards. Each has a file here
-// with a function
+// How fast the emulated processors run, compared with the real ones on their boards. Each processor has a
+// file here with a function
 //
 //     BenchResult bench_NAME();
 //
@@ -16,11 +16,11 @@ namespace ivra {
 struct BenchResult {
     const char* processor;
     double reached;  // emulated cycles in a second of this computer
-    double clock;    // of the board's chip, in Hz
+    double clock;    // the clock of the chip on its board, in Hz
 };
 
-// `run` emulates some milliseconds and returns how many cycles passed. Only this thread's own time counts,
-// and the fastest of many runs, since other programs can only slow a run down.
+// `run` emulates some milliseconds and returns how many cycles passed. Only the fastest of many runs counts,
+// since other programs can only slow a run down. The time is that of this thread alone.
 template <class Run>
 double fastest_run(Run run, std::chrono::milliseconds time = std::chrono::seconds(1)) {
     const auto seconds_of_thread = [] {

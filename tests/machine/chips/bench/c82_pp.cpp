@@ -4,7 +4,7 @@
 
 namespace ivra {
 
-// Lights texels. No other processor runs.
+// Applies light to texels. No other processor runs.
 BenchResult bench_c82_pp() {
     C82BareBoard board;
     c82_programs::light_texels(board.chip, 0);

@@ -124,11 +124,11 @@ TEST(Eeprom93c46, GoesOnFromItsState) {
     EXPECT_EQ(other.receive(8), 4u);
 
     auto refused = state;
-    refused[140] = 6;  // no such phase
+    refused[140] = 6;  // a phase that doesn't exist
     EXPECT_FALSE(restore_state(other.eeprom, refused));
 }
 
-// With the quirks of a board that stores words low byte first.
+// This chip has the quirks of a board that stores the low byte of each word first.
 TEST(Eeprom93c66, HasEightTimesTheWords) {
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
     const auto command = [&](std::string_view bits) {

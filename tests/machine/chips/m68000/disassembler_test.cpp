@@ -1,4 +1,4 @@
-// Compares every opcode with another disassembler, and so checks which opcodes the processor has.
+// Compares the text of every opcode with another disassembler's. This also checks which opcodes exist.
 #include "machine/chips/m68000/disassembler.h"
 
 #include <gtest/gtest.h>
@@ -80,7 +80,8 @@ std::string plain_numbers(const std::string& text) {
     return result;
 }
 
-// "add.w d0,d1" and "addw d0,d1" are the same. The size may be missing if an instruction has only one.
+// True if both texts are the same instruction, such as "add.w d0,d1" and "addw d0,d1". The size may be
+// missing from instructions that have only one.
 bool same(const std::string& ours, const std::string& theirs) {
     const std::string name = ours.substr(0, ours.find(' ')), operands = ours.substr(name.size());
     std::string their_name = theirs.substr(0, theirs.find(' '));

@@ -66,7 +66,7 @@ public:
 
     std::array<uint8_t, 0x10000> memory{};
     std::string accesses;           // "r6:1000 w5:7ffe ", with function codes
-    std::optional<uint8_t> answer;  // to an interrupt
+    std::optional<uint8_t> answer;  // what acknowledge() returns
     std::function<void(uint32_t address)> on_write;
     int resets = 0;
     bool waits = false;

@@ -37,7 +37,7 @@ TEST(M68020Exceptions, FramesTellWhereToGoOn) {
          }) {
         SCOPED_TRACE(c.text);
         M68020Machine machine(c.program);
-        machine.core.set_sr(0xE702);  // traced, with V
+        machine.core.set_sr(0xE702);  // traced, with V set
         machine.core.regs.d(0) = 6;
         machine.core.regs.a(0) = M68020Machine::operands;
         machine.steps();

@@ -1,4 +1,5 @@
-// Instructions that witness_test.cpp can't compare: the other emulator lacks some, and gets others wrong.
+// Instructions that witness_test.cpp can't compare: the emulator that it uses lacks some, and gets others
+// wrong.
 #include <gtest/gtest.h>
 
 #include "machine/chips/m68020/m68020_machine.h"

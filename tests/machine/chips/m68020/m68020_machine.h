@@ -66,7 +66,7 @@ public:
     }
 
     std::array<uint8_t, 0x10004> memory{};
-    std::string accesses;  // "r2 001000 4e71\n", while they are listed
+    std::string accesses;  // "r2 001000 4e71\n"; stays empty unless lists_accesses is set
     bool lists_accesses = false;
     std::optional<uint8_t> vector;
     unsigned acknowledged = 0, resets = 0, idle_visits = 0;

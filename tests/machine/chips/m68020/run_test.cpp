@@ -1,4 +1,4 @@
-// How the processor spends its time, and what it asks of the bus.
+// How long instructions take, and how the processor uses its bus.
 #include <gtest/gtest.h>
 
 #include "machine/chips/m68020/m68020_machine.h"
@@ -103,7 +103,7 @@ TEST(M68020Run, SkipsALoopThatWaits) {
         const char* text;
         Words program;
         bool waits;
-        unsigned visits;  // calls of idle(); 0: one for each round
+        unsigned visits;  // how often idle() is called; 0: in each round
     };
     for (const Case& c :
          {Case{"equal rounds", {0x4A78, 0x2000, 0x60FA}, true, 3},  // tst.w 0x2000; bra

@@ -1,4 +1,4 @@
-// Compares every instruction that a user program may use with another emulator, the witness.
+// Runs every instruction of user mode here and in another emulator, the witness, and compares the results.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -26,14 +26,14 @@ namespace {
 
 using namespace m68k;
 
-// The same as in witness.s.
+// These must match witness.s.
 constexpr uint32_t memory_start = 0x200000, memory_size = 0x1000;
 constexpr uint32_t slot = 0x202000, program_size = 24, slot_size = program_size + 64;
 constexpr uint16_t count_up = 0x528E;
 constexpr uint32_t refused = 0xFFFFFFFF;
 
 using Memory = std::array<uint8_t, memory_size>;
-using Longs = std::array<uint32_t, 18>;  // D0 to A7, the condition codes, and afterwards the memory's sum
+using Longs = std::array<uint32_t, 18>;  // D0 to A7, condition codes and, after a run, the memory's checksum
 
 struct Case {
     Longs start;
@@ -48,7 +48,7 @@ class Sandbox : public M68020Bus {
 public:
     explicit Sandbox(const Memory& first_memory) : first_memory_(first_memory) {}
 
-    // Empty if the program touches any other memory, takes an exception or doesn't return.
+    // Empty if the program accesses memory outside the sandbox, takes an exception or doesn't return.
     std::optional<Longs> run(const Case& test) {
         memory_ = first_memory_;
         std::ranges::copy(test.program, slot_.begin());
@@ -98,7 +98,7 @@ private:
     M68020Core core_{*this};
 };
 
-// Random cases, which often find their operands in the memory.
+// Random cases. Their registers often hold addresses in the sandbox's memory.
 class Cases {
 public:
     Cases() {
@@ -183,18 +183,18 @@ bool excused(const Cases& cases, const Case& test, const Longs& end, const Longs
     const auto is = [&](auto... names) { return (text.starts_with(names) || ...); };
     const auto has = [&](const char* part) { return text.find(part) != text.npos; };
 
-    // The witness moves A7 by one for these bytes.
+    // The witness moves A7 by one instead of two for these bytes.
     if (is("tas", "cas.b", "addx.b", "subx.b", "abcd", "sbcd") && (has("(a7)+") || has("-(a7)"))) return true;
-    // For words that are shifted in memory, the witness gets the sign wrong.
+    // The witness gets the sign wrong when it shifts a word in memory.
     if (is("asr ") && !is("asr.") && (end[16] & flag_n)) return true;
     if (is("lsr ") && (witness_end[16] & flag_n)) return true;
     if (is("asl ") && (end[16] & flag_v)) return true;
-    // One register is used twice.
+    // These instructions use one register for two things.
     if (is("link.w a7", "link.l a7", "unlk a7")) return true;
     if (is("cas2")) return (test.word(1) & 7) == (test.word(2) & 7);
     if (is("mulu.l", "muls.l")) return (test.word(1) & 0x0400) && (test.word(1) & 7) == test.word(1) >> 12;
     if (is("movem") && has(",-(")) return test.word(1) >> (7 - (test.word(0) & 7)) & 1;
-    // Digits above 9.
+    // These instructions work on digits above 9.
     const unsigned x = test.word(0) >> 9 & 7, y = test.word(0) & 7, before = test.word(0) & 8 ? 4 << 3 : 0;
     if (is("nbcd")) return !cases.has_digits(test, test.word(0));
     if (is("abcd", "sbcd"))

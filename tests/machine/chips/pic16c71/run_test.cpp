@@ -98,7 +98,7 @@ TEST(Pic16c71Sleep, EndsWhenTheConverterIsDone) {
         bool wakes;
         uint64_t cycles;
         uint16_t pc;
-        uint8_t tmr0;  // the timer sleeps too
+        uint8_t tmr0;  // the timer stops during sleep
     };
     for (const Case& c : {Case{"without an interrupt", 0xC5, 0x40, true, 13, 3, 2},
                           {"with an interrupt", 0xC5, 0xC0, true, 14, 4, 3},
@@ -131,7 +131,7 @@ TEST(Pic16c71Delay, IsOneStep) {
     EXPECT_EQ(machine.core.regs.pc, 2);
 }
 
-// The same program with and without skipping, on the same pins.
+// Runs the same program with and without skipping, with the same levels on its pins.
 TEST(Pic16c71WaitingLoops, SkippingChangesNothing) {
     std::mt19937 random(3);
     Pic16c71 fast(converter_program), slow(converter_program);

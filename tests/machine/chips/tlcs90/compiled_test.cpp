@@ -1,4 +1,4 @@
-// A compiled program must print the same on the TLCS-90 and on this computer.
+// A compiled program must print the same text on the TLCS-90 and on this computer.
 #include <gtest/gtest.h>
 #include <unistd.h>
 

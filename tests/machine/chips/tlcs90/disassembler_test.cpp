@@ -161,7 +161,7 @@ TEST(Tlcs90Disassembler, ReadsWhatTheAssemblerLacks) {
         EXPECT_EQ(found.text, c.text);
         EXPECT_EQ(found.length, c.code.size()) << c.text;
     }
-    // Operands that do not exist, and operations that only some prefixes have.
+    // These have operands that don't exist, or operations that don't exist after their prefix.
     for (const std::vector<uint8_t>& code : {std::vector<uint8_t>{0x04},
                                              {0x3B},
                                              {0x53},

@@ -1,4 +1,4 @@
-// Prints the same whether it is compiled for a TLCS-90 or for this computer.
+// Prints the same text whether it is compiled for a TLCS-90 or for this computer.
 #include <stdint.h>
 #include <string.h>
 
@@ -23,7 +23,7 @@ static uint16_t next_random(void) {
     random_state = random_state * 1664525 + 1013904223;
     return (uint16_t)(random_state >> 16);
 }
-// A random number, often one next to a carry or a change of sign.
+// A random number. Many are close to 0, 0x100 or 0x8000, where carries and changes of sign happen.
 static uint16_t any_word(void) {
     static const uint16_t edges[] = {0, 1, 0xFF, 0x100, 0x7FFF, 0x8000, 0xFFFF};
     const uint16_t choice = next_random();

@@ -64,7 +64,7 @@ Outcome outcome(Operation operation, Operands... operands) {
 
 constexpr int rounds = 300'000;
 
-// The smaller operand loses the bits that lie below the larger one's.
+// The smaller operand loses the bits that are below the lowest bit of the larger one.
 TEST(Tms32031Floats, SumsAndDifferences) {
     std::mt19937 random(1);
     for (int round = 0; round < rounds; ++round) {

@@ -366,7 +366,7 @@ TEST(Tms32031Instructions, NumbersInAnInstruction) {
     }
 }
 
-// Integers in R0 to R7 leave the exponents alone; LDE and LDM change one half each.
+// Integers in R0 to R7 leave the exponents alone. LDE changes only the exponent, LDM only the mantissa.
 TEST(Tms32031Instructions, HalvesOfANumber) {
     Tms32031Machine machine;
     machine.core.regs.set_real(0, {0x12345678, 5});

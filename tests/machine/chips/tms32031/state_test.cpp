@@ -50,7 +50,7 @@ TEST(Tms32031State, NothingChangesWhenItIsRefused) {
     EXPECT_EQ(state_of(machine.core), before);
 }
 
-// A program goes on unchanged, in the middle of RPTS and with an interrupt waiting.
+// The state is saved in the middle of RPTS, while an interrupt waits.
 TEST(Tms32031State, GoesOnWhereItWasSaved) {
     const auto program = {0x13FB0009u,   // rpts 9
                           0x02600001u,   // addi 1,r0

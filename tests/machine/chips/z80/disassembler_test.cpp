@@ -1,4 +1,4 @@
-// Compares every opcode of every group with another disassembler.
+// Compares the text of every opcode of every group with another disassembler's.
 #include "machine/chips/z80/disassembler.h"
 
 #include <gtest/gtest.h>
