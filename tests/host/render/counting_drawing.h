@@ -21,8 +21,8 @@ public:
         uint32_t passes = 0, draws = 0, binds = 0, textures = 0;
         uint64_t bytes = 0;  // written to buffers
     } counts;
-    std::vector<size_t> storage_sizes;  // of the storage buffers that were made
-    std::vector<std::string> programs;  // names of those that were made
+    std::vector<size_t> storage_sizes;  // bytes of each storage buffer that was made
+    std::vector<std::string> programs;  // the names of the programs that were made
     SamplerDesc sampler;                // the last one that was made
 
     // What its functions return.

@@ -50,7 +50,7 @@ TEST(Owned, IsForgottenOnceWithItsLastOwner) {
     EXPECT_THAT(drawing.held, IsEmpty());
 }
 
-// A destructor must not end the program: the main thread does, after it has saved the cabinet's memories.
+// A destructor must not end the program. The main thread does that, after saving the cabinet's memories.
 TEST(Owned, EndsNothingWhereTheCardIsInTrouble) {
     HoldingDrawing drawing;
     std::optional picture = Owned(drawing, drawing.make_picture(TexelFormat::Rgba8, 1, 1));

@@ -26,7 +26,7 @@ TEST_P(PictureScalerTest, EachPixelIsTheMeanOfWhatItCovers) {
     } cases[] = {
         {2, 1, {0xFF200020, 0xFF2000A0}},
         {4, 1, {0xFF200000, 0xFF200040, 0xFF200080, 0xFF2000C0}},
-        {3, 1, {0xFF200010, 0xFF200060, 0xFF2000B0}},  // a texel and a third of the next
+        {3, 1, {0xFF200010, 0xFF200060, 0xFF2000B0}},  // each pixel covers one and a third texels
         {8,
          2,
          {0xFF000000, 0xFF000000, 0xFF000040, 0xFF000040, 0xFF000080, 0xFF000080, 0xFF0000C0, 0xFF0000C0,

@@ -1,4 +1,4 @@
-// Writes pictures for tests that read them.
+// Writes PNG files for tests that read them.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -43,7 +43,7 @@ protected:
         return preset("shaders = 1\nshader0 = only.glsl\n");
     }
 
-    // Blue below and red above, at twice the cabinet's resolution.
+    // A picture that is blue below and red above, at twice the cabinet's resolution.
     PictureInfo picture() {
         std::vector<uint32_t> pixels(1280 * 960, 0xFF000000 | blue);
         std::fill(pixels.begin() + 1280 * 480, pixels.end(), 0xFF000000 | red);
@@ -96,7 +96,7 @@ void main() {
     const PictureInfo shown = picture();
     filter.show(shown, place, whole_window);
     EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("preset1.glslp', 2 passes\n"));
-    EXPECT_EQ(window_pixel(105, 60), white);  // the first frame
+    EXPECT_EQ(window_pixel(105, 60), white);  // because FrameCount is 0 in the first frame
     filter.show(shown, place, whole_window);
     EXPECT_EQ(window_pixel(105, 60), green);
     EXPECT_EQ(window_pixel(419, 50), green);
@@ -169,7 +169,7 @@ TEST_P(PictureFilterTest, AWindowMayGrowBeyondTheCard) {
     EXPECT_EQ(window_pixel(200, 60), red);
 }
 
-// Many of the filters that players have begin like this one.
+// Many filters that players use look like this one.
 TEST_P(PictureFilterTest, NewerWaysToDeclareThingsAreTaken) {
     const std::string shader = R"(#version 330 core // as written by somebody else
 #if defined(VERTEX)
@@ -193,7 +193,7 @@ void main() { colour = texture(Texture, place).grba; }
     EXPECT_EQ(window_pixel(200, 60), green);
 }
 
-// Old shaders count rows from the bottom, in the window too, and may read the picture in the vertex stage.
+// Old shaders count rows from the bottom, even in the window, and may read the picture in the vertex stage.
 TEST_P(PictureFilterTest, OldOnesFindAllAsOpenGlHadIt) {
     folder_.write("old.glsl", R"(
 varying vec2 place;
@@ -304,7 +304,7 @@ TEST_P(PictureFilterTest, WhatIsTooMuchIsToldOrDrawn) {
 
 TEST_P(PictureFilterTest, IvrasOwnFiltersDraw) {
     const std::string filters = IVRA_SOURCE_DIR "/data/filters/";
-    // The presets that OPTIONS.md and the menu name, and all others in the folder.
+    // The presets that are named in OPTIONS.md and in the menu, and all others in the folder.
     std::set<std::string> presets = {filters + "sharp.glslp", filters + "tube.glslp",
                                      filters + "scanlines.glslp"};
     for (const CrtScreen& screen : crt_screens)

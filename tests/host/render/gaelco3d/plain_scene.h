@@ -1,5 +1,5 @@
-// A Gaelco 3D's picture at the host's scale, computed slowly, pixel by pixel: the reference for the graphics
-// card's picture.
+// A Gaelco 3D's picture at the scale that the player chose, computed slowly, pixel by pixel: the reference
+// for the graphics card's picture.
 #pragma once
 
 #include <algorithm>
@@ -80,7 +80,7 @@ private:
     // or last whole pixel, it covers everything from there to the picture's rim.
     double first_middle() const { return std::ceil(left()) + 0.5; }
 
-    // Where the polygon begins and ends at a height, in pixels of the board from the left.
+    // Where the polygon begins and ends at the height `y`, in pixels of the board from the left.
     std::optional<std::pair<double, double>> covered_at(const TestPolygon& polygon, double y) const {
         const double margin = settings_.wide_edges ? 0.5 : 0;
         const auto [bottom, top] = std::ranges::minmax(polygon.corners, {}, &TestCorner::y);

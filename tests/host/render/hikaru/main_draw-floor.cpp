@@ -1,5 +1,5 @@
-// Draws a floor of planks to the horizon with each anisotropy that the menu offers, and writes NAME-1.ppm to
-// NAME-16.ppm: the picture's middle below the horizon, 80 by 60 of its pixels. For tools/make-menu-pictures.
+// Draws a floor of planks that reaches to the horizon, for tools/make-menu-pictures. NAME-1.ppm to
+// NAME-16.ppm show 80 by 60 pixels of the floor, with each anisotropy that the menu offers.
 #include <SDL3/SDL.h>
 
 #include <cmath>
@@ -57,7 +57,7 @@ CommandList floor_to_horizon() {
     CommandList list = plain_scene();
     list.clear_colour(150, 180, 215).surface({.textured = true}).texture(planks);
     list.polygons(PolygonType::Opaque).diffuse(255, 255, 255);
-    // In strips, because texture coordinates reach no further than 2048 texels.
+    // The floor is made of rectangles, because texture coordinates reach no further than 2048 texels.
     for (float z = near; z < far; z += 40) {
         for (float x = -side; x < side; x += 80) {
             const auto corner = [&](float right, float back, Triangle triangle) {

@@ -29,7 +29,7 @@ protected:
         GraphicsCardTest::TearDown();
     }
 
-    // The middle of the finished picture, without its alpha.
+    // The colour in the middle of the finished picture, without its alpha.
     uint32_t show(std::shared_ptr<const Scene> scene) {
         picture.take(std::move(scene));
         const PictureInfo finished = picture.draw(drawing(), settings);
@@ -65,7 +65,7 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Lists are also drawn again if they are mixed with a kept picture that they then replace.
+// Most of these lists are mixed with a kept picture that they then replace.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
@@ -102,8 +102,8 @@ TEST_P(PictureTest, GoesOnFromAState) {
     EXPECT_EQ(shown, expected);
 }
 
-// A state may be loaded in a pause, before any frame has been drawn in a size that the player has just
-// chosen.
+// If the player chooses another picture size in a pause and then loads a state, no frame has been drawn in
+// that size yet.
 TEST_P(PictureTest, StateStandsBetweenBlackSidesWhateverWasShownBefore) {
     constexpr PictureSettings plain = {}, wide = {.widen = 107}, finer = {.scale = 2, .widen = 20};
     const struct {
@@ -148,8 +148,8 @@ std::shared_ptr<const LayerWords> random_layer(uint32_t seed) {
     return words;
 }
 
-// Compares lists that are mixed and kept, layers above and below, and the clear colour with the plain
-// renderer.
+// Compares finished pictures with the plain renderer's. They are made from lists that are mixed and kept,
+// layers above and below, and the clear colour.
 TEST_P(PictureTest, ComposesAsThePlainRendererDoes) {
     std::mt19937 random(9);
     const std::array layers = {random_layer(1), random_layer(2), random_layer(3)};

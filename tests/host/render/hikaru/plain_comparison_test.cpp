@@ -208,7 +208,7 @@ CommandList biased_scene(GpuMachine&) {
 struct SceneCase {
     const char* name;
     std::function<CommandList(GpuMachine&)> make;
-    int tolerance;  // of 255
+    int tolerance;  // for each component of a colour, out of 255
 };
 const SceneCase scene_cases[] = {
     {"flat", flat_scene, 1},     {"textured", textured_scene, 3}, {"far", far_scene, 4},

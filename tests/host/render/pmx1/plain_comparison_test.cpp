@@ -16,7 +16,7 @@ Colour rgba(int red, int green, int blue, int alpha = 255) {
             static_cast<uint8_t>(alpha)};
 }
 
-// Left top, right top, left bottom, right bottom.
+// Top left, top right, bottom left, bottom right.
 using Corners = std::array<Vertex, 4>;
 
 Corners area(float left, float top, float width, float height, float inverse_w = 0.5f) {
@@ -133,7 +133,7 @@ void shading_scene(TestScene& scene) {
 }
 
 // Chooses one of 16 pairs of blend factors. Together, the pairs use each factor twice as the source and twice
-// as the target. All 64 pairs would take much longer, because drivers finish a program for each.
+// as the target. All 64 pairs would take much longer, because drivers compile a program again for each.
 Batch blended(Batch batch, uint32_t pair) {
     batch.source = static_cast<BlendFactor>(pair % 8);
     batch.target = static_cast<BlendFactor>((3 * pair + pair / 8 * 4 + 1) % 8);
@@ -309,7 +309,7 @@ void random_scene(TestScene& scene) {
     scene.fog_density = 30;
     scene.fog_colour = any_colour();
     scene.vertex_fog_colour = any_colour();
-    // Only a few kinds of batches, because drivers finish a program for each.
+    // Only a few kinds of batches, because drivers compile a program again for each.
     std::array<Batch, 24> kinds;
     for (Batch& batch : kinds) {
         batch.image = below(3);
@@ -353,7 +353,7 @@ void random_scene(TestScene& scene) {
 struct SceneCase {
     const char* name;
     void (*make)(TestScene&);
-    int tolerance;  // of 255
+    int tolerance;  // for each component of a colour, out of 255
     PictureSettings size = {};
 };
 const SceneCase scene_cases[] = {

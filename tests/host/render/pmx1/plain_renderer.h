@@ -1,5 +1,5 @@
 // Draws the PMX1's scenes on the host's processor, pixel by pixel and in plain floating point: slow, but the
-// reference for all that draws them on a graphics card.
+// reference for the code that draws them on a graphics card.
 //
 //     PlainRenderer plain({.scale = 3}, drawing.has_fragment_lists());
 //     const PlainPicture& expected = plain.draw(scene);

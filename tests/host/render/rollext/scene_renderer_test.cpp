@@ -10,7 +10,7 @@
 namespace ivra::rollext {
 namespace {
 
-// Neighbouring texels differ, so that a texel that is one off is noticed.
+// Neighbouring texels differ, so that the test notices if a texel's neighbour is drawn instead.
 const ZeroedVector<uint8_t>& sheet() {
     static const auto texels = [] {
         ZeroedVector<uint8_t> sheet(size_t{sheet_columns} * sheet_rows);

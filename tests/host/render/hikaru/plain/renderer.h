@@ -1,5 +1,5 @@
 // Draws the Hikaru's display lists on the host's processor, pixel by pixel and in plain floating point: slow,
-// but the reference for all that draws them on a graphics card.
+// but the reference for the code that draws them on a graphics card.
 //
 //     PlainRenderer plain({.scale = 3});
 //     plain.take(scene.texels);
@@ -255,7 +255,7 @@ private:
     struct Place {
         uint32_t pixel;
         double depth, eye;  // as in the depth buffer, and in the game's own unit
-        double hair;        // smaller differences in depth come from rounding
+        double hair;        // differences in depth below this come from rounding
     };
 
     void doubt(uint32_t pixel, bool is_doubtful) { picture_.doubtful[pixel] |= is_doubtful; }

@@ -62,7 +62,7 @@ public:
     }
 
 private:
-    // Four texels lie in each word of this format.
+    // True if each word holds a square of four texels.
     bool is_square() const { return format_ == 2; }
     uint32_t side(uint32_t exponent, uint32_t level) const {
         return std::max((16U << exponent) >> level, 1U) * (is_square() ? 2 : 1);

@@ -14,7 +14,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// The player's lists from earlier versions must go on naming the same programs.
+// The player's lists from earlier versions must still name the same programs.
 TEST(MeshProgram, KeysNameTheSameProgramsForEver) {
     MeshProgramDesc desc;
     EXPECT_EQ(pack_mesh_program_key(desc), 0u);

@@ -1,4 +1,4 @@
-// Tests what a display list's state becomes before anything is drawn.
+// Tests how a display list's state is prepared for the graphics card, without drawing anything.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -155,7 +155,7 @@ TEST(FlatPieces, AreFoundByTheirDepthAndKeepTheirTurn) {
 
     one = mesh_of(triangle, 640);
     EXPECT_FALSE(can_snap(one.list, one.mesh)) << "behind the eye";
-    // The last corner lies left of the line between the others, but is moved to its right.
+    // The last corner lies to the left of the line between the other two, but would be moved to its right.
     one = mesh_of({{10, 10}, {13.4f, 11.6f}, {11.6f, 10.8f}});
     EXPECT_FALSE(can_snap(one.list, one.mesh)) << "it would turn over";
 }
