@@ -1,4 +1,4 @@
-// Blocks of decoded instructions, found by the address of the first one.
+// Blocks of decoded instructions, found by the address of their first instruction.
 #pragma once
 
 #include <array>
@@ -18,7 +18,7 @@ struct Sh4Block {
     uint64_t generation = 0;  // the core's generation when the code was last compared with memory
     const Sh4Op* ops = nullptr;
     std::span<const uint8_t> code;     // in the board's memory, delay slot included
-    const uint8_t* decoded = nullptr;  // a copy of these bytes, as they were decoded
+    const uint8_t* decoded = nullptr;  // a copy of `code`, made when it was decoded
 };
 
 class Sh4Blocks {
@@ -30,8 +30,9 @@ public:
     // The block that starts at an address, or an empty block with an odd `start`.
     Sh4Block& at(uint32_t pc) const { return *(*pages_[pc >> 12])[pc >> 1 & 0x7FF]; }
 
-    // Decodes at most `most` instructions into a block, which replaces an older one. `code` may hold one more
-    // halfword, for the last delay slot. Null if the first instruction is a branch whose slot is missing.
+    // Decodes at most `most` instructions into a block, which replaces any older block at `pc`. `code` may be
+    // one halfword longer, for the delay slot of the last instruction. Null if the first instruction is a
+    // branch whose slot is missing.
     Sh4Block* add(uint32_t pc, std::span<const uint8_t> code, size_t most);
 
     size_t count() const { return blocks_.size(); }

@@ -11,18 +11,18 @@ class Sh4Bus {
 public:
     virtual ~Sh4Bus() = default;
 
-    // Accesses to devices, and to all else that the board did not map into the core: 1, 2, 4 or 8 bytes,
-    // little-endian. Empty, or false, if nothing answers at the address.
+    // Accesses of 1, 2, 4 or 8 bytes, little-endian, to devices and to anything else that the board did not
+    // map into the core. If nothing answers at the address, read() returns empty and write() false.
     virtual std::optional<uint64_t> read(uint32_t address, uint32_t size) = 0;
     virtual bool write(uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Called for an access that nothing answered, with the address as the program gave it. The board logs it
-    // once.
+    // Called for an access that nothing answered, with the address as the program gave it. The board logs
+    // each such access once.
     virtual void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Host memory from an address on, for the DMA controller; empty if there is none. After a write, the
-    // controller calls written(), and the board calls Sh4Core::memory_changed() for cores that may run this
-    // memory.
+    // Host memory from an address on, for the DMA controller; empty if there is none. The controller calls
+    // written() after a write. The board then calls Sh4Core::memory_changed() for all cores that may run code
+    // from there.
     virtual std::span<const uint8_t> read_span(uint32_t) { return {}; }
     virtual std::span<uint8_t> write_span(uint32_t) { return {}; }
     virtual void written(uint32_t /*address*/, size_t /*bytes*/) {}

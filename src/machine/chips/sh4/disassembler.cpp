@@ -9,8 +9,7 @@ namespace ivra {
 
 namespace {
 
-// The text of an operand. In the table's names, the words in lower case are operands: "n", "m", "imm",
-// "disp", "label".
+// The text of an operand, which the instruction table calls "n", "m", "imm", "disp" or "label".
 std::string operand(std::string_view word, const Sh4Op& op, Sh4Form form, bool banked) {
     if (word == "label") return hex(op.imm);
     if (word == "imm") return std::to_string(static_cast<int32_t>(op.imm));

@@ -27,13 +27,13 @@ bool Sh4OnChip::is_dma_register_of_board(uint32_t address) const {
     return address - sar.address < sar.stride && get(dmaor) & dmaor_ddt;
 }
 
-// Ends the program if a transfer writes to the DMA registers of a running channel.
+// Ends Ivra with an error if a transfer writes to the DMA registers of a running channel.
 void Sh4OnChip::check_dma_is_stopped(uint32_t address, unsigned channel) const {
     if (dma_running_[channel])
         core_.fatal("DMAC register written while the channel runs", 0xFF000000 | address);
 }
 
-// TE, AE and NMIF can only be cleared.
+// Writes can clear TE, AE and NMIF, but not set them.
 void Sh4OnChip::write_chcr(unsigned channel, uint32_t value) {
     check_dma_is_stopped(chcr[channel].address, channel);
     set(chcr[channel], value & (get(chcr[channel]) | ~chcr_te));

@@ -50,7 +50,7 @@ void set(Sh4Core& core, unsigned n, double value) {
     core.regs.fr[n | 1] = static_cast<uint32_t>(bits);
 }
 
-// --- The host's arithmetic. Of two NaNs, the result is the first: the compiler must not swap operands.
+// --- The host's arithmetic. If both operands are NaNs, the result is the first: never swap them.
 
 float add(float a, float b) {
     return _mm_cvtss_f32(_mm_add_ss(_mm_set_ss(a), _mm_set_ss(b)));
@@ -70,7 +70,7 @@ float square_root(float a) {
 double square_root(double a) {
     return _mm_cvtsd_f64(_mm_sqrt_sd(_mm_set_sd(a), _mm_set_sd(a)));
 }
-// FTRC turns numbers that don't fit into 0x80000000, as the host does.
+// FTRC returns 0x80000000 for numbers that don't fit, as does the host's instruction.
 uint32_t truncate(float a) {
     return static_cast<uint32_t>(_mm_cvttss_si32(_mm_set_ss(a)));
 }
@@ -291,11 +291,11 @@ Sh4Flow fsca(Sh4Core& core, const Sh4Op& op) {
     return Sh4Flow::Next;
 }
 
-// --- Moves. With SZ set, they move pairs: an odd number means a pair of the other bank, and in memory the
-// even register comes first.
+// --- Moves. If SZ is set, they move pairs. In memory, the even register of a pair comes first.
 
 namespace {
 
+// An odd number means a pair of the other bank.
 uint32_t* pair(Sh4Core& core, unsigned n) {
     return &(n & 1 ? core.regs.xf : core.regs.fr)[n & ~1u];
 }

@@ -14,14 +14,15 @@ namespace {
 
 template <auto fmac>
 float fipr(const Vector& x, const Vector& y) {
-    float sum = -0.0f;  // leaves the first product as it is, even the sign of a zero
+    float sum = -0.0f;  // adding this changes no product, not even the sign of a zero
     for (const unsigned i : order_of_products) sum = fmac(x[i], y[i], sum);
     return sum;
 }
 
-// --- With FMA. If some of a, b and c are NaNs, the result must be the first of them. That depends on the
-// form of the instruction, so the form isn't left to the compiler.
+// --- With FMA
 
+// If several of a, b and c are NaNs, the result must be the first of them. Which one the host returns depends
+// on the form of the instruction, so the compiler must not choose the form.
 float fused_fmac(float a, float b, float c) {
     asm("vfmadd231ss %2, %1, %0" : "+x"(c) : "x"(a), "x"(b));
     return c;
@@ -51,7 +52,8 @@ float exact_fmac(float a, float b, float c) {
     const double sum = product + c;
     if (std::isnan(sum)) return nan_of(a, b, c);
     if (std::isinf(sum)) return static_cast<float>(sum);
-    // An odd last bit tells the second rounding that the first one lost something.
+    // The sum is rounded twice: to a double, then to a float. An odd last bit shows the second rounding that
+    // the first one lost something.
     const double added = sum - product;
     const double lost = (product - (sum - added)) + (c - added);
     auto bits = std::bit_cast<uint64_t>(sum);

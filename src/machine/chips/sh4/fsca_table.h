@@ -9,7 +9,7 @@ struct Sh4SineCosine {
     float sine;
     float cosine;
 };
-using Sh4FscaTable = std::array<Sh4SineCosine, 0x10000>;  // by the angle, a full turn being 65536
+using Sh4FscaTable = std::array<Sh4SineCosine, 0x10000>;  // indexed by the angle; a full turn is 65536
 
 // Made on the first call.
 const Sh4FscaTable& sh4_fsca_table();

@@ -1,5 +1,5 @@
-// One table of SH-4 instructions. Decoder, interpreter, translator, disassembler and idle-loop analysis read
-// its rows.
+// The table of SH-4 instructions that the decoder, interpreter, translator, disassembler and idle-loop
+// analysis all use.
 #pragma once
 
 #include <cstdint>
@@ -36,9 +36,9 @@ enum class Sh4Form : uint8_t {
 
 enum class Sh4Kind : uint8_t {
     Ordinary,
-    PcRelative,     // not allowed in a delay slot, like the branches
+    PcRelative,     // like a branch, not allowed in a delay slot
     Branch,         // BF, BT
-    SlottedBranch,  // BF/S, BT/S: the slot runs in either case
+    SlottedBranch,  // BF/S, BT/S: the slot runs even if the branch is not taken
     Jump,           // always taken, with a delay slot
     EndsBlock,      // allowed in a slot; the next instruction starts a new block
 };
@@ -53,11 +53,11 @@ constexpr bool sh4_allowed_in_slot(Sh4Kind kind) {
     return kind == Sh4Kind::Ordinary || kind == Sh4Kind::EndsBlock;
 }
 
-// How a step goes on after its function.
+// What runs after an instruction's function has returned.
 enum class Sh4Flow : uint8_t {
     Next,      // the next instruction
     Stop,      // the next instruction, after the run loop has looked at interrupts, code and time
-    Jump,      // PC is the branch's target
+    Jump,      // the branch's target, which PC already holds
     SlotJump,  // like Jump, but the delay slot runs first
 };
 
@@ -94,10 +94,10 @@ struct Sh4Instruction {
     const char* name;  // "MOV.L Rm,@(disp,Rn)"
     Sh4Form form;
     Sh4Kind kind;
-    Sh4Effects effects;  // operand registers by their role; sh4_effects() puts in the actual ones
+    Sh4Effects effects;  // with operands by their role, such as Rn; sh4_effects() replaces them by registers
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
     // While one operand only rises or only falls, and keeps its sign, the result also moves in one direction
-    // only, at most this many times as far. 0: it may jump about.
+    // only, at most this many times as far. 0: the result may jump about.
     uint32_t stretch = 0;
 };
 

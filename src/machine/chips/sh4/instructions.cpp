@@ -25,7 +25,7 @@ constexpr uint64_t FPUL = reg_fpul, FPSCR = reg_fpscr, FR0 = reg_fr0, XF = reg_x
 constexpr uint64_t Rb = reg_bank, Banks = Rb | 0xFF, Fpu = FPSCR | XF | 0xFFFF * FR0;
 constexpr uint64_t Mem = reg_memory;
 
-// Operands by their role; sh4_effects puts the registers in their place.
+// Operands by their role. sh4_effects() replaces them by the actual registers.
 constexpr uint64_t Rn = 1ull << 49, Rm = 1ull << 50, FRn = 1ull << 51, DRn = 1ull << 52;
 constexpr uint64_t FVn = 1ull << 53, FVm = 1ull << 54;
 constexpr uint64_t Pn = 1ull << 55, Pm = 1ull << 56;  // FRn and FRm, or DRn and DRm when PR is set
@@ -335,7 +335,8 @@ uint64_t place_operands(uint64_t set, const Sh4Op& op, uint32_t fpscr) {
 Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
     const Sh4Effects& roles = table[op.row].effects;
     const uint64_t writes = place_operands(roles.writes, op, fpscr);
-    // A bank counts as a whole. A write to one of its registers keeps the others, so it also reads the bank.
+    // A bank counts as a whole. Writing one of its registers keeps the others, so that also counts as reading
+    // the bank.
     return {place_operands(roles.reads, op, fpscr) | (writes & (reg_bank | reg_xf)), writes};
 }
 
@@ -407,7 +408,7 @@ void Sh4Core::step_instruction() {
     finish_step(pc, flow, nullptr);
 }
 
-// Finishes the step of the instruction at pc. Runs its delay slot, too, which is fetched if `slot` is null.
+// Finishes the step of the instruction at `pc`, including its delay slot, which is fetched if `slot` is null.
 [[gnu::noinline]] void Sh4Core::finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op* slot) {
     --budget_;
     if (flow == Sh4Flow::Jump) return;

@@ -292,7 +292,7 @@ inline Sh4Flow div0u(Sh4Core& core, const Sh4Op&) {
     return Sh4Flow::Next;
 }
 
-// One bit of a quotient: M is the divisor's sign, Q the remainder's.
+// Calculates one bit of a quotient: M is the divisor's sign, Q the remainder's.
 inline Sh4Flow div1(Sh4Core& core, const Sh4Op& op) {
     const bool m = core.regs.sr & sr_m;
     const bool q = core.regs.sr & sr_q;
@@ -377,7 +377,7 @@ constexpr Sh4Flow both(Sh4Flow a, Sh4Flow b) {
     return a == Sh4Flow::Next ? b : a;
 }
 
-// Combines the byte at @(R0,GBR) with an immediate. Its read and its write are two accesses.
+// Combines the byte at @(R0,GBR) with an immediate. Reading and writing the byte are two accesses.
 template <Binary result>
 Sh4Flow change_byte(Sh4Core& core, const Sh4Op& op) {
     const uint32_t address = core.regs.r[0] + core.regs.gbr;

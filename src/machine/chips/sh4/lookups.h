@@ -11,8 +11,8 @@ struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
 
     // 0 for pages that take stores directly and are in main memory, which has most of the program's data. 7
-    // for all other pages and after the last one. Translated stores test this value ORed with the address,
-    // and so find unaligned addresses, too.
+    // for all other pages, and for the entry after the last page. Translated stores OR this value with the
+    // address before they test it, so that one test also finds unaligned addresses.
     std::array<uint8_t, pages + 1> closed;
     uintptr_t main_memory;
 
@@ -37,7 +37,7 @@ struct Sh4Lookups {
         const uint8_t* code;
     };
     static constexpr uint32_t doors_in_reach = 4096, most_doors = 1 << 16;
-    std::array<std::array<Door, doors_in_reach>, 4> doors;  // by FPSCR.SZ and PR, then by PC
+    std::array<std::array<Door, doors_in_reach>, 4> doors;  // indexed by FPSCR.SZ and PR, then by PC
     std::array<uint64_t, most_doors> door_generations;  // the core's generation when a door was last opened
 };
 

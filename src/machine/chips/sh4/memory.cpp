@@ -116,8 +116,8 @@ void Sh4Core::update_write_table(const Frame& frame) {
     }
 }
 
-// From now on, stores to a page of the store queues' area go to memory directly, if both queues lead to the
-// same page.
+// Lets stores to a page of the store queues' area go to memory directly, if both queues lead to the same
+// page.
 void Sh4Core::open_store_queues(uint32_t address, uint32_t target) {
     constexpr uint32_t other_queue = 1 << 5;
     if (lookups_->write[address / page_size] != 0) return;  // open already
@@ -170,7 +170,8 @@ const Sh4Block* Sh4Core::block_at(uint32_t pc) {
     return renew_block(pc, block);
 }
 
-// Null if the next instruction has to be fetched on its own, for example through the bus.
+// The block at `pc`, decoded again if its code has changed. Null if the next instruction has to be fetched on
+// its own, for example through the bus.
 const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
     if (pc & 1) return nullptr;
     Sh4Block* block = &old;

@@ -60,7 +60,7 @@ struct Sh4OnChip::Row {
     Sh4OnChipPlace place;
     uint8_t read_sizes;  // the allowed sizes in bytes, added up: 6 for 2 and 4
     uint8_t write_sizes;
-    uint32_t refused = 0;  // writing one of these bits ends the program
+    uint32_t refused = 0;  // writing one of these bits is fatal
     void (Sh4OnChip::*write)(unsigned channel, uint32_t value) = nullptr;
     uint32_t (Sh4OnChip::*read)(unsigned channel) = nullptr;
 };

@@ -1,7 +1,7 @@
-// The SH-4's on-chip modules behind their registers: clock ratios, interrupt controller, three timers, four
-// DMA channels, bus state controller, port A and performance counters. Registers are kept in an image that
-// the board owns. Timers and counters are computed from the core's time when they are needed; a DMA transfer
-// is finished by the write that starts it.
+// The SH-4's on-chip modules and their registers: clock ratios, interrupt controller, three timers, four DMA
+// channels, bus state controller, port A and performance counters. Registers are kept in an image that the
+// board owns. Timers and counters are computed from the core's time when they are needed. The write that
+// starts a DMA transfer also finishes it.
 #pragma once
 
 #include <array>
@@ -28,19 +28,19 @@ public:
     bool write(uint32_t address, uint32_t size, uint64_t value);
     void accept_serial(bool on) { serial_ = on; }             // whether SCI and SCIF registers answer
     uint32_t bus_cycles(uint32_t address, bool write) const;  // of one access to external memory
-    uint32_t store_queue_target(uint32_t address) const;      // where a store queue's area leads
+    uint32_t store_queue_target(uint32_t address) const;      // where an access to a store queue's area goes
 
     // --- interrupts.cpp
     void set_nmi_line(bool level);
     void set_irl_pin(unsigned pin, bool low);        // pins 0 to 3, each an interrupt of its own
     void update_interrupts();                        // call this after a source, SR.BL or SR.IMASK changed
-    std::optional<unsigned> next_interrupt() const;  // the source chosen, 0 to 44, whatever SR.IMASK says
-    bool interrupt_due() const;                      // true if there is one and its priority exceeds SR.IMASK
+    std::optional<unsigned> next_interrupt() const;  // the most urgent source, 0 to 44; ignores SR.IMASK
+    bool interrupt_due() const;                      // true if SR.IMASK lets the next interrupt through
     // Call this before SR changes. Sets INTEVT and returns the vector's offset from VBR.
     uint32_t take_interrupt();
 
     // --- timers.cpp: times are the core's cycles
-    uint64_t next_underflow() const;  // of a timer that interrupts; the highest number if there is none
+    uint64_t next_underflow() const;  // the next timer interrupt; the highest number if there is none
     void sync_timers(uint64_t time);  // brings timers and counters up to a time
     void set_time(uint64_t time);     // without counting the cycles in between
     uint32_t timer_period(unsigned channel) const;                   // cycles per count
@@ -54,7 +54,7 @@ public:
     void visit_state(Visitor& v);
 
 private:
-    // In order of urgency, which decides between equal priorities.
+    // In order of urgency: of two sources with the same priority, the one listed first wins.
     enum Source {
         Nmi = 0,
         IrlLevel = 1,
@@ -147,7 +147,7 @@ private:
     std::array<Interrupt, Sources> interrupts_{};
     int32_t chosen_ = -1;  // the interrupt to be taken next, -1 for none
 
-    uint64_t synced_ = 0;  // the time that timers and counters have been brought to
+    uint64_t synced_ = 0;  // when timers and counters were last brought up to date
     std::array<bool, 3> timer_on_{};
     std::array<uint32_t, 3> timer_count_{};
     std::array<bool, 2> counter_on_{};

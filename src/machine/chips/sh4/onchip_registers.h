@@ -6,7 +6,7 @@
 
 namespace ivra {
 
-// The address of a register, or of one for each channel.
+// The address of a register that exists once, or once for each channel.
 struct Sh4OnChipPlace {
     uint32_t address;
     uint32_t channels = 1;

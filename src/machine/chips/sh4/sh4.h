@@ -1,17 +1,18 @@
 // Hitachi SH-4 (SH7750): processor, FPU and on-chip modules, without MMU and caches.
 //
-// A board builds a core on its Sh4Bus, maps its memory into it page by page, says what it can promise about
-// its devices, and runs the core for a number of cycles. It calls memory_changed() when others (another
-// processor, for example) have written to the core's memory, and set_time() after loading a state.
+// A board creates a core for its Sh4Bus, maps its memory into the core page by page, promises what it can
+// about its devices, and runs the core for a number of cycles at a time. It calls memory_changed() when
+// anything else (another processor, for example) has written to the core's memory, and set_time() after
+// loading a state.
 //
-// Every instruction costs one cycle. A program does the same however it is run (interpreted, translated, with
-// idle loops skipped or not), because all ways follow the same rules. A delayed branch and its slot are one
-// step:
-//   - a slice ends after the step that uses up its cycles; any beyond that come off the next slice;
+// Every instruction costs one cycle. A step is one instruction, or a delayed branch with its slot. A program
+// does the same however it is run (interpreted, translated, with idle loops skipped or not), because these
+// rules always apply:
+//   - a slice ends after the step that uses up its cycles; any cycles beyond that come off the next slice;
 //   - after an access that went to the bus or to an on-chip register, interrupts are checked before the next
 //     step;
-//   - changed code is noticed before the next step, except for code that others write on pages not marked as
-//     shared.
+//   - changed code is noticed before the next step, unless others changed it and the board neither called
+//     memory_changed() nor marked the page as shared.
 #pragma once
 
 #include <array>
@@ -64,21 +65,21 @@ public:
 
     // --- run.cpp
     void reset();
-    uint32_t run(int32_t cycles);  // the cycles that passed: fewer than asked for after end_run()
+    uint32_t run(int32_t cycles);  // returns the cycles that passed; fewer than `cycles` after an end_run()
     void step();                   // like run(1), but fetches and decodes the instruction again
     void end_run();                // ends run() after the current step
     RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
     // Sh4Bus::at_hook is called before the instruction at this physical address runs.
     void set_hook(std::optional<uint32_t> address);
-    // Whether to translate the program into host code. Off at first, and if the system gives no executable
-    // memory.
+    // Turns the translation into host code on or off. It is off at first, and stays off if the system gives
+    // no executable memory.
     void set_translation(bool on);
     bool translates() const { return translator_ != nullptr; }
     // The time in cycles, at the instruction being run.
     uint64_t time() const { return slice_end_ - static_cast<uint64_t>(int64_t{budget_}); }
     void set_time(uint64_t cycles);
-    // Cycles until run() ends or a timer interrupts, including the instruction being run.
+    // Cycles until run() ends or the next timer interrupt comes, including the instruction being run.
     int32_t cycles_left() const { return budget_ + held_back_; }
     Sh4Statistics statistics() const;
 
@@ -87,24 +88,25 @@ public:
     void set_timer_idle_skip(bool on) { timer_idle_skip_ = on; }  // also skips loops that wait for a timer
     void skip_cycles(int32_t cycles);  // for a board that skips rounds of a loop itself, in at_hook()
 
-    // --- memory.cpp: the board's memory map, in pages of 4 KiB. Areas 0 to 6 all show the same physical
-    // memory.
+    // --- memory.cpp: the board's memory map, in pages of 4 KiB
+    // Maps memory at a physical address. Areas 0 to 6 all show the same physical memory.
     void map(uint32_t address, std::span<uint8_t> ram);
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
 
-    // Promises about the board's devices, valid until the next map() or unmap() there. Quiet: an access never
-    // changes memory that this core runs code from, unless the board calls memory_changed().
+    // The board's promises about devices at these addresses, valid until the next map() or unmap() there.
+    // Quiet: an access never changes memory that this core runs code from, unless the board calls
+    // memory_changed().
     void mark_quiet(uint32_t address, uint32_t bytes, bool on);
-    // Repeatable: a read has no effect, and returns the same until run() returns or the program writes to a
-    // device. So loops that wait for such a device can be skipped.
+    // Repeatable: a read has no side effect, and returns the same value until run() returns or the program
+    // writes to a device. So loops that wait for such a device can be skipped.
     void mark_repeatable(uint32_t address, uint32_t bytes, bool on);
 
-    // Marks memory that others write code to without calling memory_changed(): its code is checked for
+    // Marks memory in which code may change without a call to memory_changed(): the code there is checked for
     // changes in every slice.
     void mark_shared_code(uint32_t address, uint32_t bytes, bool on);
-    // Call this when others have written to this memory or, without arguments, to any memory: its code is
-    // then checked for changes before it runs again.
+    // Call this when anything but this core has written to this memory or, without arguments, to any memory.
+    // The code there is then checked for changes before it runs again.
     void memory_changed(uint32_t address, uint32_t bytes);
     void memory_changed();
 
@@ -135,9 +137,9 @@ public:
     Sh4Bus& bus() { return bus_; }
     void interrupts_changed() { attention_ = true; }
     void timers_changed();      // the slice may have to end earlier
-    void close_store_queues();  // call this when they lead to another address
+    void close_store_queues();  // call this when the queues lead to another address
 
-    // Ends the program: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
+    // Ends Ivra with an error: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
 
     const Config config;
@@ -147,7 +149,7 @@ public:
 private:
     friend class Sh4Translator;
 
-    // 4 KiB of the board's memory, seen at one physical page or more.
+    // 4 KiB of the board's memory, mapped at one or more physical pages.
     struct Frame {
         uint8_t* memory;
         bool has_code = false;
@@ -171,7 +173,7 @@ private:
     uint32_t finish_slice();
     void run_code();
     bool ready();           // false if no more instructions run in this slice
-    bool handle_pending();  // checks everything whose changes set attention_
+    bool handle_pending();  // handles whatever has set attention_
     bool call_hook();
     void take_interrupt();
 
@@ -224,7 +226,7 @@ private:
     Sh4Bus& bus_;
 
     RunState run_state_ = RunState::Running;
-    int32_t budget_ = 0;  // cycles left in the slice before the instruction being run
+    int32_t budget_ = 0;  // cycles left in the slice, including the instruction being run
     // Cycles taken off budget_ while translated code runs, so that it stops in time for next_look_.
     int32_t held_back_ = 0;
     int32_t slice_ = 0;  // cycles that the slice began with
@@ -239,7 +241,7 @@ private:
     bool timer_idle_skip_ = true;
     Watching watching_ = Watching::Nothing;  // unless Nothing, all accesses take the slow path
     Sh4IdlePlaces idle_places_;
-    uint32_t look_pause_ = 0;  // cycles
+    uint32_t look_pause_ = 0;  // cycles from one look for an idle loop to the next
     uint64_t next_look_ = 0;   // the time at which run() looks for an idle loop
     Sh4IdleRound round_;
     Sh4IdleLoop idle_loop_;
@@ -248,11 +250,12 @@ private:
     const std::unique_ptr<Sh4Lookups> lookups_;
     std::vector<Page> pages_;
     std::unordered_map<uint8_t*, Frame> frames_;
-    std::vector<uint32_t> open_store_queues_;  // pages of their area with an entry in Sh4Lookups::write
+    std::vector<uint32_t> open_store_queues_;  // pages of the queues' area with an entry in Sh4Lookups::write
 
     Sh4Blocks blocks_;
     std::unique_ptr<Sh4Translator> translator_;
-    // Goes up when memory may have changed. Older blocks are compared with memory before they run.
+    // Goes up when memory may have changed. Blocks of an older generation are compared with memory before
+    // they run.
     uint64_t generation_ = 1;
     bool drop_blocks_ = false;
     bool ran_shared_code_ = false;

@@ -80,7 +80,7 @@ void Sh4OnChip::set_timer_control(unsigned channel, uint32_t value) {
     update_interrupts();
 }
 
-// The flags can only be cleared.
+// Writes can clear the flags, but not set them.
 void Sh4OnChip::write_tcr(unsigned channel, uint32_t value) {
     constexpr uint32_t flags = tcr_icpf | tcr_unf;
     set_timer_control(channel, value & (get(tcr[channel]) | ~flags));

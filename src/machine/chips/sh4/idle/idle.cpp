@@ -10,10 +10,10 @@ using namespace sh4;
 namespace {
 
 constexpr uint64_t never = std::numeric_limits<int64_t>::max();
-// Cycles between two looks for an idle loop.
+// Cycles until the core looks for an idle loop again.
 constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 23;
 constexpr int32_t worthwhile = 320;  // the fewest cycles to skip
-constexpr unsigned most_doubts = 8;  // after so many rounds that change something, a program counts as busy
+constexpr unsigned most_doubts = 8;  // after this many rounds that change something, a program counts as busy
 
 std::optional<unsigned> timer_at(uint32_t address) {
     const uint32_t area = address >> 24;
@@ -32,8 +32,8 @@ void Sh4Core::look_soon() {
     next_look_ = idle_skip_ ? time() : never;
 }
 
-// Called when the program reads from a device. Since that takes as long as running a lot of translated code,
-// the next look for an idle loop comes earlier.
+// Called when the program reads from a device. That takes the host as long as running a lot of translated
+// code, so the core looks for an idle loop earlier.
 void Sh4Core::look_earlier() {
     constexpr uint64_t cycles = 100;
     next_look_ = std::max(next_look_, cycles) - cycles;
@@ -56,7 +56,7 @@ void Sh4Core::look_at_known_idle_loop() {
     }
 }
 
-// Looks for an idle loop. The longer a program is busy, the rarer these looks become.
+// Looks for an idle loop. The longer a program is busy, the less often this is called.
 void Sh4Core::look_for_idle_loop() {
     if (budget_ < worthwhile) {
         next_look_ = slice_end_;
@@ -64,7 +64,7 @@ void Sh4Core::look_for_idle_loop() {
     }
     const uint32_t pc = regs.pc;
     const bool whole_slice = budget_ == slice_;
-    const bool known = idle_places_.has(pc);  // slices that begin here look for the loop anyway
+    const bool known = idle_places_.has(pc);  // the core looks here anyway when a slice begins
     if (skip_idle_loop()) {
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
@@ -78,15 +78,16 @@ void Sh4Core::look_for_idle_loop() {
     next_look_ = time() + look_pause_;
 }
 
-// Interprets the program until it has completed a round, and skips rounds that would go the same way. False
-// if the program is busy.
+// Interprets the program until it has completed a round of a loop, and skips the next rounds if they would go
+// the same way. False if the program is busy.
 bool Sh4Core::skip_idle_loop() {
     unsigned doubts = 0;
     uint32_t home = begin_round();
     while (doubts < most_doubts && record_until(home)) {
         const int32_t length = round_.length(time());
         if (round_.timer_pc().value_or(home) != home) {
-            // A round must begin where a timer is read: before that, registers still depend on the old count.
+            // A round must begin where a timer is read: before that, registers still depend on the timer's
+            // previous count.
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
@@ -97,13 +98,14 @@ bool Sh4Core::skip_idle_loop() {
             enter_idle_loop(length);
             return true;
         } else if (const int32_t alike = count_alike(length); alike * length > worthwhile) {
-            round_.count_on(regs, alike - 1);  // the last round is run, not skipped
+            round_.count_on(regs, alike - 1);  // the last of these rounds is run, not skipped
             skip_rounds(length, alike - 1);
             return true;
         } else if (alike == 0) {
             ++doubts;
         } else {
-            // A short delay loop. It may be part of a longer round, so look for one that begins after it.
+            // The loop is a short delay. It may be part of a longer loop, so look for a round that begins
+            // after it.
             doubts += most_doubts / 2;
             if (!record_for((alike + 1) * length)) return false;
             home = begin_round();

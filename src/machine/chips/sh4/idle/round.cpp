@@ -43,8 +43,8 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
     return found;
 }
 
-// True if an instruction's result moves in one direction, without wrapping, while its operand moves from one
-// value to another.
+// True if an instruction's result moves in one direction, without wrapping, while its operand moves from
+// `from` to `to`.
 bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t stretch) {
     const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);
     const auto is_nan = [](int32_t bits) { return std::isnan(std::bit_cast<float>(bits)); };
@@ -125,8 +125,8 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     differs_ = false;
 }
 
-// True if the next `rounds` rounds go the same way as the recorded one. Only runs the last of them. If every
-// value that differs there has moved in one direction, the rounds before it go the same way, too.
+// True if the next `rounds` rounds go the same way as the recorded one. Runs only the last of them: if every
+// value that differs there has moved in one direction, the rounds in between go the same way, too.
 bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();

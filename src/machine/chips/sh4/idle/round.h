@@ -23,7 +23,7 @@ public:
         bool stores = false;
         uint32_t timer_period = 0;  // cycles per count, if this reads a running timer
         uint64_t time = 0;          // when the timer was read
-        bool finds_old = false;     // a load of a value from before the round
+        bool finds_old = false;     // true if this loads a value from before the round
         uint64_t later_value = 0;
     };
 
@@ -45,15 +45,16 @@ public:
         for (size_t i = 0; i < step_count_; ++i) function(steps_[i].pc);
     }
 
-    // True if the next round starts from the same values as this one, except for registers that count.
+    // True if the next round starts from the same values as this one, except in registers that are used as
+    // counters.
     bool closes(const Sh4Registers& now) const;
-    // Call this only if the round closes. True if all later rounds are the same, as long as nothing else
+    // Call this only if closes() is true. True if all later rounds are the same, as long as nothing else
     // changes memory.
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
-    // Returns how many of the next rounds, at most `most`, go the same way. If only the last of them is run,
-    // the result is the same, except for counters. Runs instructions on the core, whose registers must be
-    // those at the round's end.
+    // Returns how many of the next rounds, at most `most`, go the same way as the recorded one. Running only
+    // the last of them gives the same result as running them all, except for counters. Runs instructions on
+    // the core, whose registers must be those at the round's end.
     int32_t count_alike(Sh4Core& core, int32_t length, int32_t most);
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
@@ -62,7 +63,7 @@ public:
     void store_later(uint32_t address, uint64_t value);
 
 private:
-    struct Step {  // an instruction, also one in a delay slot
+    struct Step {  // an instruction; one in a delay slot has its own Step
         uint32_t pc;
         Sh4Op op;
         Sh4Effects effects;
@@ -77,18 +78,18 @@ private:
     uint64_t start_time_ = 0;
     std::array<Step, 513> steps_;  // the last may be a delay slot
     size_t step_count_ = 0;
-    std::vector<uint32_t> operands_;  // values of the single registers that the steps read
+    std::vector<uint32_t> operands_;  // values of the registers that the steps read, except for whole banks
     std::vector<Access> accesses_;
     std::optional<uint32_t> timer_pc_;
     // Sets of registers: those that the round reads before it writes to them, those that it adds a constant
     // to, and those that it writes in any other way.
     uint64_t read_first_ = 0, counted_ = 0, calculated_ = 0;
 
-    // --- The later round
+    // --- The later round that goes_alike() runs
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
-    unsigned moved_loads_ = 0;  // loads whose value is not that of the recorded round
-    bool differs_ = false;      // true if any round up to the later one may go another way
+    unsigned moved_loads_ = 0;  // loads whose value differs from the recorded round's
+    bool differs_ = false;      // true if the rounds up to this one may not all go the same way
 };
 
 }  // namespace ivra

@@ -23,7 +23,7 @@ void go_on_after_slot(W& w, const Sh4Op& op, uint32_t target) {
     w.go_on_at(target);
 }
 
-// Goes on at the address in EAX.
+// Runs the delay slot, then goes on at the address in EAX.
 void go_on_after_slot(W& w, const Sh4Op& op) {
     const bool does_nothing = sh4_instructions()[(&op)[1].row].execute == sh4::nop;
     if (does_nothing) return w.go_on_at_eax();

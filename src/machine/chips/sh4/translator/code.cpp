@@ -45,7 +45,7 @@ std::optional<bool> taken_with(const Sh4Op& op) {
 
 constexpr uint64_t general_registers = 0xFFFF;
 
-// At which byte of a 64-byte line loops begin: measured as the fastest for loops of 40 to 90 bytes.
+// The byte of a 64-byte line at which loops begin. Measured as the fastest for loops of 40 to 90 bytes.
 constexpr uint32_t place_of_loops = 16;
 
 }  // namespace
@@ -88,8 +88,8 @@ const uint8_t* Sh4CodeWriter::write_door() {
     return code;
 }
 
-// Processors fetch code in lines of 64 bytes, and run short loops up to a third slower if a line's end cuts
-// them badly.
+// Writes NOPs up to a certain byte of a 64-byte line. Processors fetch code in such lines, and run short
+// loops up to a third slower if a line's end cuts them badly.
 void Sh4CodeWriter::skip_to(uint32_t place_in_line) {
     constexpr uint32_t line = 64;
     uint32_t gap = (place_in_line - static_cast<uint32_t>(reinterpret_cast<uintptr_t>(here()))) % line;
@@ -272,7 +272,7 @@ void Sh4CodeWriter::pop(const Sh4Op& op, Mem<32> to) {
     add(r(op.n), 4);
 }
 
-// For accesses to other memory, the instruction is written a second time.
+// An instruction that accesses memory is written a second time here, for memory other than main memory.
 void Sh4CodeWriter::write_slow_paths() {
     for (SlowPath& slow_path : slow_paths_) {
         const uint8_t* const resume = shared_.calls[slow_path.call].resume;
@@ -352,7 +352,7 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
 }
 
 // Called before an instruction that sets T is written. If a branch then uses the host's flags, `t_when_taken`
-// is the value of T for which it is taken.
+// is the value of T for which the branch is taken. Otherwise it is empty.
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);

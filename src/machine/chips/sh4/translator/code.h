@@ -6,8 +6,8 @@
 // before its branch. Memory is accessed directly. Accesses to devices, and instructions without an inline
 // form, are left to the functions of the instruction table.
 //
-// A run that jumps back to itself is written twice. The second copy is for all rounds except the first: their
-// T is known, so it is only stored on exits that need it in memory.
+// A run that jumps back to itself is written twice. The second copy is for all rounds except the first. T is
+// known when they begin, so it is only stored on exits that need it in memory.
 #pragma once
 
 #include <cstdint>
@@ -36,7 +36,7 @@ private:
     std::optional<bool> known_;
 };
 
-// An instruction that is left to its row's function.
+// An instruction that is left to the function of its row in the instruction table.
 struct Sh4RowCall {
     static constexpr uint32_t computed = 1;  // value of `next` if the step jumps to an address in a register
 
@@ -57,14 +57,15 @@ struct Sh4Exit {
     jit::JumpSite jump = {};
 };
 
-// A few instructions before the translation of a PC, where jumps from other regions arrive.
+// The entrance for jumps from other regions to the translation of a PC: a few instructions that check whether
+// the translation is still valid.
 struct Sh4Door {
     uint32_t pc;
     const uint8_t* code;
     const uint8_t* inside;
 };
 
-// The memory with most of the program's data, contiguous on the host, too.
+// The memory that holds most of the program's data. It is contiguous on the host, too.
 struct Sh4MainMemory {
     uint32_t start = 0;
     uint32_t bytes = 0;  // a power of two
@@ -72,11 +73,11 @@ struct Sh4MainMemory {
 
 // The code that all regions share, and their calls, exits and doors.
 struct Sh4SharedCode {
-    static constexpr uint32_t computed_exit = 0;  // the exit's index if PC is stored already
+    static constexpr uint32_t computed_exit = 0;  // index of the exit for a PC that is stored already
 
-    const uint8_t* leave = nullptr;        // EAX: the exit
-    const uint8_t* call_row = nullptr;     // EAX: the call
-    const uint8_t* open_door = nullptr;    // EAX: the door
+    const uint8_t* leave = nullptr;        // expects the exit's index in EAX
+    const uint8_t* call_row = nullptr;     // expects the call's index in EAX
+    const uint8_t* open_door = nullptr;    // expects the door's index in EAX
     const uint64_t* generation = nullptr;  // the core's generation
     Sh4MainMemory main_memory;
     std::vector<Sh4RowCall> calls;
@@ -114,7 +115,8 @@ public:
     void call_row_if(jit::Cond cond, const Sh4Op& op);
 
     // The host address for a guest address, valid until RAX, RCX or the address's register changes. Call this
-    // before the instruction changes anything: without direct access, the row's function runs all of it.
+    // before the instruction changes anything: if the memory can't be accessed directly, the row's function
+    // runs the whole instruction.
     jit::Address readable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
     jit::Address writable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
 
@@ -189,10 +191,10 @@ private:
     const size_t first_exit_;
 
     std::span<const Sh4Op> run_;
-    size_t in_run_ = 0;  // the instruction's index
+    size_t in_run_ = 0;  // index of the instruction being written
     uint32_t pc_ = 0;
     uint32_t next_ = 0;  // PC after the step
-    int32_t paid_ = 0;   // cycles taken off already for the instruction and what follows it
+    int32_t paid_ = 0;   // cycles taken off already for the instruction and the rest of its run
     uint32_t mode_ = 0;
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;

@@ -14,7 +14,7 @@ namespace {
 
 // --- Operands
 
-// If the FPU is disabled, the row's function ends the program.
+// If the FPU is disabled, calls the row's function, which ends Ivra with an error.
 void check_fpu_enabled(W& w, const Sh4Op& op) {
     w.test(w.control(&Regs::sr), sh4::sr_fd);
     w.call_row_if(Cond::NotZero, op);
@@ -38,7 +38,8 @@ void set_double(W& w, unsigned n, Xmm from) {
     w.move_float(w.fr(n & ~1u), from);
 }
 
-// What FMOV calls FRn. With SZ set, that is a pair, which belongs to the other bank if the number is odd.
+// A register that FMOV calls FRn. If SZ is set, FRn means a pair, and `half` chooses one of its registers.
+// Odd numbers are pairs of the other bank.
 XmmOrMem<32> moved(const W& w, unsigned n, unsigned half) {
     if (!w.moves_pairs()) return w.fr(n);
     if (n & 1) return w.xf((n & ~1u) + half);
@@ -151,7 +152,7 @@ void ftrc(W& w, const Sh4Op& op) {
     w.mov(w.control(&Regs::fpul), eax);
 }
 
-// Sets only the sign bit of each float in XMM0.
+// Sets the four floats in XMM0 to -0, which has only the sign bit set.
 void set_signs(W& w) {
     w.pcmpeqd(xmm0, xmm0);
     w.pslld(xmm0, 31);
@@ -251,7 +252,7 @@ void fcmp_eq(W& w, const Sh4Op& op) {
     w.set_t(Cond::NotZero);
 }
 
-// --- Sums of products, with the order and the operands' positions of fpu_arithmetic.cpp
+// --- Sums of products, in the same order and with the same operand positions as in fpu_arithmetic.cpp
 
 void fmac(W& w, const Sh4Op& op) {
     if (w.double_precision() || !sh4::use_fma) return w.call_row(op);

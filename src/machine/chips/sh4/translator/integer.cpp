@@ -32,7 +32,7 @@ void store_control(W& w, const Sh4Op& op) {
 
 // --- Arithmetic and logic
 
-// LEA leaves the flags alone.
+// If T is in the host's flags, LEA adds without changing them.
 void add(W& w, const Sh4Op& op) {
     if (!w.t_in_flags()) return w.combine(Alu::Add, w.r(op.n), w.r(op.m));
     const Gp32 n = w.value(op.n, eax);
@@ -138,8 +138,8 @@ void test_constant(W& w, const Sh4Op& op) {
     w.set_t(Cond::Zero);
 }
 
-// Equal bytes leave a byte of 0 in the XOR. Only then does subtracting 1 from every byte set a top bit that
-// was clear.
+// Equal bytes leave a byte of 0 in the XOR. Subtracting 1 from every byte turns a top bit from 0 to 1
+// if there is such a byte, and never otherwise.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.combine(Alu::Xor, eax, w.r(op.m));

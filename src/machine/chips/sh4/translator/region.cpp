@@ -47,7 +47,7 @@ private:
         return sh4_decode(load_le<uint16_t>(&code_.bytes[pc - code_.start]), pc);
     }
 
-    // Finds what runs from an address on, up to a branch.
+    // Follows the code from an address on, up to the next branch.
     void follow(uint32_t pc) {
         if (!has(pc) || pc % 2 != 0) return;
         place(pc).starts_run = true;
@@ -66,7 +66,8 @@ private:
         }
     }
 
-    // RTE changes too much at once, and an instruction that is not allowed in a delay slot ends the program.
+    // False for RTE, which changes too much at once, and for branches whose delay slot is missing or not
+    // allowed.
     bool can_translate(const Sh4Op& branch, uint32_t pc) const {
         const bool returns_from_interrupt = row_of(branch).effects.writes & sh4::reg_sr;
         return !returns_from_interrupt && has(pc + 2) && sh4_allowed_in_slot(row_of(decode(pc + 2)).kind);

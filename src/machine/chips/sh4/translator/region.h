@@ -26,7 +26,7 @@ struct Sh4Region {
     const Run* run_at(uint32_t pc) const;
 };
 
-// Memory around a region's entry, as far as it is contiguous on the host, too, and only up to the hook.
+// Memory around a region's entry, as far as it is also contiguous on the host, but not beyond the hook.
 struct Sh4CodeAround {
     uint32_t start;
     std::span<const uint8_t> bytes;
@@ -37,8 +37,8 @@ struct Sh4CodeAround {
 Sh4Region sh4_find_region(uint32_t entry, const Sh4CodeAround& code,
                           const std::function<bool(uint32_t pc)>& is_translated);
 
-// True if a conditional branch's delay slot can run before the branch is decided, since it leaves T and the
-// host's flags alone. It runs in either case: if the branch is not taken, as the next instruction.
+// True if a delay slot can run before its conditional branch is decided, since it leaves T and the host's
+// flags alone. The slot always runs: if the branch is not taken, it is simply the next instruction.
 bool sh4_slot_runs_first(const Sh4Op& slot);
 
 }  // namespace ivra

@@ -26,7 +26,7 @@ public:
 
     Sh4Emitter(jit::CodeBuffer& buffer, const Sh4Core& core) : X64Emitter(buffer), core_(core) {}
 
-    // Where a register is.
+    // The host register or host memory that holds a guest register.
     template <int Bits = 32>
     jit::GpOrMem<Bits> r(unsigned n) const {
         if (in_host_register(n)) return jit::Gp<Bits>(host_registers[n]);
@@ -48,7 +48,7 @@ public:
     static const char* origin(const Sh4Core& core) { return reinterpret_cast<const char*>(&core.regs) + 128; }
 
     static bool in_host_register(unsigned n) { return host_registers[n] != none; }
-    // The host register of a guest register, or else the given one.
+    // The host register that holds a guest register, or `otherwise` if that is in memory.
     static jit::Gp32 home(unsigned n, jit::Gp32 otherwise) {
         return in_host_register(n) ? jit::Gp32(host_registers[n]) : otherwise;
     }
@@ -56,7 +56,7 @@ public:
     jit::Gp32 value(unsigned n, jit::Gp32 otherwise);
     jit::Xmm float_value(unsigned n, jit::Xmm otherwise);
 
-    // An address in the program's memory. It may use ECX.
+    // An address in the program's memory. `base` may be ECX.
     struct GuestAddress {
         jit::Gp32 base;
         int32_t displacement = 0;
@@ -64,7 +64,7 @@ public:
     GuestAddress at(unsigned n, int32_t displacement = 0) { return {value(n, jit::ecx), displacement}; }
     GuestAddress at_sum(unsigned n, unsigned m);
 
-    // Both operands may be in memory; then RAX or XMM0 is used.
+    // Both operands may be in memory. RAX or XMM0 is then overwritten.
     void move(jit::GpOrMem<32> to, jit::GpOrMem<32> from);
     void move_float(jit::XmmOrMem<32> to, jit::XmmOrMem<32> from);
     void combine(jit::Alu op, jit::GpOrMem<32> to, jit::GpOrMem<32> from);

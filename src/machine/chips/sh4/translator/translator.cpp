@@ -178,7 +178,7 @@ void Sh4Translator::drop_and_restart() {
     ++core_.statistics_.drops;
 }
 
-// The page of an address, with its neighbours if they are contiguous on the host, too, but only up to the
+// The page of an address, with its neighbours if they are also contiguous on the host, but not beyond the
 // hook.
 Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
     uint32_t start = pc & ~(page_size - 1), end = start + page_size;
@@ -333,7 +333,8 @@ void Sh4Translator::write_shared_code() {
     shared_.open_door = write_call(&open_door);
 }
 
-// Code that calls a function, with EAX as its second argument, and jumps to the address that it returns.
+// Writes code that calls a function, with EAX as its second argument, and jumps to the address that it
+// returns.
 template <class Function>
 const uint8_t* Sh4Translator::write_call(Function function) {
     Sh4Emitter e(buffer_, core_);

@@ -34,17 +34,17 @@ private:
     // Code that was translated together.
     struct Region {
         std::vector<Sh4CodeWriter::Source> sources;
-        std::vector<uint8_t> copy;  // of all sources, as they were translated
+        std::vector<uint8_t> copy;  // of all sources, made when they were translated
         std::vector<Key> entries;
         uint64_t generation;  // the core's generation when the sources last matched their copy
     };
     struct Translation {
         const uint8_t* code = nullptr;  // null if there is no translation
-        int32_t cycles = 0;             // the least that it takes
+        int32_t cycles = 0;             // at least this many must be left to run the code
         uint32_t region = 0;
         const uint8_t* door = nullptr;  // null if there is none
         uint32_t visits = 0;            // counted while there is no translation
-        uint32_t changes = 0;           // of the code after it was translated
+        uint32_t changes = 0;           // how often the code has changed after it was translated
     };
     struct Recent {
         Key key;
