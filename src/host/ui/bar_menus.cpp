@@ -42,7 +42,7 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
 
 static constexpr ImGuiID text_room = 1;  // the key in ImGui's storage for each menu
 
-// `left` and `width`: of the window from which the menu opens.
+// How wide a text in a menu may be. `left` and `width`: those of the window from which the menu opens.
 static float measure_text_room(float left, float width) {
     const float window = ImGui::GetIO().DisplaySize.x;
     if (width >= window) return window / 2;  // the menu opens from the bar

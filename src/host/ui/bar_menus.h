@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-// What the bar needs to know about the running game. The library leaves the defaults.
+// What the bar needs to know about the running game. The library uses the defaults.
 struct BarStatus {
     std::string title = "Ivra";  // shown at the bar's right end
     bool paused = false;
@@ -43,8 +43,8 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
 bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled = true);
 void end_bar_menu();
 
-// How wide a text in the open menu may be: half the window, or for a submenu the room beside its parent,
-// which it would otherwise cover.
+// How wide a text in the open menu may be: half the window. In a submenu, the limit is the room beside its
+// parent menu, so that the parent stays visible.
 float bar_text_room();
 // The name, shortened to bar_text_room(). `taken`: width of other text in the same line.
 std::string fitted_name(std::string_view name, float taken = 0);

@@ -1,4 +1,4 @@
-// The bar's menus for settings that are also on the pages.
+// The bar's menus for settings that the settings window shows, too.
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -126,7 +126,7 @@ void draw_bindings(const BarContext& bar, size_t player) {
     };
     ImGui::Separator();
     if (bar_item("Restore defaults")) editor().set_defaults(player);
-    ImGui::PushItemFlag(ImGuiItemFlags_AutoClosePopups, false);  // so that the player sees "Undo"
+    ImGui::PushItemFlag(ImGuiItemFlags_AutoClosePopups, false);  // the menu stays open to show "Undo"
     if (bar_item("Clear all")) editor().clear_all(player, now);
     ImGui::PopItemFlag();
     if (BindingEditor(bar.world.edited, bar.world.choices, bar.world.cleared).can_undo(now) &&
@@ -193,7 +193,7 @@ void draw_input_menu(const BarContext& bar) {
 
 // --- DISPLAY
 
-// F11 and a dragged edge change the window, too, so the tick shows the window's real size.
+// Ticks the window's real size, not the setting, since F11 and dragging an edge resize the window, too.
 static void draw_window_sizes(const BarContext& bar, SettingRows& rows) {
     Display& display = bar.world.display;
     if (!begin_bar_menu(bar, "Window size", rows.lock("window").empty() && !display.is_full_screen())) return;

@@ -18,7 +18,7 @@ public:
     FileDialog();
 
     // Both functions do nothing while a dialog is open. A new dialog begins in `start` if that folder exists.
-    // `setting`: the one in the section "paths" that the folder is for.
+    // `setting`: the folder's key in the section "paths".
     void ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start);
     void ask_for_game(SDL_Window* window, const std::string& start);
     bool is_open() const;  // also true until the answer is taken
@@ -33,7 +33,7 @@ public:
     bool has_no_folders() const { return has_no_folders_; }
 
 private:
-    // The system may answer on a thread of its own, and after this object is destroyed.
+    // The system may answer on a thread of its own, and even after this object is destroyed.
     struct Slot;
     static void answer(void* slot, const char* const* paths, int filter);
     void* open_slot(const std::string& setting);

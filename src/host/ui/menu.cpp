@@ -72,8 +72,8 @@ void Menu::go_back() {
 
 // --- Events
 
-// If no key closes the menu, Escape does, since the player could otherwise not return to the game. The same
-// goes for the pad's usual button.
+// If no key closes the menu, Escape does, so that the player can always return to the game. The same goes for
+// the pad's usual button.
 Hotkeys Menu::hotkeys() const {
     Hotkeys hotkeys = world_.hotkeys;
     if (std::ranges::count(hotkeys[Hotkey::Menu].keys, HotkeyKey{}) == 2)
@@ -96,8 +96,8 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 
     if (hotkey && !is_kits) {
-        // Only the menu's key ends a test, as other keys may play the game. On a pad every hotkey ends it,
-        // except the cabinet's buttons, which are tested as well.
+        // On a keyboard, only the menu's key ends a test, since other keys may play the game. On a pad, every
+        // hotkey ends it, except the cabinet's buttons, which are tested as well.
         const bool ends_test = is_pad ? !is_cabinet_button(*hotkey) : hotkey == Hotkey::Menu;
         if (tests ? ends_test && take_hotkey(Hotkey::Menu) : take_hotkey(*hotkey)) return;
     } else if (has_steps) {

@@ -1,5 +1,5 @@
-// The settings window over a running game or the library. It shows and changes the settings itself, and
-// leaves all else to the requests in its world. Menus passes on the events, and says when to draw.
+// The settings window over a running game or the library. It changes settings by itself, and asks for
+// anything else through MenuWorld::requests. The class Menus gives it the events, and says when to draw.
 #pragma once
 
 #include <SDL3/SDL_events.h>

@@ -129,7 +129,7 @@ bool MenuBar::handle_event(const SDL_Event& event) {
                 give();
             return true;
         }
-        case SDL_EVENT_KEY_UP:  // the key may have closed the menu, and the bar with it
+        case SDL_EVENT_KEY_UP:  // goes to the kit even if the key has closed the menu and the bar
             if (hears_key_ || pointer_ || is_in_library) menu_.kit().handle_event(event);
             return false;
         default: break;

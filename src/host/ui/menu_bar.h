@@ -1,5 +1,5 @@
-// The bar over a game's picture, or over the library, and the messages that fade below. Over a game, the bar
-// shows while the mouse moves, unless the mouse plays the game.
+// The bar over a game's picture, or over the library, and the messages that appear below it. Over a game, the
+// bar shows while the mouse moves, unless the mouse plays the game.
 #pragma once
 
 #include <SDL3/SDL_events.h>

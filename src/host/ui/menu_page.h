@@ -32,7 +32,7 @@
 
 namespace ivra {
 
-// What keys and pads ask of a page, besides moving the focus and pressing.
+// What the player can do on a page with keys and pads, besides moving the focus and pressing items.
 struct PageSteps {
     bool clear = false;     // clears the item with the focus
     bool standard = false;  // sets that item back to its default
@@ -69,7 +69,7 @@ public:
     // True while the page tests controls. Keys and pads then do nothing else, except that the menu's hotkey
     // ends the test.
     virtual bool is_testing() const { return false; }
-    // True if the page shows what pads do, so that their buttons don't turn pages or games.
+    // True if the page shows what pads do. Their buttons then don't switch to another page or game.
     virtual bool watches_pads() const { return false; }
     // "Back": ends a test, or closes what the page has opened over itself. False if there is nothing to end:
     // the menu then closes.

@@ -65,8 +65,8 @@ static bool is_button(const SDL_Event& event) {
     }
 }
 
-// A press can change what the next event is for, so that event waits until the change is drawn. Only repeats
-// of a held key and movements of the mouse don't wait, since they would otherwise fall behind slow frames.
+// A press can change what the next event is for. The next event therefore waits until the change is drawn,
+// except for repeats of a held key and movements of the mouse, which would pile up if frames are slow.
 bool Menus::poll_event(SDL_Event& event) {
     if (!std::exchange(has_pumped_, true)) SDL_PumpEvents();
     const auto look = [&](SDL_EventAction action) {
@@ -80,7 +80,7 @@ bool Menus::poll_event(SDL_Event& event) {
 
 void Menus::handle_event(SDL_Event event) {
     const bool is_key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
-    // The kit takes one key or text a frame.
+    // The kit takes only one key or text in each frame.
     const bool waits_its_turn = is_key || event.type == SDL_EVENT_TEXT_INPUT;
     frames_left_ = std::max(frames_left_ + (waits_its_turn ? 1 : 0), frames_after_event);
     if (event.type == SDL_EVENT_QUIT) return world_.requests.push_back({Request::What::Quit});
@@ -104,7 +104,7 @@ void Menus::handle_event(SDL_Event event) {
                                              ? world_.controls.handle_event(event, menu_.hotkeys())
                                              : world_.controls.handle_event(event);
     const bool is_device = event.type >= SDL_EVENT_JOYSTICK_AXIS_MOTION && event.type < SDL_EVENT_FINGER_DOWN;
-    if (is_away_ && is_device) return;  // the device plays in the other window
+    if (is_away_ && is_device) return;  // the player uses the device in another window
     if (menu_.is_open()) {
         menu_.handle_event(event, steps, hotkey);
     } else if (hotkey) {
@@ -117,7 +117,7 @@ void Menus::handle_event(SDL_Event event) {
 
 void Menus::follow_window(const SDL_Event& event) {
     switch (event.type) {
-        case SDL_EVENT_WINDOW_MOVED:  // on X11, the only one of these two events
+        case SDL_EVENT_WINDOW_MOVED:  // X11 sends only this one of the two
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED: world_.display.follow_window(); break;
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
             ++returns_;

@@ -86,7 +86,7 @@ private:
     bool was_open_ = false;   // whether the menu was open when next() last looked
     bool is_away_ = false;
     bool has_pumped_ = false;       // SDL has looked for events since the last frame
-    bool is_used_ = false;          // keys or buttons have acted on the menu since then
+    bool is_used_ = false;          // keys or buttons have acted on the menu since the last frame
     bool may_change_rows_ = false;  // true from a press until a setting changes
     uint32_t returns_ = 0;
     int32_t frames_left_ = frames_after_event;

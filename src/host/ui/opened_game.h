@@ -1,4 +1,4 @@
-// "Open game...": an archive that the player picks from anywhere.
+// "Open game...": finds the game whose archive the player has picked, in any folder.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,7 @@ namespace ivra {
 // A game to start.
 struct ChosenGame {
     std::string name;         // empty: no game
-    std::string folder = {};  // where its archive lies, if the player has opened it there
+    std::string folder = {};  // the folder of the archive that the player opened; empty: none
 
     bool operator==(const ChosenGame&) const = default;
 };

@@ -34,7 +34,7 @@ std::string decibels(int32_t number) {
 SettingRows::SettingRows(Choices& choices, KnownSection section)
     : choices_(choices), section_(std::move(section)) {}
 
-// --- What counts
+// --- Present values
 
 size_t SettingRows::index(std::string_view key) const {
     const auto known = std::ranges::find(section_.settings, key, &KnownSetting::key);

@@ -1,5 +1,5 @@
-// Rows of a page, and items of the bar, that show and change settings. A row names its setting, whose entry
-// in options/setting_table.cpp has the choices or the range, and adds the texts:
+// Rows of a page, and items of the bar, that show and change settings. A row gives its setting's key and the
+// texts to show. The choices or the range come from options/setting_table.cpp:
 //
 //     SettingRows display_{world.choices, display_section()};
 //     ...
@@ -31,8 +31,8 @@ public:
     SettingRows(Choices& choices, KnownSection section);
 
     // choice() shows the choices side by side, list() in a list that opens. `labels`: for the setting's
-    // choices, or for `values`. A list also shows a value that is not among them. True if the player has just
-    // chosen another.
+    // choices, or for `values` if given. A list also shows the present value if that is none of the choices.
+    // True if the player has just chosen another value.
     bool choice(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
                 const Labels& values = {});
     bool list(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
@@ -44,7 +44,7 @@ public:
     // The present value, which may be empty. It is always empty for a choice that only the command line
     // offers, such as no sound.
     const std::string& value(std::string_view key);
-    // Changes the setting. The default is not written: its line is removed.
+    // Changes the setting. For the default, the setting's line is removed from the file.
     void put(std::string_view key, std::string_view value);
     void try_out(std::string_view key, std::string_view value);  // not written until the choices are saved
     const KnownSetting& setting(std::string_view key) const;
@@ -68,7 +68,7 @@ private:
     bool is_dragged_ = false;
 };
 
-// A pad's own section, whose defaults are those for all pads.
+// The section for a single pad. Its defaults are the player's settings for all pads.
 KnownSection pad_section(Choices& choices, const std::string& guid);
 
 }  // namespace ivra

@@ -109,7 +109,7 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
     // but the same click must not press one.
     const bool clicked_while_full = page.fills_footer() && ImGui::IsMouseClicked(ImGuiMouseButton_Left);
 
-    // Each page keeps its own place while it scrolls.
+    // Each page keeps its own scroll position.
     ImGui::PushID(static_cast<int>(tab));
     widgets.begin_scrolling("page", {0, std::max(rule - ImGui::GetCursorScreenPos().y, 1.0f)});
     page.draw(widgets, steps);

@@ -18,11 +18,11 @@ using Part = Binding::Part;
 
 constexpr uint64_t second = 1'000'000'000;  // ns
 constexpr uint64_t time_for_each = 6 * second;
-constexpr uint64_t longest_time = 30 * second;  // an axis that nothing is connected to may never rest
+constexpr uint64_t longest_time = 30 * second;  // even if an unconnected axis never rests
 constexpr uint64_t time_to_skip = second;
 constexpr uint64_t time_to_press_twice = second / 2;
 constexpr int half_pushed = 0x3fff;
-constexpr int axis_step = 0x1000;              // an eighth of a wheel's way to one side
+constexpr int axis_step = 0x1000;              // an eighth of the way from the middle to one end
 constexpr int further_pushed = 2 * axis_step;  // an axis that is held may tremble by a step
 constexpr float far_moved = 0.2f;              // a fifth of the window
 
@@ -201,8 +201,8 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     return true;
 }
 
-// A modifier is bound when the player releases it. If Alt+Tab takes the keyboard away, SDL makes up a
-// release, which lacks the key's raw code or comes while the modifier still counts as held.
+// A modifier is bound when the player releases it. When Alt+Tab switches to another window, SDL also reports
+// a release, but without the key's raw code, or while the modifier still counts as held.
 void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
     if (!held_modifier_ || held_modifier_->key != key.key) return;
     const bool is_released_here = held_modifier_->raw == key.raw && !(key.mod & modifier_of(key.key));
@@ -268,8 +268,8 @@ BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, 
     return is_push ? Step::Push : Step::Move;
 }
 
-// A wheel can turn more than once, so a short turn is enough to bind steering. It is also easily turned by
-// accident, so it never binds a pedal or a button while all controls are asked for.
+// A wheel may need several full turns to reach its end, so a short turn is enough to bind steering. A wheel
+// is also easily turned by accident, so it never binds a pedal or a button while all controls are asked for.
 bool BindingCapture::is_answer(const Joystick& joystick, size_t axis, uint64_t now) {
     const int push = joystick.push_of(axis);
     const Push way = {joystick.device().id, axis, push < 0};
@@ -319,7 +319,7 @@ void BindingCapture::take_hotkey_button(const SDL_GamepadButtonEvent& event) {
 void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
     const uint8_t hotkey_button = Hotkeys::load(choices_.settings()).pad_button;
     if (event.button == held_button(event.which, hotkey_button)) return take_hotkey_button(event);
-    if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // can only be bound with another button
+    if (event.button == SDL_GAMEPAD_BUTTON_GUIDE) return;  // can only be bound together with another button
     if (event.down) hotkey_button_alone_ = 0;
     const bool is_held_press =
         held_press_ && held_press_->pad == event.which && held_press_->button == event.button;
@@ -422,8 +422,8 @@ void BindingCapture::keep_joystick(const Binding& binding) {
     const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
     const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
     if (is_chosen || own == joysticks.end()) return;
-    // A binding for a joystick of another model names that model, whichever joystick is the player's own. In
-    // a driving game, only a wheel is kept, so that a wheel plugged in later is preferred.
+    // If the binding names a joystick of another model, there is nothing to keep. In a driving game, only
+    // wheels are kept: any other joystick must give way to a wheel that is plugged in later.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
     if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
     choices_.change(

@@ -46,7 +46,7 @@ public:
 
     // Call this for every event. False: the event is for the menu.
     bool handle_event(const SDL_Event& event);
-    // Mouse buttons: call this only for a click that hit nothing in the menu.
+    // Binds a mouse button. Call this only for a click that hit nothing in the menu.
     void take_click(uint8_t button, uint64_t now);
     void look(uint64_t now);
 
@@ -129,7 +129,7 @@ private:
     std::optional<uint32_t> swept_;  // the mouse's axis that was bound to the previous control
     std::optional<HeldPress> held_press_;
     std::optional<SDL_KeyboardEvent> held_modifier_;           // a modifier, with no other key pressed since
-    std::optional<std::pair<Binding, uint64_t>> last_switch_;  // the last key or button, and when last held
+    std::optional<std::pair<Binding, uint64_t>> last_switch_;  // the key or button held last, and the time
     bool is_slanted_ = false;                                  // a joystick's D-pad is held diagonally
     SDL_JoystickID hotkey_button_alone_ = 0;                   // a pad with only its hotkey button held
     uint32_t refused_key_ = 0;

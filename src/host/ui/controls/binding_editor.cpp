@@ -52,7 +52,7 @@ void BindingEditor::set_defaults(size_t player) {
     reset(places_of(player), all_kinds, true);
 }
 
-// Leaves out the controls that no page shows.
+// All lists of the player's controls, except for controls that no page shows.
 std::vector<BindingPlace> BindingEditor::places_of(size_t player) {
     std::vector<BindingPlace> places;
     for (size_t i = 0; i < table().size(); ++i) {

@@ -188,7 +188,7 @@ private:
         return (pitch_ + static_cast<float>(callout.lines.size() - 1) * ImGui::GetFontSize()) / 2;
     }
 
-    // If the labels are too long for one line, each gets its own, as long as the column has room.
+    // If a callout's labels are too long for one line, each gets its own line, unless the column is full.
     void write_lines(std::vector<Callout*>& column) const {
         const float width = side_ - widgets_.scaled(10);
         float height = 0;

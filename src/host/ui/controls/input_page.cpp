@@ -82,7 +82,7 @@ private:
     InputFooter footer_;
     float footer_height_ = 0;         // shrinks only if the window is resized, so that no button moves away
     ImVec2 footer_window_;            // the window's size when footer_height_ was measured
-    std::optional<ImVec2> asked_at_;  // the last click in the footer, until the mouse moves away
+    std::optional<ImVec2> asked_at_;  // the last click in the footer during a question, until the mouse moves
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window has no room for the cabinet beside the controls
     float controls_end_ = 0;      // y; the buttons and the footer are below
@@ -203,8 +203,8 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    // Outside a test, a pad's buttons navigate the menu instead of lighting up controls. In the options, keys
-    // do the same.
+    // Outside a test, a pad's buttons navigate the menu instead of lighting up controls. While the options
+    // are open, keys navigate the menu, too.
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     footer_.lights_up = view_ == View::Options    ? ""
                         : !has_pad                ? "Press or move a control to see it light up."
@@ -410,9 +410,9 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // A click that hits nothing in the menu can be a binding, which is only known once everything is drawn.
-    // But a click among the buttons was meant for one that has just moved or disappeared, and a click outside
-    // an open list closes the list.
+    // Now that everything is drawn, it is known whether a click hit an item. If not, it binds its mouse
+    // button, except below the controls, where a button may just have moved away, and outside an open list,
+    // which it closes.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},

@@ -70,8 +70,8 @@ void draw_unseen(WidgetContext& widgets, const InputContext& input, const Unseen
 struct InputFooter {
     std::optional<size_t> hovered;  // the group that the pointer is on
     bool is_test = false;
-    std::string_view lights_up = {};  // "Press a control to see it light up."; empty: no control does
-    std::string_view to_change = {};  // "Click a name": what changes a control
+    std::string_view lights_up = {};  // "Press a control to see it light up."; empty: no control lights up
+    std::string_view to_change = {};  // "Click a name": how to change a control
     std::string cancel_button = {};   // "Guide": cancels the question; empty: no pad is in use
 };
 std::string input_hint(const InputFooter& footer);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::string_view title = "NOT MAPPED";
 
-// Texts and chips, in lines that are centred.
+// Centred lines of texts. A chip is the framed name of a control that is not mapped.
 class Flow {
 public:
     struct Item {

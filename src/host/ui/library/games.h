@@ -36,7 +36,7 @@ public:
     // Searches again, since files may have changed. All stays as it is until the results are in.
     void rescan() { search_.start(); }
 
-    // Takes over what was found. True if anything has changed.
+    // Updates the games with what the search has found. True if anything has changed.
     bool take_news();
 
 private:

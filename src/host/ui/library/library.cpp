@@ -60,7 +60,7 @@ void Library::look_for_games() {
     choose_shown();
 }
 
-// Selects Ivra's own game first, so that a player without other games can play at once.
+// If no shown game is selected, selects Ivra's own, so that a player without other games can play at once.
 void Library::choose_shown() {
     shown_ = games_->shown(world_.choices.library());
     if (shown_.empty() || selected()) return;

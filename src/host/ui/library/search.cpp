@@ -25,7 +25,7 @@ std::shared_ptr<const MenuImage> read_picture(const std::string& file) {
     return std::make_shared<const MenuImage>(MenuImage{std::move(*image), Filter::Trilinear});
 }
 
-// Also names the chip's set, unless that is the game's own.
+// Describes a missing chip: its name, size and checksum, and its set if that is not the game's own.
 std::string chip_line(const ChipEntry& chip, std::string_view game) {
     const std::string set = chip.set.empty() || chip.set == game ? "" : ", " + chip.set + ".zip";
     return chip.name + " (" + size_and_crc(chip) + set + ")";

@@ -1,5 +1,5 @@
-// Searches for the games' chips and title pictures. Sets can be large and disks slow, so nothing waits for
-// the search's thread, not even the end of the program. The thread shares only its results.
+// Searches for the games' chips and title pictures. The files can be large and the disk slow, so nothing
+// waits for the search's thread, not even the end of the program. The thread shares only its results.
 #pragma once
 
 #include <cstddef>
@@ -37,7 +37,7 @@ public:
     };
     std::vector<Found> take_found();
 
-    // The folders of games and BIOS sets that did not exist at the last search.
+    // Which of the folders for games and BIOS files were missing at the last search.
     std::vector<std::string> missing_folders() const;
 
 private:

@@ -120,7 +120,7 @@ void AudioPage::draw_picture(const WidgetContext& widgets, const Box& frame) {
                       width);
 }
 
-// --- Its sound
+// --- The cabinet's sound
 
 std::string AudioPage::mode_help() const {
     if (!game_->cabinet_woofer)

@@ -114,7 +114,7 @@ struct Marker {
     float nearness;
 };
 
-// Pushes apart what overlaps, a little at a time.
+// Moves overlapping markers apart, a little at a time.
 void spread(std::vector<Marker>& markers, float gap) {
     const auto push = [](float& a, float& b, float by) {
         const float way = a < b ? -by / 2 : by / 2;
@@ -251,7 +251,7 @@ std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room
         markers.push_back({i, project(place), {pen.scaled(half.x), pen.scaled(half.y)}, nearness(place)});
     }
 
-    // Fits all of it into the room, with a margin for the markers at the edge.
+    // Fits the whole cabinet into the room, with a margin for markers at its edge.
     ImVec2 min = {FLT_MAX, FLT_MAX}, max = {-FLT_MAX, -FLT_MAX};
     const auto include = [&](const ImVec2& p) {
         min = {std::min(min.x, p.x), std::min(min.y, p.y)};

@@ -12,7 +12,7 @@ namespace ivra {
 
 enum class SpeakerLook : uint8_t { Silent, Heard, PointedAt };
 
-// An octagon with its cone. The colours are the theme's.
+// Draws a speaker: an octagon with a cone, in the theme's colours.
 void draw_speaker(const WidgetContext& widgets, const ImVec2& middle, float radius, bool is_woofer,
                   SpeakerLook look);
 

@@ -8,7 +8,7 @@ namespace ivra {
 
 namespace {
 
-// True for speakers in the seat, for example, but not for a shaker.
+// True if the cabinet has an optional speaker, such as one in the seat. A shaker is not a speaker.
 bool has_optional_speaker(const Game& game) {
     return std::ranges::any_of(game.sound_parts, [&](const SoundPart& part) {
         return part.is_optional && part.part == SoundPartKind::Speaker &&

@@ -26,7 +26,7 @@ struct CabinetSound {
 // `game`: with the cabinet of its next start.
 CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs);
 
-// Why the player cannot choose how this computer sounds. Empty if the player can.
+// Why the settings for this computer's sound are locked. Empty if they are not.
 std::string_view sound_lock(MenuWorld& world);
 
 }  // namespace ivra

@@ -26,7 +26,7 @@ inline constexpr std::array<std::string_view, 3> vsync_labels = {"Off", "On", "A
 inline constexpr std::array<std::string_view, 3> bezel_labels = {"Off", "Blur", "Bezel"};
 inline constexpr std::array<std::string_view, 2> speed_limit_labels = {"60 fps (cabinet)", "Unlimited"};
 
-// Imitated cabinet screens, each with its value for the setting `filter`.
+// A cabinet's screen that Ivra can imitate, with its value for the setting `filter`.
 struct CrtScreen {
     std::string_view filter, label;
 };

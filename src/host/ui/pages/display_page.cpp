@@ -120,7 +120,7 @@ bool DisplayPage::is_as_on_cabinet() const {
     return world_.choices.run().display.scale == 1 && widening() == 0;
 }
 
-// --- What draws
+// --- The renderer
 
 void DisplayPage::draw_renderer(WidgetContext& widgets) {
     widgets.begin_panel("RENDERER");
@@ -247,7 +247,7 @@ void DisplayPage::draw_gaelco3d(WidgetContext& widgets) {
     explain(widgets, DisplayTopic::Edges);
 }
 
-// --- The window. F11 and a dragged edge change it, too, so its rows show the window itself.
+// --- The window. F11 and dragging an edge resize it, too, so its rows show its real size, not the settings.
 
 std::string DisplayPage::display_mode_help() const {
     const WindowSize screen = world_.display.screen_size().value_or(WindowSize{});

@@ -326,7 +326,7 @@ void Pen::draw_screen(const DisplayFacts& facts) {
 
 // --- The pictures
 
-// Each texel becomes a square of several, so that it keeps its edges when the picture is drawn large.
+// Enlarges each texel to a square of pixels, so that its edges stay sharp when the picture is drawn large.
 static Image with_square_texels(const Image& image) {
     constexpr uint32_t wide_enough = 480;
     const uint32_t side = (wide_enough + image.width - 1) / image.width;

@@ -26,7 +26,7 @@ public:
           padding_(2 * widgets.scaled(5)),
           spacing_(0.1f * ImGui::GetFontSize()),
           centre_(centre) {
-        const float least = 6 * ImGui::GetFontSize();  // width of a neighbour's name
+        const float least = 6 * ImGui::GetFontSize();  // the least room for a neighbour's name
         const bool has_left = centre > 0, has_right = centre + 1 < titles.size();
         const auto reserved = [&](bool is_there, size_t game) {
             return is_there ? gap_ + std::min(least, full_width(titles[game])) : 0;
@@ -135,7 +135,7 @@ void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& 
     left += arrow + gap;
     right -= arrow + gap;
 
-    // --- The games. A change slides.
+    // --- The games. They slide when another game is chosen.
     const size_t game = games[now];
     if (shown_ != game) {
         shown_before_ = std::exchange(shown_, game);

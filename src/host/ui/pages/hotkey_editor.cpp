@@ -130,7 +130,7 @@ void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
     keep(changed);
 }
 
-// --- All of them
+// --- All hotkeys
 
 void HotkeyEditor::set_defaults() {
     forget();

@@ -195,7 +195,7 @@ void HotkeysPage::draw_hotkey(WidgetContext& widgets, Hotkey hotkey) {
     for (int32_t i = 0; i <= last; ++i) {
         const Cell& cell = cells[static_cast<size_t>(i)];
         const float cell_size = cell_width(widgets, cell);
-        if (i == last) place.x = row.control.x + width - cell_size;  // pad buttons end the row
+        if (i == last) place.x = row.control.x + width - cell_size;  // pad buttons are at the right end
         const Box box = {place, {place.x + cell_size, place.y + height}};
         ImGui::PushID(i);
         ImGui::SetCursorScreenPos(place);

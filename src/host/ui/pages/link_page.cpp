@@ -180,7 +180,7 @@ void LinkPage::draw_ring(const WidgetContext& widgets, const PageColumns& column
     columns.draw_picture(grid + text_height + wrapped_height(flow, width), draw);
 }
 
-// --- Its settings
+// --- The link's settings
 
 void LinkPage::draw_link(WidgetContext& widgets, const Game& game) {
     const NetLinkSettings link = this->link(game);
@@ -245,7 +245,7 @@ void LinkPage::take_next() {
     if (is_right) network_.put("next", text);
 }
 
-// --- Its cables
+// --- The link's cables
 
 std::vector<std::pair<std::string, std::string>> LinkPage::cables() const {
     if (!world_.board || !world_.edited.runs()) return {};

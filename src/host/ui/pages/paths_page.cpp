@@ -59,7 +59,7 @@ void PathsPage::draw(WidgetContext& widgets, const PageSteps&) {
     const RunOptions& run = world_.choices.run();
     was_open_ = world_.dialog.is_open();
     give_back_focus(widgets);
-    // The library looks into these folders at once.
+    // In the library, a change to these folders takes effect at once.
     const std::string_view next_game = world_.game ? next_launch : "";
 
     widgets.begin_panel("GAMES");

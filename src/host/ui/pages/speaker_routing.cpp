@@ -75,7 +75,7 @@ uint32_t SpeakerRouting::speakers(const SoundPart& part) const {
     }
     if (mode_ == SoundMode::Main) return 0;
     if (wiring_ == Wiring::OptionalBoard) return side_of(part, mode_ == SoundMode::Quad ? rear_pair : both);
-    // The woofer's board has two outputs: the woofer, and one that most cabinets leave open.
+    // The woofer's board has two outputs: one for the woofer, and one that most cabinets leave unconnected.
     const bool is_woofer = part.channel == 1;
     if (mode_ == SoundMode::Quad) return is_woofer ? RearLeftSpeaker : RearRightSpeaker;
     return is_woofer ? both : 0;

@@ -134,7 +134,7 @@ private:
                        faded(colours_.accent, 0.7f * far + 0.3f), 4 * canvas_.zoom());
     }
 
-    // The text has the accent colour above the trigger's filled part, and a contrasting colour in it.
+    // The text has the accent colour, except on the trigger's filled part, where it has a contrasting colour.
     void write_percentage(const DevicePart& trigger) {
         const float pressed = pressure(state_, trigger);
         if (pressed <= 0.005f) return;

@@ -22,8 +22,8 @@ namespace ivra {
 
 // Something on a device that can be pressed or moved.
 struct DevicePart {
-    // The ring around a stick shows which way it leans. Lines for its directions lead to the ring, or to the
-    // stick if there is no ring.
+    // The ring around a stick shows which way the stick leans. Lines from the names of its directions lead to
+    // the ring, or to the stick if there is no ring.
     enum Kind : uint8_t { Button, Trigger, Stick, StickRing };
 
     Kind kind;
@@ -48,7 +48,7 @@ struct DeviceOutline {
     Path points;
     Role role;
     bool is_closed = true;
-    int8_t part = no_part;  // the index of its part
+    int8_t part = no_part;  // index of the part that the outline belongs to
 };
 
 // A text on a part.

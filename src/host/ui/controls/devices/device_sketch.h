@@ -12,7 +12,7 @@
 
 namespace ivra {
 
-// A round shape that touches the middle of each edge. Corners that are given twice stay sharp.
+// Rounds the polygon until it only touches the middle of each edge. Corners that are given twice stay sharp.
 Path smooth(const Path& polygon);
 // The smooth() shape of a symmetrical polygon, given by its right half, which begins and ends at x = 0.
 Path smooth_both(const Path& right_half);
@@ -38,7 +38,7 @@ public:
     void mark(std::string text, float size);
     void part_detail(Path outline, bool is_closed = true);
 
-    // Four arms around a middle. The upper arm has the first index, then come down, left and right.
+    // Four arms around a middle. Their indexes are in the order up, down, left, right.
     struct Cross {
         ImVec2 middle;
         float reach, width;

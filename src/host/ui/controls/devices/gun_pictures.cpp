@@ -6,8 +6,8 @@ namespace ivra {
 
 namespace {
 
-// Guns are sketched as if they pointed to the left. In a picture that is higher than wide, they point up
-// instead. Parts are numbered as in light_gun_bindings().
+// Guns are sketched as if they pointed to the left. If the picture is taller than it is wide, the finished
+// gun points up. Parts are numbered as in light_gun_bindings().
 class GunSketch : public DeviceSketch {
 public:
     explicit GunSketch(const Box& bounds)
@@ -39,7 +39,7 @@ public:
         part({.kind = Kind::Button, .index = 0, .shrinks = shrinks}, there(blade));
     }
 
-    // The handle. Its corners begin with the upper front one.
+    // Draws the handle. The first of its corners is the upper front one.
     void grip(const Path& corners) {
         plate(corners, 20);
         const auto between = [](const ImVec2& a, const ImVec2& b, float part) {

@@ -11,7 +11,7 @@ namespace {
 enum Button : uint8_t { South, East, West, North, Back, Guide, Start, LeftShoulder = 9, RightShoulder, Up };
 enum Axis : uint8_t { LeftTrigger = 4, RightTrigger };
 
-// X counts from the pad's middle. Only the right one of a pair, such as the triggers, is given.
+// X is measured from the pad's middle. For a pair of parts, such as triggers, only the right one is given.
 class PadSketch : public DeviceSketch {
 public:
     PadSketch(int kind, const Box& bounds)
@@ -256,7 +256,7 @@ DevicePicture playstation_5_pad(int kind) {
                                     {280, 408},
                                     {200, 412},
                                     {0, 412}})));
-    // The dark middle, from the touch pad down to between the grips.
+    // The dark middle, from the touch pad down to the gap between the grips.
     pad.surface(pad.there(smooth_both({{0, 232},
                                        {150, 232},
                                        {204, 236},

@@ -7,7 +7,8 @@ namespace ivra {
 
 namespace {
 
-// What is drawn next turns with the bar, until the caller's keep_place() ends. `height`: of the bar's middle.
+// Turns the drawing like the handlebar, until the end of the caller's block with keep_place(). `height`: y of
+// the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }
@@ -23,7 +24,7 @@ void draw_grip(Panel& panel, float x, float y) {
     panel.ridges(x + 12, y + 6, 18, 5, 10);
 }
 
-// Also draws the left grip and its brake.
+// Draws the handlebar, with the left grip and its brake.
 void draw_bar(Panel& panel, float height, std::string_view brake) {
     panel.set_look_of("handlebar");
     Path bar = {{118, height + 16}};

@@ -81,7 +81,7 @@ void Panel::service_buttons(const ImVec2& first) {
         float x;
     } buttons[] = {{"coin", "COIN", 0}, {"service", "SERVICE", 112}, {"test", "TEST", 250}};
     const float y = first.y;
-    float next = first.x;  // names take more room in a small picture
+    float next = first.x;  // the first free x, since names are wider in a small picture
     for (const auto& [id, text, offset] : buttons) {
         const float x = std::max(first.x + offset, next);
         set_look_of(id);

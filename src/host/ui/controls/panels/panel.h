@@ -1,5 +1,5 @@
-// A canvas that knows what the player does with the game's controls, and can draw those that many cabinets
-// have. A panel's drawing may ask about any control, whether the game has it or not:
+// A canvas that knows what the player does with the game's controls, and can draw the controls that many
+// cabinets have. A panel's drawing may ask about any control, whether the game has it or not:
 //
 //     panel.set_look_of("gear");  // what follows lights up with it
 //     panel.shape(rounded_box({426, 168}, {120, 164}, 14), Panel::Body);
@@ -20,8 +20,8 @@ class Panel : public Canvas {
 public:
     Panel(const WidgetContext& widgets, const Game& game, const PanelState& state);
 
-    // --- Controls by their ids; "coin", "service" and "test" are the cabinet's own. While the picture is
-    // measured all of them are at rest, so its size does not change with what moves.
+    // --- Controls by their ids; "coin", "service" and "test" are the cabinet's own buttons. While the
+    // picture's size is measured, all controls are at rest, so that the size never changes.
     const GameControl* control(std::string_view id) const;  // null: the game lacks it
     bool has(std::string_view id) const { return control(id) != nullptr; }
     ControlValue value(std::string_view id) const;

@@ -34,7 +34,7 @@ struct PanelState {
 
 struct PanelFrame {
     bool is_titled = true;      // drawn in a frame, with the game's title or its cabinets above
-    bool awaits_reset = false;  // the game runs in another cabinet than the one that is chosen
+    bool awaits_reset = false;  // the running game gets the chosen cabinet only after a reset
     float beside_cabinets = 0;  // room to leave free to the right of the choice of cabinets
     bool takes_clicks = true;   // the drawing uses up clicks on it, so that they bind no control
 };

@@ -1,4 +1,5 @@
-// The two cabinets of a game that is played lying on a board, or sitting in a seat. In colours of their own.
+// The two cabinets of a game that is played lying on a board, or sitting in a seat. They have colours of
+// their own.
 #include <algorithm>
 #include <span>
 
@@ -50,7 +51,8 @@ struct Caption {
     ImVec2 control;  // where the caption's line ends
 };
 
-// Texts beside the picture. For a control that turns with the player, the caller gives its present place.
+// Draws texts beside the picture, each with a line to its control. `Caption::control` must follow a control
+// that turns with the player.
 void draw_captions(Panel& panel, std::span<const Caption> captions) {
     constexpr float middle_of_text = 19.6129f, line_height = 67.742f;
     for (const auto& [id, text, place, control] : captions) {

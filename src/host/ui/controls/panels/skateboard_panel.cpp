@@ -36,7 +36,7 @@ public:
             {x2 * std::cos(yaw_) + y1 * std::sin(yaw_), y1 * std::cos(yaw_) - x2 * std::sin(yaw_), z});
     }
 
-    // The outline of an end, which rises. `side`: 1 for the nose, -1 for the tail.
+    // The outline of one of the board's raised ends. `side`: 1 for the nose, -1 for the tail.
     Path end(float side, float lift, const ImVec2& size = {1, 1}) const {
         Path path;
         for (const ImVec2& on_arc : arc({0, 0}, 1, side > 0 ? -180 : 0, side > 0 ? 0 : 180)) {
