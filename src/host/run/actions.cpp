@@ -92,7 +92,7 @@ void GameRun::say(const std::string& message) {
     menus_.say(message);
 }
 
-// If the player has also closed the window, Ivra quits instead.
+// Restarts the game. If the player has also closed the window, Ivra quits instead.
 void GameRun::reset() {
     SDL_PumpEvents();
     end_ = SDL_HasEvent(SDL_EVENT_QUIT) ? RunEnd::Quit : RunEnd::Restart;

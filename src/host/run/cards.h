@@ -1,4 +1,4 @@
-// The player and the cabinet's card reader.
+// Moves the player's card in and out of the cabinet's card reader, and says what the game does with it.
 #pragma once
 
 #include <functional>
@@ -11,8 +11,8 @@
 
 namespace ivra {
 
-// Call this before a game starts. Gives the reader the folder of the cards' files, and the player the card
-// that the settings name. With an empty `folder`, new cards are lost.
+// Call this before a game starts. Gives the reader the folder of the cards' files, and the card in the
+// player's hand, which the settings name. With an empty `folder`, new cards are lost.
 void hand_out_card(CardReader* reader, const std::string& folder, const Settings& settings,
                    const std::string& game);
 

@@ -10,8 +10,8 @@
 
 namespace ivra {
 
-// The sound of the second sound board, which drives the seat. If nothing is wired to that board, the low
-// notes of the main sound drive it instead.
+// The sound of the second sound board, which shakes the seat. If nothing is wired to that board, the low
+// notes of the main sound are used instead.
 class ShakingSound {
 public:
     ShakingSound(const Game& game, uint32_t rate);  // `rate`: sample pairs a second

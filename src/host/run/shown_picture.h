@@ -1,4 +1,4 @@
-// Where the screen shows the game's picture now, for players who point at it.
+// Where the game's picture is on the screen now, for players who point at it.
 #pragma once
 
 #include "host/input/pointing/picture_geometry.h"
