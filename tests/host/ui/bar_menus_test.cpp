@@ -81,7 +81,7 @@ TEST_F(BarMenusTest, ListsLeaveTheirMenuInSightWhateverDevicesAreCalled) {
                 point(number, menu.GetCenter().x, y);
                 if (open.Size == 1 || !lists.insert(open[1].PopupId).second) continue;
                 const ImRect list = open[1].Window->Rect();
-                const float shared = ImGui::GetStyle().ItemInnerSpacing.x;  // their edges may overlap
+                const float shared = ImGui::GetStyle().ItemInnerSpacing.x;  // menus may overlap by this much
                 EXPECT_TRUE(list.Min.x >= menu.Max.x - shared || list.Max.x <= menu.Min.x + shared)
                     << game << ", menu " << number << ", list " << lists.size();
             }

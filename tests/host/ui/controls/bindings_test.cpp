@@ -200,7 +200,7 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
 TEST_F(BindingsTest, EveryPartOfAJoystickPlays) {
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
     handle_events();
-    for (int axis = 0; axis < 16; ++axis) {  // SDL then knows all of them, and that they rest in the middle
+    for (int axis = 0; axis < 16; ++axis) {  // SDL then knows that all axes rest in the middle
         change_device([&] { joystick.axis(axis, 500); });
         change_device([&] { joystick.axis(axis, 0); });
     }
@@ -395,7 +395,7 @@ TEST_F(BindingsTest, AButtonThatIsPressedTwiceAnswersOnce) {
     }
 }
 
-// The second press would otherwise press "Map all", which has the focus.
+// After the last answer, the menu's "Map all" has the focus. A quick second press must not reach it.
 TEST_F(BindingsTest, TheLastAnswersSecondPressIsNotTheMenus) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     handle_events();
@@ -489,7 +489,7 @@ TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     EXPECT_THAT(bound(fire), testing::EndsWith("joy:+axis1"));
 }
 
-// The first turn binds a control, so the next one is already asked for when the player turns back.
+// The first turn binds a control, so the next control is already asked for when the player turns back.
 TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     VirtualDevice& stick = devices_.emplace_back(big_joystick);
@@ -514,7 +514,7 @@ TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
     EXPECT_EQ(bound(steer) + " " + bound(gear_2), "pad:leftx, joy:axis0 pad:-leftx, joy:-axis0");
 }
 
-// After the first press the brake is asked for. A second press of the gas must not bind it.
+// The first press of a pedal binds a control. More presses of the same pedal must not bind the next control.
 TEST_F(BindingsTest, APedalAnswersOnce) {
     constexpr int rest = -32768, pressed = 32767;
     VirtualDevice& pad = devices_.emplace_back(usual_pad);

@@ -33,7 +33,7 @@ TEST_F(InputPageTest, WithTheKeyboardAlone) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
     tap(SDLK_DOWN);
     tap(SDLK_RETURN);
-    tap(SDLK_ESCAPE);  // cancels the question; the next one closes the menu
+    tap(SDLK_ESCAPE);  // cancels only the question; another Escape closes the menu
     EXPECT_TRUE(menus_->is_open());
     tap(SDLK_ESCAPE);
     EXPECT_FALSE(menus_->is_open());
@@ -153,7 +153,7 @@ TEST_F(InputPageTest, TheFocusStaysOnItsItemWhenADeviceComesOrGoes) {
         EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
         choices_.change({{"controls.drive", "fire", std::nullopt}});
     }
-    for (int i = 0; i < 5; ++i) tap(SDLK_UP);  // "Cabinet", which brings a page with other items
+    for (int i = 0; i < 5; ++i) tap(SDLK_UP);  // "Cabinet", which shows other items
     for (int i = 0; i < 3; ++i) {
         plug_or_unplug();
         const size_t items = menus_->menu().focus().drawn.size();
@@ -162,13 +162,13 @@ TEST_F(InputPageTest, TheFocusStaysOnItsItemWhenADeviceComesOrGoes) {
     }
 }
 
-// Both buttons are at the right end of the header.
+// The buttons "List" and "Cabinet" are at the right end of the page's header.
 TEST_F(InputPageTest, TheCabinetsButtonLeadsBackAndHasTheListsOnItsLeft) {
     std::string list = games;
     list.insert(list.find("\"controls\""), R"("cabinets": [{"id": "deluxe", "name": "Deluxe"}], )");
     open("640x480", list);
     tap(SDLK_DOWN);
-    for (int i = 0; i < 6; ++i) tap(SDLK_UP);  // wraps to the last item, then up above "Test"
+    for (int i = 0; i < 6; ++i) tap(SDLK_UP);  // wraps to the last item, then up to "Cabinet"
     for (int i = 0; i < 2; ++i) {
         tap(SDLK_RETURN);
         EXPECT_FALSE(choices_.menu().classic);
@@ -225,7 +225,7 @@ TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
 TEST_F(InputPageTest, WithTheMouseAlone) {
     choices_.change({{"menu", "classic", "on"}});
     open();
-    // Clicks down the list's first column until a name is hit.
+    // True once a click in the list's first column has hit a name, so that the page asked for a key.
     const auto asks_for_a_key = [&] {
         tap(SDLK_Y);
         return !lines().empty();
@@ -295,8 +295,8 @@ TEST_F(InputPageTest, AWindowThatWasNarrowLeavesNoLargerFooter) {
     }
 }
 
-// Buttons move and disappear while controls are asked for. Another click there binds no mouse button, and
-// does not close the menu.
+// Buttons move and disappear while controls are asked for. A second click at the same place must neither bind
+// a mouse button nor close the menu.
 TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     open();
     constexpr int all_but_the_last = 5;
@@ -386,7 +386,7 @@ TEST_F(InputPageTest, EachLineOfControlsThatShareAButtonCanBeClicked) {
         {"name": "The long lever's button", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
         {"name": "The short lever's button", "id": "other", "switch": "1P PUSH2", "role": "button2"}]})");
     const SettingPairs both = {{"fire", "pad:leftshoulder, key:X"}, {"other", "pad:leftshoulder, key:X"}};
-    for (float y = 150; y < 250 && lines() != both; y += 8) {  // clicks down next to the pad's picture
+    for (float y = 150; y < 250 && lines() != both; y += 8) {  // down beside the pad's picture
         click(150, y);
         tap(SDLK_X);
     }

@@ -49,7 +49,8 @@ protected:
     }
     static constexpr int gun1_list = 6, gun2_list = 7;
 
-    // Clicks an item in each open menu of the bar. Numbers below 0 count from the bottom.
+    // Clicks an item of the bar's Input menu, then one of each submenu that opens. Numbers below 0 count from
+    // the bottom.
     void use_input_menu(const std::vector<int>& items) {
         constexpr int input_menu = 1;
         SDL_WarpMouseInWindow(display_->sdl_window(), 320, 240);  // away from the names of menus
@@ -159,7 +160,7 @@ TEST_F(LightGunsTest, AMouseAimsWhereItDidBeforeTheMenu) {
     EXPECT_EQ(x(), 420.5);
 }
 
-// The menu tries out the guns of the game that it shows, even if no game is running.
+// While the menu is open, players aim with the guns of the game that it shows, even if no game is running.
 TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     guns_.plug("event1", "A");
     guns_.plug("event2", "B");

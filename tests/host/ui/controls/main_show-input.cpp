@@ -40,7 +40,7 @@ void hold(VirtualDevice& device) {
     for (const int axis : {0, 1, 3}) device.axis(axis, 24000);
 }
 
-// The fastest of many frames, without the graphics card's part.
+// The time of the fastest of many frames, without the graphics card's work.
 double milliseconds_for_a_frame(MenuWorld& world) {
     MenuKit kit(world.display.sdl_window());
     const std::unique_ptr<MenuPage> page = make_input_page(world);

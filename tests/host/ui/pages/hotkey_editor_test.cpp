@@ -131,7 +131,7 @@ TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     EXPECT_EQ(kept()[Hotkey::Quit].pad, SDL_GAMEPAD_BUTTON_WEST);
 }
 
-// If the menu's button is given to another hotkey, or becomes the button to hold, the menu gets another one.
+// If the menu's button is given to another hotkey, or becomes the button to hold, the menu gets a new button.
 TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     constexpr uint8_t guide = SDL_GAMEPAD_BUTTON_GUIDE;
     const auto give = [&](Hotkey hotkey, uint8_t button) {
@@ -158,7 +158,7 @@ TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     EXPECT_EQ(kept()[Hotkey::Menu].pad, SDL_GAMEPAD_BUTTON_SOUTH);
     EXPECT_EQ(give(Hotkey::Reset, SDL_GAMEPAD_BUTTON_SOUTH), SDL_GAMEPAD_BUTTON_WEST);
 
-    // But a menu button that the player has removed is not replaced.
+    // If the player has removed the menu's button, the menu gets no new one.
     editor_.start_capture({Hotkey::Menu, HotkeyPlace::Pad});
     key(SDLK_DELETE);
     EXPECT_EQ(kept()[Hotkey::Menu].pad, std::nullopt);

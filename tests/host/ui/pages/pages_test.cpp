@@ -75,8 +75,8 @@ protected:
         return frame(draw);
     }
 
-    // Checks that Ivra shows the same after a restart. Also copies the file for python_reader, which must
-    // read the same settings.
+    // Checks that the page looks the same after a restart. Also copies the settings file for python_reader,
+    // which must read the same settings as Ivra.
     void check_file(Start& now, std::unique_ptr<MenuPage> (*make)(MenuWorld&)) {
         const std::string copy = std::to_string(files_.size()) + ".ini";
         folder_.write(copy, folder_.read("ivra.ini"));

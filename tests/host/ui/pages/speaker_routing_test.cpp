@@ -85,7 +85,7 @@ TEST(SpeakerRouting, TellsWhatIsHeardWhere) {
     }
 }
 
-// A tone for each part in turn: the page lights those speakers that sound.
+// Plays a tone for each part in turn. The page must light up exactly those speakers that sound.
 TEST(SpeakerRouting, LightsTheSpeakersThatSound) {
     Game seats;
     seats.optional_speakers = true;
