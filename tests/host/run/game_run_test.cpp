@@ -311,7 +311,7 @@ TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
     }
 }
 
-// Loading a state also brings back its card, but then the game has done nothing with it.
+// Loading a state also brings back its card. The player must not be told, since the game has not moved it.
 TEST_F(GameRunTest, TellsOfCardsOnlyWhatTheGameDoes) {
     CardTerminal game;
     game.reader.set_card_folder(game.folder.path());

@@ -22,7 +22,7 @@ Game game_with_unwired_board() {
     return game;
 }
 
-// The loudest sample in the second half of a tone of one second on both channels.
+// Plays a tone of one second on both channels. Returns the shaking sound's loudest sample in the second half.
 int peak_of_tone(ShakingSound& shaking, double frequency, uint32_t rate) {
     TestBoard board;
     int peak = 0;
