@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint32_t onchip = 0x1F000000;  // each SH-4's own devices begin here
 
-// Sets of access sizes: the sum of the allowed sizes in bytes.
+// Allowed access sizes, as the sum of the sizes in bytes.
 constexpr uint8_t any = 15, up_to_4 = 7, pairs = 6, four = 4;
 
 }  // namespace
@@ -34,7 +34,7 @@ struct Hikaru::Devices {
     }
     static bool write_gpu(Hikaru& board, Side, uint32_t address, uint32_t size, uint64_t value) {
         const bool answered = board.gpu_.write(address, size, value);
-        if (board.gpu_.take_start()) board.cores_[Master].end_run();  // only the master reaches the chips
+        if (board.gpu_.take_start()) board.cores_[Master].end_run();  // only the master can start a list
         board.update_irl();
         return answered;
     }
@@ -175,8 +175,8 @@ std::span<const Hikaru::Area> Hikaru::Area::all(Side side) {
         {0x0C000000, 0x0DFFFFFF, &M::master_ram, Ram},
         {0x00000000, 0x001FFFFF, &M::boot_rom, Rom},
         {0x00400000, 0x00400001, pairs, "UNK/M", D::read_gpu, D::write_gpu, waits},
-        {0x00800000, 0x0081FFFF, up_to_4, nullptr, D::read_mie, D::write_mie},         // its ports
-        {0x00820000, 0x0083FFFF, up_to_4, nullptr, D::read_mie, D::write_mie, waits},  // its memory
+        {0x00800000, 0x0081FFFF, up_to_4, nullptr, D::read_mie, D::write_mie},         // ports
+        {0x00820000, 0x0083FFFF, up_to_4, nullptr, D::read_mie, D::write_mie, waits},  // memory
         {0x00C00000, 0x00C0FFFF, &M::backup_ram, SharedRam},
         {0x01000000, 0x010001FF, pairs, nullptr, D::read_mie_request, D::write_mie_request, waits},
         {0x02000000, 0x03FFFFFF, any, nullptr, D::read_bank, D::write_bank},

@@ -1,4 +1,5 @@
-// The 32-bit space behind the memory controllers: a bank in bits 24 to 30, then an offset.
+// The address space behind the memory controllers. Bits 24 to 30 of an address are the bank, the lower bits
+// the offset in it.
 #include <algorithm>
 #include <cinttypes>
 

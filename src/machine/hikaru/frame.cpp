@@ -1,4 +1,4 @@
-// Runs a frame: the order in which the parts run, interrupts and resets.
+// Runs a frame, part by part, and handles interrupts and resets.
 #include <cstdio>
 
 #include "base/fatal.h"
@@ -63,7 +63,8 @@ void Hikaru::schedule_line() {
     line_end_ += convert_cycles(line_pixels, pixel_clock, options_.sh4_clock, line_rest_);
 }
 
-// All parts run for as long as the master did, which stops early when it starts the graphics chips.
+// The graphics chips run first. The master stops early when it starts them, and all other parts then run for
+// as long as the master did.
 void Hikaru::run_slice(uint32_t cycles) {
     const Gpu::CommandRun commands = gpu_.run_commands(cycles);
     if (commands.ended) cycles = commands.executed;
@@ -99,7 +100,8 @@ void Hikaru::run_slice(uint32_t cycles) {
     ++slices_;
 }
 
-// The MIE's own request reaches the master only after the slice, or when another part's request changes.
+// An interrupt request of the MIE itself reaches the master only after the slice, or when another part's
+// request changes.
 void Hikaru::update_irl() {
     const bool sound = sound_[0].interrupt() || sound_[1].interrupt();
     interrupts_ = static_cast<uint8_t>(gpu_.interrupt() | sound << 4);
@@ -113,8 +115,8 @@ bool Hikaru::can_set_port_d(uint8_t value) {
     return !(~value & (video_31khz | unknown_resets));
 }
 
-// True if the game's settings ask for the 24 kHz screen. That ends the program. If the settings were kept,
-// the game would end at every start.
+// True if the game's settings ask for the 24 kHz screen, which is a fatal error. If the settings were kept,
+// every later start would fail, too.
 bool Hikaru::should_revert_memories() const {
     return (~port_d_ & video_31khz) != 0;
 }

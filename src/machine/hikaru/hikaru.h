@@ -5,12 +5,13 @@
 //                ├─ command RAM, communication box ─┬─ slave SH-4
 //                └─ MIE, and the cabinet behind it ─┘
 //
-// Time is counted in cycles of the master. In each slice of it the graphics chips, the master, the slave, the
-// cabinet and the sound boards run one after the other. All but the slave may interrupt the master, and the
-// MIE resets the others.
+// Time is counted in cycles of the master. In each slice of time, the graphics chips, the master, the slave,
+// the cabinet and the sound boards run one after the other. All of them except the slave may interrupt the
+// master, and the MIE resets the others.
 //
-//     if (!Hikaru::can_run(game)) return;                // says why not
+//     if (!Hikaru::can_run(game)) return;                 // prints why not
 //     Hikaru board(game, hikaru::read_options(verbose));  // switched on; `game` must outlive it
+//     board.restore_memory(...);                          // one of the last run's kept_memories()
 //     board.restore_memory(...);                         // one of the last run's kept_memories()
 //     board.run_frame(inputs);
 #pragma once
@@ -65,7 +66,7 @@ public:
     CardReader* card_reader() override { return cabinet_.card_reader(); }
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
-    int32_t clock_lead() const { return clock_lead_; }  // seconds ahead of the host's, set by the game
+    int32_t clock_lead() const { return clock_lead_; }  // seconds ahead of the host's clock, set by the game
     bool wants_restart() const override { return wants_restart_; }
 
     // Writes the cabinet's seat into the game's settings. False if the game has not written them yet: after
@@ -140,7 +141,7 @@ private:
     uint64_t line_cycles() const;  // rounded up
     void schedule_line();
     void update_irl();
-    static bool can_set_port_d(uint8_t value);  // if false, on_mie_port_d ends the program
+    static bool can_set_port_d(uint8_t value);  // if false, on_mie_port_d() is fatal
     void on_mie_port_d(uint8_t value);
 
     // --- state.cpp

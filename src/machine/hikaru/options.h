@@ -11,8 +11,8 @@
 namespace ivra::hikaru {
 
 struct Options {
-    bool verbose = false;     // every access to a device is printed, and every vertical blank
-    bool statistics = false;  // where the host's time goes, every 60 frames and at the end
+    bool verbose = false;     // prints every access to a device, and every vertical blank
+    bool statistics = false;  // prints where the host's time goes, every 60 frames and at the end
 
     uint32_t sh4_clock = 200'000'000;  // Hz
     bool translate_sh4 = true;
@@ -29,7 +29,7 @@ struct Options {
 
     bool imitate_io_board = false;  // even if its program is available
     bool imitate_drive_board = false;
-    std::string mie_trace = {};  // a file; empty: none
+    std::string mie_trace = {};  // the file to write; empty: no trace
     uint32_t mie_trace_steps = 300'000;
     uint16_t mie_trace_start = 0;  // the Z80's address at which the trace begins
 

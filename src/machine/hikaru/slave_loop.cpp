@@ -14,7 +14,7 @@ namespace {
 constexpr int32_t round_cycles = 10;
 constexpr uint32_t round_counts = 513;
 
-// MOV.B @(0,GBR),R0 ... BF/S over some instructions ... BT back to the beginning.
+// True if `ram` holds the loop: MOV.B @(0,GBR),R0 ... BF/S over some instructions ... BT back to its start.
 bool holds_loop(std::span<const uint8_t> ram, uint32_t loop) {
     constexpr uint16_t head[] = {0xC400, 0xE202, 0x4218, 0x372E, 0xE180};
     const auto word = [&](uint32_t number) {

@@ -1,4 +1,4 @@
-// A state is a list of parts: first those of the file format, in its order, then those that the format lacks.
+// A state is a list of parts: first those of the file format, in its order, then those that Ivra adds.
 #include <algorithm>
 #include <cstdio>
 
@@ -11,7 +11,7 @@ using namespace hikaru;
 
 namespace {
 
-// The board's time, and when the current video line ends. The format has room for 15 unused events.
+// The board's time, and when the current video line ends. The format also has 15 unused events.
 struct Schedule {
     static constexpr uint64_t none = ~uint64_t{0};
 
@@ -111,7 +111,7 @@ bool Hikaru::list_state(StateFile& state, std::unique_ptr<SavedPictures>& pictur
     Silences silences{sound_[0].silence(), sound_[1].silence()};
     if (!all(silences)) return refuse("the silence of the sound boards");
 
-    // The parts that the file format lacks.
+    // The parts that Ivra adds to the file format.
     if (!gpu_.list_unfinished(state)) return refuse("the unfinished picture");
     uint64_t program = boot_fingerprint_;
     const auto is_own = [&] { return program == boot_fingerprint_; };
@@ -127,7 +127,7 @@ bool Hikaru::list_state(StateFile& state, std::unique_ptr<SavedPictures>& pictur
     return true;
 }
 
-// False, after an error line, if other cabinets are linked: they would go on from where they are.
+// False, after an error line, if other cabinets are linked, since a state does not include them.
 bool Hikaru::is_free_of_others(const char* action) const {
     if (!link_.is_ring()) return true;
     std::fprintf(stderr, "ERROR: %s state: not with the network board linked to other cabinets\n", action);

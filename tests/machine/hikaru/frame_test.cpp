@@ -37,7 +37,7 @@ TEST(HikaruFrame, GraphicsChipsRunTheListThatTheMasterStarts) {
                                                              {Write32, 0xB5000070, 0x48001000},
                                                              {Write32, 0xB5000074, 0x48010000},
                                                              {Write32, 0xB5000058, 3},
-                                                             {Read32, 0xBA000024},  // the list is over by now
+                                                             {Read32, 0xBA000024},  // the list has ended
                                                              {Read32, 0xB5000088},
                                                          });
     test.run_frames(1);
@@ -47,7 +47,8 @@ TEST(HikaruFrame, GraphicsChipsRunTheListThatTheMasterStarts) {
     EXPECT_EQ(test.results("ram-m", 2), (Words{0, 0x84}));
 }
 
-// The graphics chips' request reaches the master through the MIE, which lets no other requests pass.
+// The graphics chips' interrupt request reaches the master through the MIE, which lets no other requests
+// pass.
 TEST(HikaruFrame, VerticalBlankInterruptsTheMaster) {
     // Sets VBR, ICR and SR, waits until R7 has counted R4 interrupts, and returns R7. The interrupts clear
     // their source.

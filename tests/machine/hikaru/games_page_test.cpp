@@ -1,4 +1,4 @@
-// Boots the example in GAMES.md, a game with a ROM board, with chips made by the test.
+// Boots the example game of GAMES.md, which has a ROM board. The test makes up the chips.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -16,7 +16,8 @@ using enum Step::Kind;
 
 constexpr uint32_t area_02 = 0xA2000000, bank_of_02 = 0xA400001A;
 
-// What a chip of the game holds here. The boot program reads the first word of the EPROMs and the mask ROMs.
+// Made-up contents for a chip of the game. The boot program reads the first word of the EPROMs and the mask
+// ROMs.
 std::vector<uint8_t> stand_in(const ChipEntry& chip, uint8_t number) {
     if (chip.size == 2 << 20)
         return scripted_boot_rom(

@@ -1,5 +1,5 @@
-// Prints a game's speed on this computer without a screen, as a multiple of the real board's, and where the
-// time of a frame goes:
+// Runs a game on this computer without a screen. Prints its speed as a multiple of the real board's, and how
+// long each part of the board takes per frame:
 //
 //     bench-hikaru [FRAMES [GAME ROMS-FOLDER]]
 //

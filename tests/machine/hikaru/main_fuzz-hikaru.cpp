@@ -1,10 +1,10 @@
-// Looks for programs and states that crash Ivra itself; built with IVRA_SANITIZE it also finds errors that
+// Looks for programs and states that crash Ivra itself. Built with IVRA_SANITIZE, it also finds errors that
 // would not crash:
 //
 //     fuzz-hikaru accesses|states SECONDS [SEED]
 //
-// Runs that end the program on purpose are counted and listed. If Ivra crashes, the last seed printed is that
-// of the crash.
+// Fatal errors that Ivra reports itself are not crashes: they are counted and listed. If Ivra crashes, the
+// last seed printed is that of the crash.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -45,7 +45,7 @@ private:
 
 struct Place {
     uint32_t begin, bytes;
-    uint32_t largest = 4, smallest = 1;  // of accesses that do not end the program
+    uint32_t largest = 4, smallest = 1;  // of accesses that are not fatal
 };
 constexpr Place places[] = {
     {0xA0400000, 4, 4, 2},      // graphics chips
@@ -103,7 +103,7 @@ Script random_transfers(Dice& dice) {
 }
 
 Script random_script(Dice& dice, bool master) {
-    // The end of a transfer is an interrupt, for which an SH-4 must be ready.
+    // The end of a transfer causes an interrupt, for which an SH-4 must be ready.
     Script script = {
         {Step::Write16, 0xFFD00000, 0x80}, {Step::Write32, 0xFFA00040, 1}, {Step::Write8, 0xFFD80004, 7}};
     if (master) script.push_back({Step::Write32, 0xB500008C, 0x02020202});  // allows texel writes of any size

@@ -111,7 +111,7 @@ TEST(HikaruMemoryMap, MemoryControllerCopiesFromBankToBank) {
         SCOPED_TRACE(t.what);
         Script script;
         for (uint32_t i = 0; i < 7; ++i) script.push_back({Write32, 0xAC100000 + 4 * i, i + 1});
-        for (const Step& step : Script{{Write16, 0xFFD00000, 0x80},  // a transfer's end is an interrupt
+        for (const Step& step : Script{{Write16, 0xFFD00000, 0x80},  // a transfer's end causes an interrupt
                                        {Write32, 0xB500008C, 0x02020202},
                                        {Write32, transfer_from, t.from},
                                        {Write32, transfer_to, t.to},

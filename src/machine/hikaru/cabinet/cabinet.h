@@ -37,16 +37,16 @@ namespace ivra::hikaru {
 struct Options;
 
 struct DriveBoardSetup {
-    // The game sends the board's commands with eight outputs. This is the first; 0: no drive board.
+    // The first of the eight outputs through which the game sends the board's commands; 0: no drive board.
     uint32_t first_output = 0;
-    std::optional<uint8_t> wheel{};  // the analog channel
+    std::optional<uint8_t> wheel{};  // the wheel's analog channel
     std::span<const uint8_t> rom{};  // its program; if incomplete, the board is imitated
 };
 
 struct CardReaderSetup {
     bool is_there = false;
     bool is_left_out = false;  // the player has turned the reader off
-    std::string card_file{};   // of the card in hand; empty: none
+    std::string card_file{};   // of the card that the player holds; empty: no card
     bool trace = false;
 };
 
@@ -68,7 +68,7 @@ struct CabinetSetup {
 
     bool skips_idle_loops = true;  // idle loops in the boards' programs
 
-    std::string mie_trace{};  // the file to write; empty: none
+    std::string mie_trace{};  // the file to write; empty: no trace
     uint32_t mie_trace_steps = 300'000;
     uint16_t mie_trace_start = 0;  // the Z80's address at which the trace begins
 };
@@ -82,7 +82,7 @@ public:
     explicit Cabinet(const CabinetSetup& setup);  // prints a line for each board
     Cabinet(const Cabinet&) = delete;
 
-    void reset();  // the EEPROM keeps its bytes, a card stays where it is
+    void reset();  // the EEPROM keeps its bytes, and a card stays where it is
     void set_inputs(const CabinetInputs& inputs);
     void run(uint32_t sh4_cycles);
 
@@ -106,7 +106,7 @@ public:
     // The motor's force, and the one that the game asks for: -63 to 63. Empty without a drive board.
     std::optional<int> wheel_force() const;
     std::optional<int> commanded_force() const;
-    CardReader* card_reader() { return card_reader_.get(); }  // null: none
+    CardReader* card_reader() { return card_reader_.get(); }  // null: no reader
     std::span<uint8_t, 128> mie_eeprom() { return board_.eeprom.bytes; }
 
     // Whether the times in a loaded state are possible.
@@ -154,7 +154,7 @@ private:
     std::unique_ptr<CardReader> card_reader_;
 
     uint64_t time_ = 0;        // since the last reset, in cycles of the MIE
-    uint32_t time_ahead_ = 0;  // by how much the MIE's last instruction went beyond the run's end
+    uint32_t time_ahead_ = 0;  // by how much the MIE's last instruction overran the end of the last run
     uint32_t time_rest_ = 0;   // the remainder of the conversion from the SH-4s' clock
 
     CPointer<std::FILE, std::fclose> mie_trace_;
@@ -163,7 +163,8 @@ private:
 
 template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
-    // Only one clock is saved in full. The other is saved as its lead, so that the two cannot be far apart.
+    // Only the MIE's clock is saved in full. The I/O board's is saved as its lead over the MIE's, so that the
+    // two cannot be far apart.
     constexpr int32_t longest_instruction = 5 * 0x10000;  // a Z80 that reads only prefix bytes
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;

@@ -1,5 +1,5 @@
-// The µPD71054 counter of the I/O board 837-13741, as far as the board uses it: counter 2 divides what
-// counter 0 lets through, and its output interrupts the board's MIE.
+// The µPD71054 counter chip of the I/O board 837-13741, as far as the board uses it: counter 2 divides the
+// pulses of counter 0, and interrupts the board's MIE.
 #pragma once
 
 #include <array>

@@ -29,7 +29,7 @@ public:
     }
 
 private:
-    static constexpr uint64_t state = Mie::line_clock / Tmp90ph44::clock;  // a state's length in line units
+    static constexpr uint64_t state = Mie::line_clock / Tmp90ph44::clock;  // line units per state of the chip
 
     void reset_chip() override;
     void run_chip(uint64_t until) override { chip_.run_until((until + state - 1) / state); }

@@ -1,7 +1,7 @@
 // An I/O board that runs its own program at the far end of the main MIE's JVS line.
 //
 // All times are line units (1/9,216,000,000 s) since the last reset, which the board shares with the MIE. The
-// board runs a little ahead of the MIE; what passes between them carries the time at which it arrives.
+// board runs a little ahead of the MIE, so whatever one sends the other carries its time of arrival.
 #pragma once
 
 #include <array>
@@ -12,7 +12,7 @@
 
 namespace ivra::hikaru {
 
-// What drives each input of a board: the number of a source for bits 0 to 7 of ports 0 to 7.
+// Which source drives each input of a board. `inputs` holds a source's number for each bit of ports 0 to 7.
 struct IoBoardWiring {
     static constexpr uint8_t system(unsigned bit) { return static_cast<uint8_t>(bit); }
     static constexpr uint8_t player(unsigned number, unsigned bit) {
@@ -40,10 +40,10 @@ public:
     bool has_possible_times() const;          // false if something waits impossibly long in a loaded state
     virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
 
-    // --- The line. Times of what the MIE sends count from the last set_line_time().
+    // --- The line. push() takes times since the last set_line_time().
     void set_line_time(uint64_t time) { line_time_ = time; }
     void push(uint8_t byte, uint64_t time) override;
-    uint64_t next_due() const;  // when something reaches the MIE; all ones: nothing
+    uint64_t next_due() const;  // when the next byte or level reaches the MIE; all ones: never
     void deliver(Mie& mie, uint64_t until);
 
 protected:
@@ -123,7 +123,7 @@ private:
     uint64_t line_time_ = 0;
     bool line_level_ = false;
     std::array<CoinSlot, 2> coins_;
-    uint64_t sources_ = 0;  // as last seen, a bit each
+    uint64_t sources_ = 0;  // one bit each, from the last scan
     std::array<uint8_t, 8> input_levels_{}, analog_{};
 };
 

@@ -15,7 +15,7 @@ class CommandProcessor {
 public:
     struct Run {
         uint32_t executed = 0;  // commands, one a cycle
-        bool ended = false;     // the list came to its end with the last of them
+        bool ended = false;     // the last of them ended the list
     };
 
     CommandProcessor(std::span<uint8_t> command_memory, std::span<const uint8_t> slave_memory,
@@ -37,7 +37,7 @@ public:
     void push_address(uint32_t address);
     uint32_t pop_address();
     void log_polygon_type(uint32_t address);  // logs an unusual one, the first time it is set
-    // Ends the program: the game needs something that is not known about the chips.
+    // Reports a fatal error: the game needs something that is not known about the graphics chips.
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
 
 private:

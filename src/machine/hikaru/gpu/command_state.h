@@ -1,4 +1,4 @@
-// What command lists set, and what stays from list to list. Most of it comes in three layers: a current
+// The state that command lists set and that stays from list to list. Most of it has three layers: a current
 // record that commands change field by field, a table to which that record is committed, and a base that is
 // added to the commands' indices into the table.
 #pragma once

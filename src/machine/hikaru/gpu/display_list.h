@@ -64,7 +64,7 @@ struct Material {
     uint32_t word_881 = 0;  // flags
     uint32_t word_A81 = 0;  // blending
     uint32_t word_C81 = 0;
-    uint32_t set_flags = 0;  // a bit for each of the eight above that was set
+    uint32_t set_flags = 0;  // a bit for each value above that was set; `specular` and `shininess` share one
 
     bool operator==(const Material&) const = default;
 };
@@ -142,8 +142,8 @@ struct LightSet {
     bool operator==(const LightSet&) const = default;
 };
 
-// The light table as it was when the light set was added to the list: eight entries for each light, the high
-// half first.
+// The light table as it was when the light set was added to the list: eight entries for each light, each with
+// its high half first.
 using LightTable = std::array<std::array<uint16_t, 16>, 4>;
 
 // The graphics card reads vertices in this layout.
@@ -157,7 +157,7 @@ struct Vertex {
     std::array<uint8_t, 3> specular{};
     uint8_t shininess = 0;
     std::array<uint8_t, 3> ambient{};
-    uint8_t bits = 0;  // bit 0: the second modelview; bit 6: not rotated; bit 7: not moved
+    uint8_t bits = 0;  // bit 0: uses the second modelview; bit 6: not rotated; bit 7: not moved
 };
 static_assert(sizeof(Vertex) == 56);
 
@@ -166,7 +166,8 @@ struct Mesh {
     uint32_t triangles = 0;
     uint32_t open_address = 0;  // of the commands that opened and closed it
     uint32_t close_address = 0;
-    uint32_t viewport = 0;  // these are indices into the list's tables
+    // The state that the triangles are drawn with: indices into the list's tables.
+    uint32_t viewport = 0;
     uint32_t modelview = 0;
     uint32_t projection = 0;  // the second modelview
     uint32_t instances = 1;   // the triangles are drawn once with each of this many successive modelviews

@@ -1,6 +1,6 @@
 // The Hikaru's graphics chips as the board sees them: registers, texture memory, and a command processor that
-// turns the game's command lists into display lists. It draws nothing: what was finished in a frame is in its
-// scene.
+// turns the game's command lists into display lists. The Gpu draws nothing itself: scene() returns what has
+// to be drawn for a frame.
 //
 //     gpu.begin_frame(widening);
 //     for each slice:  run = gpu.run_commands(cycles); run the SH-4s for run.ended ? run.executed : cycles;
@@ -53,18 +53,19 @@ public:
 
     // --- gpu.cpp
     void reset();  // as if switched off and on
-    // The reset lines. Holding the chips in reset clears them.
+    // Holds all chips, or only their display side, in reset. That clears them.
     void set_held(bool chips, bool display_side);
     std::string state_text() const;  // a few words for the board's traces
 
-    // A frame, as the board's scheduler runs it.
+    // The board calls these for each frame, as in the example above.
     void begin_frame(float widening);  // columns that the screen adds on each side
     bool running() const;              // a command list has not ended yet
     CommandRun run_commands(uint32_t budget);
     bool take_start();  // true if a command list was started since the last call: that ends the SH-4's slice
     void finish_commands();  // reports a list's end to the game, after the slice in which it ended
-    void end_line(uint32_t line, uint32_t shown);  // lines of this frame that have passed, and that are shown
-    void end_frame(uint32_t frame);                // after its last line: latches the layers, makes the scene
+    // Takes how many lines of the frame have passed, and how many are shown.
+    void end_line(uint32_t line, uint32_t shown);
+    void end_frame(uint32_t frame);  // after its last line: latches the layers, makes the scene
     std::shared_ptr<const Scene> scene() const { return scene_; }
 
     // --- Two items of a state, and what to call after loading
@@ -118,7 +119,7 @@ private:
     bool held_ = false, display_held_ = false;
     TextureMemory textures_;
     CommandProcessor commands_;
-    bool started_ = false;  // a command list was started since take_start()
+    bool started_ = false;  // a command list was started since the last take_start()
 
     // All command lists of a frame add to the same display list. It is shown at the end of the frame in which
     // the last command list has ended.
@@ -127,7 +128,7 @@ private:
     Picture finished_;               // the previous picture, finished but not shown yet
     Picture shown_;                  // the newest picture in a scene
 
-    std::array<Layer, 4> layers_{};  // as they were at the end of the frame
+    std::array<Layer, 4> layers_{};  // as they were at the end of the last frame
     bool keyed_3d_ = false;
     std::array<std::shared_ptr<const LayerWords>, 2> captured_;
     std::shared_ptr<const Scene> scene_ = std::make_shared<Scene>();
@@ -138,7 +139,7 @@ void Gpu::visit_state(Visitor& v) {
     v(commands_.state);
     v.memory(registers_.picture_side());
     v(transfers_left_);
-    v.gap(276);  // unused, since the format has whole words for single bits
+    v.gap(276);  // unused: the format stores single bits as whole words
     v.memory(registers_.display_side());
     for (Layer& layer : layers_)
         v(layer.x0, layer.y0, layer.x1, layer.y1, layer.format, layer.enabled, layer.keyed, layer.above);

@@ -59,7 +59,7 @@ void end_push(Processor& processor, uint32_t push) {
     }
 }
 
-// Half a word for each axis, in 1/16 texel.
+// The texture coordinates in a word of the command: half a word for each axis, in 1/16 texel.
 std::array<float, 2> texels(const Command& c, unsigned word) {
     return {static_cast<float>(c.signed_low(word)) / 16, static_cast<float>(c.signed_high(word)) / 16};
 }

@@ -18,7 +18,7 @@ struct Layer {
     uint32_t x0 = 0, y0 = 0, x1 = 0, y1 = 0;
     uint32_t format = 0;  // 0: 16 bits a pixel, 8: 32 bits
     uint32_t enabled = 0;
-    uint32_t keyed = 0;  // covers the picture only where its alpha is set
+    uint32_t keyed = 0;  // only pixels whose alpha is set cover the picture
     uint32_t above = 0;  // above the 3D picture
 };
 
@@ -30,7 +30,7 @@ struct Texels {
         TexelArea area;
         std::vector<uint16_t> texels;  // row after row
     };
-    std::vector<Copy> copies;        // what texture memory holds now, wherever it has changed
+    std::vector<Copy> copies;        // the new texels, wherever texture memory has changed
     std::vector<TexelArea> written;  // textures that touch these are out of date
 };
 

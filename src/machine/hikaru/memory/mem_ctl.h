@@ -7,7 +7,7 @@
 
 namespace ivra::hikaru {
 
-// Behind the controllers, an address has its bank in bits 24 to 30, and then an offset in it.
+// In an address behind the controllers, bits 24 to 30 are the bank and the lower bits the offset in it.
 inline constexpr uint32_t bank_bytes = 1 << 24;
 constexpr uint32_t bank_number(uint32_t bank_address) {
     return bank_address >> 24 & 0x7F;
@@ -20,7 +20,7 @@ public:
 
     void reset(uint32_t first_word);
 
-    // An access whose size the register does not support ends the program.
+    // An access is fatal if the register does not support its size.
     uint64_t read(uint32_t offset, uint32_t size) const;
     Effect write(uint32_t offset, uint32_t size, uint64_t value);  // what the board has to do now
 

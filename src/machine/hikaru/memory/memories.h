@@ -35,8 +35,8 @@ inline std::span<uint8_t> memory_from(std::span<uint8_t> memory, uint32_t addres
     return memory.subspan(address % memory.size());
 }
 
-// Reads or writes 1 to 8 bytes at the start of `memory`, which begins at `address`. Going past its end ends
-// the program.
+// Reads or writes 1 to 8 bytes at the start of `memory`, which begins at `address`. An access past the
+// memory's end is fatal.
 uint64_t bounded_read(std::span<const uint8_t> memory, uint32_t address, uint32_t size);
 void bounded_write(std::span<uint8_t> memory, uint32_t address, uint32_t size, uint64_t value);
 [[noreturn]] void memory_range_error(const char* message, uint32_t address, uint32_t size);

@@ -17,7 +17,7 @@ TEST(D71054, OneCounterDividesTheOther) {
     EXPECT_EQ(timer.next_pulse(), D71054::never) << "the high byte is still to come";
     write(timer, {{2, 0x01}});
     EXPECT_EQ(timer.next_pulse(), 1000u + 0x10000);
-    timer.take_pulse(1000 + 3 * 0x10000 + 5);  // late, but the next one is on time
+    timer.take_pulse(1000 + 3 * 0x10000 + 5);  // taken late, but the next pulse is on time
     EXPECT_EQ(timer.next_pulse(), 1000u + 4 * 0x10000);
     write(timer, {{2, 0}, {2, 0}});
     EXPECT_EQ(timer.next_pulse(), 1000u + 0x100 * 0x10000) << "0 counts 65,536";

@@ -5,7 +5,7 @@
 
 typedef struct {
     uint8_t port, first;  // the port and bit at which a row of switches begins
-    uint8_t switches[8];  // each one's bit in the word that JVS sends for a player; 16: no switch
+    uint8_t switches[8];  // for each switch, its bit in the word that JVS sends for a player; 16: no switch
 } Row;
 
 #ifdef __SDCC_tlcs90
@@ -15,7 +15,7 @@ typedef struct {
 static const Row rows[2][2] = {{{2, 0, {15, 10, 11, 13, 12, 9, 8, 7}}, {1, 0, {6, 5, 4, 3, 14, 16, 16, 16}}},
                                {{0, 0, {15, 10, 11, 13, 12, 9, 8, 7}}, {4, 0, {6, 5, 4, 3, 14, 16, 16, 16}}}};
 
-volatile uint8_t* volatile received_end;  // moved by an interrupt, from FE00 to FEFF
+volatile uint8_t* volatile received_end;  // an interrupt moves it through FE00 to FEFF
 volatile uint8_t sending;
 static volatile uint8_t* received;
 

@@ -28,7 +28,7 @@ using Point = std::array<float, 3>;
 
 enum class Triangle : uint32_t {
     None = 0,
-    Strip = 7 << 9,         // of this vertex and the two before
+    Strip = 7 << 9,         // a triangle of this vertex and the two before it
     Fan = 7 << 9 | 1 << 1,  // of this vertex, the previous one and the oldest, which stays the oldest
     Flipped = 7 << 9 | 1,   // as in a strip, but with its corners in reverse order
 };
@@ -65,7 +65,7 @@ public:
     CommandList& depth(float first, float second, uint32_t group) {
         return word({0x421, real(first), real(second), group << 29});
     }
-    // A fog colour in `mask`, and where fog begins and how fast it thickens.
+    // `mask` is the fog's colour, `p` how fast the fog thickens, and `q` where it begins.
     CommandList& depth_queue(uint32_t type, bool behind, uint32_t mask, float p, float q) {
         return word({0x621 | type << 18 | uint32_t{behind} << 17, mask, real(p), real(q)});
     }

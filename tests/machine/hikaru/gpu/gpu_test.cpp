@@ -134,8 +134,8 @@ TEST(Gpu, TexelsLieInSquaresOrInLines) {
 }
 
 struct Transfers : GpuMachine {
-    // Copies a texture to its slot from the slave's memory, where each texel's value is its number, and
-    // levels follow each other.
+    // Copies a texture to its slot from the slave's memory. There, the texture's levels follow each other,
+    // and each texel's value is its number.
     void transfer(uint32_t bytes, uint32_t exponents, uint32_t slot) {
         const std::array<uint32_t, 4> entry = {0x40000000, bytes, exponents << 16 | slot, 0};
         std::memcpy(&command[0x1000], entry.data(), sizeof entry);
@@ -169,7 +169,7 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(texel(machine, 0, 1920, 960), 256 + 64 + 16 + 4);  // a single texel has no pair
     EXPECT_EQ(texel(machine, 0, 1921, 960), 0);
 
-    // At x = 16 a level of two columns begins at an odd column.
+    // In a texture at x = 16, the level that is two columns wide begins at an odd column.
     machine.transfer((256 + 64 + 16 + 4 + 1) * 2 * 4, 1 | 1 << 3, 0xC081);
     EXPECT_EQ(texel(machine, 0, 1921, 960), 1024 + 256 + 64 + 16 + 1);
     EXPECT_EQ(texel(machine, 0, 1922, 960), 1024 + 256 + 64 + 16);

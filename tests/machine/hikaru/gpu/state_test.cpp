@@ -34,7 +34,7 @@ CommandList random_list(uint32_t seed) {
     return list.combine_pictures(random() % 2, random() % 2).clear_colour(colour(), 0, 0).kill();
 }
 
-// Gives a frame too little time for a whole list, so that most frames end within one.
+// Gives a frame too little time for a whole list, so that most frames end in the middle of a list.
 std::string run_frame(GpuMachine& machine) {
     if (!machine.gpu.running()) machine.start(random_list(machine.frame));
     if (machine.gpu.run_commands(250).ended) machine.gpu.finish_commands();

@@ -79,7 +79,8 @@ TEST(LanternRiver, EveryChipAnswersItsTestPage) {
         player.inputs.cabinet.system = CabinetInputs::system_test;
         player.run(10);
         player.inputs.cabinet.system = 0;
-        constexpr uint32_t report = 0x2000;  // how many were tested, and a bit for each that failed
+        // How many chips were tested, and then a bit for each that failed.
+        constexpr uint32_t report = 0x2000;
         for (unsigned i = 0; i < 60 && player.backup_ram()[report] == 0; ++i) player.run(5);
         EXPECT_EQ(load_le<uint32_t>(&player.backup_ram()[report]), 15u) << io_board;
         EXPECT_EQ(load_le<uint32_t>(&player.backup_ram()[report + 4]), 0u) << io_board;

@@ -48,7 +48,7 @@ TEST(LanternRiverRules, TapsRowAsAHeldButtonDoes) {
     EXPECT_GT(tapped - drifted, (held - drifted) * 0.7f);
 }
 
-// Points along the hull from bow to stern, each with half of its width there.
+// Points along the hull from bow to stern, each with half of the hull's width at that point.
 constexpr std::array<std::array<float, 2>, 6> hull = {
     {{2, 0}, {1.5f, 0.34f}, {0.6f, 0.6f}, {-0.6f, 0.62f}, {-1.4f, 0.45f}, {-1.9f, 0}}};
 

@@ -85,7 +85,7 @@ void card_data_order(std::span<const uint8_t> order, std::span<uint8_t> buffer) 
     for (size_t i = 0; i < before.size(); ++i) buffer[order[i]] = before[i];
 }
 
-// The first record has 13 characters, the others 15; a zero ends each.
+// A record holds 15 characters and a zero. Only the first 13 characters of the first record count.
 std::optional<std::string> card_name_characters(std::span<const uint8_t, 64> records) {
     constexpr size_t record_bytes = 16, text_bytes = 15, first_bytes = 13;
     std::string characters;

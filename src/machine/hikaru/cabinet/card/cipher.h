@@ -16,7 +16,7 @@ namespace ivra {
 struct CardKeySet {
     std::array<uint8_t, 64> first_order;  // of the block's bits, before the rounds
     std::array<uint8_t, 64> last_order;   // of the block's bits, after the rounds
-    // Each S-box takes six bits of half a block. These are the numbers of its first and its last bit.
+    // For each S-box, the numbers of the first and the last of the six bits that it takes from half a block.
     std::array<uint8_t, 16> outer_bits;
     std::array<std::array<uint8_t, 64>, 8> s_boxes;  // 4 rows of 16
     std::array<uint8_t, 32> round_order;             // of the 32 bits that leave the S-boxes
@@ -32,12 +32,11 @@ struct CardKeySet {
 // Enciphers the buffer in place. It must hold whole blocks of 8 bytes, and the keys must be valid.
 void card_encipher(const CardKeySet& keys, std::span<uint8_t> buffer);
 
-// Moves byte i to index order[i]. `order` must be as long as the buffer, and its entries must be indices in
-// it.
+// Moves byte i to index order[i]. `order` must be as long as the buffer, and hold only valid indices.
 void card_data_order(std::span<const uint8_t> order, std::span<uint8_t> buffer);
 
-// The characters that a game's terminal accepts in a name, from its four records of 16 bytes. Empty if these
-// are not valid.
+// The characters that a game's terminal accepts in a name, taken from the game's four records of 16 bytes.
+// Empty if the records are invalid.
 std::optional<std::string> card_name_characters(std::span<const uint8_t, 64> records);
 
 }  // namespace ivra

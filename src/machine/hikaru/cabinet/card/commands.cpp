@@ -9,8 +9,8 @@
 //   D0      "1" opens the slot, everything else closes it
 //
 // The form is "0" for characters of 7 bits with even parity in bit 7, or "1" for whole bytes. The tracks are
-// "0" to "2" for one, "3" to "5" for 1 and 2, 1 and 3, 2 and 3, and "6" for all. All other commands are
-// answered, but do nothing.
+// "0", "1" or "2" for a single one, "3" for 1 and 2, "4" for 1 and 3, "5" for 2 and 3, and "6" for all. The
+// reader answers all other commands, but does nothing.
 #include <bit>
 #include <cstdio>
 
@@ -21,7 +21,7 @@ namespace ivra {
 
 namespace {
 
-// A bit for each track.
+// The tracks for each choice from "0" to "6", one bit per track.
 constexpr std::array<uint8_t, 7> track_choices = {0b001, 0b010, 0b100, 0b011, 0b101, 0b110, 0b111};
 
 bool is_choice(uint8_t character, unsigned choices) {
@@ -120,7 +120,7 @@ CardReader::Reply CardReader::read_tracks(std::span<const uint8_t> data) {
     } else if (failed == chosen) {
         reply.result = Reply::not_read;
         reply.data = {};
-    } else {  // a letter for each choice of tracks
+    } else {  // a letter from Q on says which tracks failed
         const auto choice = std::ranges::find(track_choices, failed) - track_choices.begin();
         reply.result = {static_cast<uint8_t>('Q' + choice), '0'};
     }

@@ -1,7 +1,7 @@
 // A magnetic card of the CRP-1231BR-10, and the files that keep cards: the three tracks one after the other,
 // as the reader stores them (216 bytes) or their data alone (207 bytes).
 //
-// Beside a card's file lies its last good copy, "NAME.card.bak".
+// The last good copy of "NAME.card" is "NAME.card.bak".
 #pragma once
 
 #include <algorithm>
@@ -45,7 +45,7 @@ struct Card {
 // Empty if there is no such file, or, after one error line, if it holds no card.
 std::optional<Card> read_card_file(const std::string& path);
 
-// Like read_card_file(), but reads the copy if the file is missing or damaged.
+// Like read_card_file(), but reads the last good copy if the file is missing or damaged.
 std::optional<Card> load_card_file(const std::string& path);
 
 // False, after one error line, if the card was not written. Never replaces a good track with a damaged one.
@@ -54,6 +54,6 @@ std::optional<Card> load_card_file(const std::string& path);
 // The path for a card with this name, always inside the folder; empty without a folder.
 std::string card_file_path(std::string_view folder, std::string_view name);
 std::string card_name(const std::string& path);
-std::vector<std::string> card_names(const std::string& folder);  // of all cards in it, sorted
+std::vector<std::string> card_names(const std::string& folder);  // of all cards in the folder, sorted
 
 }  // namespace ivra

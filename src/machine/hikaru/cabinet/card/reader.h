@@ -11,8 +11,8 @@
 //     02 LEN command x x x data 03 BCC         from the game; x can be anything
 //     02 LEN command status S1 S2 data 03 BCC  the answer
 //
-// LEN counts what follows it; BCC is the XOR of LEN up to the 03. Parameters and results are characters, such
-// as "1".
+// LEN counts the bytes after it. BCC is the XOR of all bytes from LEN to the 03. Parameters and results are
+// characters, such as "1".
 #pragma once
 
 #include <array>
@@ -51,7 +51,7 @@ public:
     enum class Taken : uint8_t {
         IntoHand,
         Lost,    // there is no folder for new cards
-        Refused  // its file cannot be written: it stays in the slot
+        Refused  // the card's file cannot be written, so the card stays in the slot
     };
     Position position() const { return position_; }
     bool is_slot_open() const { return slot_open_; }
@@ -141,7 +141,7 @@ private:
 
     Bytes<256> received_;          // the start of a frame that is not complete yet
     Bytes<249> command_;           // acknowledged, to be run with the next ENQ
-    bool waits_for_card_ = false;  // before it runs command_
+    bool waits_for_card_ = false;  // the reader runs command_ once it has a card
     Bytes<11> command_meanwhile_;
     Reply reply_;
     bool reply_sent_ = false;

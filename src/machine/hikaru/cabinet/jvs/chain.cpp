@@ -87,7 +87,7 @@ MieReply JvsChain::answer() {
 MieReply JvsChain::process(uint8_t node, std::span<const uint8_t> data) {
     if (data.size() == 2 && JvsCommand{data[0]} == JvsCommand::SetAddress) return set_address(data);
 
-    // If several boards answer a broadcast, only the last is heard.
+    // A broadcast gets the last board's answer. If that board doesn't answer, there is none.
     MieReply reply;
     for (JvsIoBoard& board : boards) {
         if (node == everybody && !board.model.answers_broadcasts) {

@@ -45,7 +45,7 @@ struct JvsModel {
     bool any_coin_slot;  // takes all slot numbers above 1 for the second slot
     bool answers_broadcasts;
 
-    // Answer times, in cycles of the MIE. If all are 0, the answer comes after the time of two bytes.
+    // Answer times, in cycles of the MIE. If all are 0, the answer comes after the time that two bytes take.
     uint32_t (*command_cycles)(std::span<const uint8_t> command, JvsResult result);
     uint32_t packet_cycles, cycles_per_received_byte, cycles_per_sent_byte;
     uint32_t bad_packet_cycles;

@@ -72,7 +72,7 @@ public:
     FramesUnderWay frames_under_way() { return {*this}; }
 
 private:
-    // What the 68000 is interrupted for. The bit's number is the level.
+    // The 68000's interrupts. A bit's number is the interrupt's level.
     enum Interrupt : uint32_t { Mailbox = 1 << 2, Sent = 1 << 4, Timer = 1 << 5, Received = 1 << 6 };
     static constexpr uint32_t all_interrupts = Mailbox | Sent | Timer | Received;
 
@@ -123,7 +123,7 @@ private:
 
     using Memory = std::array<uint8_t, 0x10000>;
 
-    const bool skips_waiting_;  // idle loops
+    const bool skips_waiting_;  // whether idle loops are skipped
     M68000Core core_{*this};
     IdleLoopFinder<M68000Registers> idle_loop_finder_;
     bool running_ = false;
@@ -142,7 +142,7 @@ private:
     bool armed_;         // the next frame goes into the bank at once
     uint64_t send_end_;  // never: nothing is being sent
 
-    uint16_t timer_delay_;  // from the start of each period; the first began at timer_base_
+    uint16_t timer_delay_;  // when the timer fires in each period; the first period began at timer_base_
     bool timer_fired_;      // since the timer was restarted
     uint64_t timer_base_, timer_event_;
 
@@ -152,8 +152,8 @@ private:
 
 template <class Visitor>
 void NetBoard837_13404::visit_state(Visitor& v) {
-    // Only the board's time is saved in full. The others are saved as differences from it, so that a state
-    // with impossible times can be refused.
+    // Only the board's time is saved in full. All other times are saved as differences from it, so that a
+    // state with impossible times can be refused.
     bool sending = send_end_ != never;
     uint64_t send_left = sending ? send_end_ - time() : 0;
     uint64_t timer_age = time() - timer_base_, timer_left = timer_event_ - time();
@@ -185,7 +185,7 @@ void NetBoard837_13404::TimedFrame::visit_state(Visitor& v) {
     time = static_cast<uint64_t>(from_now);
 }
 
-// Saves times as differences from the board's time, so that a state with impossible ones can be refused.
+// Saves times as differences from the board's time, so that a state with impossible times can be refused.
 template <class Visitor>
 void NetBoard837_13404::visit_frames(Visitor& v) {
     shift_frames(0 - time());

@@ -47,7 +47,7 @@ void NetworkLink::join_ring(const NetworkLinkSetup& setup, const HostPort& next)
     std::printf("network board: 837-13404, linked to other cabinets\n");
 }
 
-// Stops the board before the cable is destroyed. The cable is the last member, so it is destroyed first.
+// The board's thread must stop before the cable that it uses is destroyed.
 NetworkLink::~NetworkLink() {
     if (runner_) runner_->stop();
 }
@@ -61,7 +61,8 @@ void NetworkLink::pass(uint32_t sh4_cycles) {
     time_ += convert_cycles(sh4_cycles, sh4_clock_, NetBoard837_13404::clock, time_rest_);
 }
 
-// Brings the board up to the present, and keeps other threads off it while the lock is held.
+// In a loop, runs the board up to the SH-4s' time. In a ring, keeps other threads off the board while the
+// lock is held.
 std::unique_lock<std::mutex> NetworkLink::hold_board() const {
     if (runner_) return runner_->hold_board();
     if (board_) board_->run(time_);

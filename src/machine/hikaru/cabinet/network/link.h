@@ -32,7 +32,7 @@ private:
 
 struct NetworkLinkSetup {
     std::string game;
-    uint32_t cabinets = 0;  // in the whole ring
+    uint32_t cabinets = 0;  // how many the ring has
     NetLinkSettings settings = {};
     uint32_t sh4_clock = 200'000'000;  // Hz
     bool skips_idle_loops = true;
@@ -40,7 +40,8 @@ struct NetworkLinkSetup {
 
 class NetworkLink {
 public:
-    explicit NetworkLink(const NetworkLinkSetup& setup);  // if that fails: an error line, and no board
+    // If this fails, it prints an error line, and there is no board.
+    explicit NetworkLink(const NetworkLinkSetup& setup);
     ~NetworkLink();
 
     bool has_board() const { return board_ != nullptr; }

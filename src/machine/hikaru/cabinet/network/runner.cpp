@@ -9,7 +9,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Pauses between two runs of the board: while its program exchanges data with the SH-4s, and otherwise.
+// Pauses between two runs of the board. The shorter one is for a program that exchanges data with the SH-4s.
 constexpr auto busy_wait = 100us, quiet_wait = 250us;
 
 // A board that is behind, because Ivra was stopped, catches up in steps of this many cycles.
@@ -48,7 +48,8 @@ void NetBoardRunner::stop() {
     if (thread_.joinable()) thread_.join();
 }
 
-// Without the queue, the board's thread would often have the lock again before a waiting thread is awake.
+// A waiting thread holds board_queue_ and so gets the board next. Otherwise, the board's own thread would
+// often lock it again before the waiting thread is awake.
 std::unique_lock<std::mutex> NetBoardRunner::hold_board() {
     const std::lock_guard next(board_queue_);
     return std::unique_lock(board_lock_);
@@ -87,7 +88,7 @@ void NetBoardRunner::translate_times(Arrival& arrival) {
     frame.end = frame.start + duration;
 }
 
-// Delivers a frame. If its start has already passed, it begins now.
+// Delivers a frame. If it should have begun already, it begins now.
 void NetBoardRunner::deliver(NetFrame frame) {
     const uint64_t late = std::max(board_.time(), frame.start) - frame.start;
     board_.deliver(std::move(frame), late);

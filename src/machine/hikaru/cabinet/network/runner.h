@@ -1,5 +1,5 @@
-// Runs the network board of a cabinet in a ring, on a thread of its own. Each cabinet has its own clock, so
-// the board follows the host's, and frames from the previous cabinet are delivered when they would have
+// Runs the network board of a cabinet in a ring, on a thread of its own. The board follows this computer's
+// clock. Frames from the previous cabinet, which has a clock of its own, are delivered when they would have
 // arrived over a real cable.
 #pragma once
 
@@ -21,7 +21,7 @@ public:
     static constexpr uint64_t longest_delay = 2000;
 
     // Converts a frame's `start` on the sender's clock into this board's time. The result is up to
-    // `longest_delay` after `arrived`, so that the intervals between frames stay as they were sent.
+    // `longest_delay` after `arrived`, so that frames keep the intervals at which they were sent.
     uint64_t begin_of(uint64_t start, uint64_t arrived);
 
 private:
@@ -72,7 +72,7 @@ private:
     const Clock::time_point start_ = Clock::now();
     const uint64_t start_time_;  // of the board
 
-    std::mutex lock_;  // guards what follows
+    std::mutex lock_;  // guards the next three members
     std::condition_variable wake_;
     std::vector<Arrival> arrivals_;
     bool stopping_ = false;

@@ -201,7 +201,7 @@ TEST(CardReader, NewCardsGetFilesOfTheirOwn) {
         ASSERT_TRUE(game.reader.set_card_in_hand(old_card));
         dispense(game, "lost");
         game.ask(0x80);
-        EXPECT_EQ(game.reader.take_card(), CardReader::Taken::Lost);  // no folder
+        EXPECT_EQ(game.reader.take_card(), CardReader::Taken::Lost);  // there is no folder for new cards
         EXPECT_EQ(game.reader.card_file(), old_card);
 
         game.reader.set_card_folder(saves / "cards");

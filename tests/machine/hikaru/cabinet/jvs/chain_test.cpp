@@ -105,7 +105,7 @@ TEST(JvsChain, EscapesBytes) {
 }
 
 // A program reads as many bytes as the length byte says. It would take the rest of a longer answer for the
-// next one.
+// next answer.
 TEST(JvsChain, SendsNoAnswerLongerThanItsLengthByte) {
     Line line{"837-13551"};
     line.send(0xFF, {0xF1, 1});

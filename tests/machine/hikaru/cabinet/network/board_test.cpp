@@ -106,7 +106,7 @@ TEST(NetworkBoard, TimerFiresOnceAPeriod) {
     struct Case {
         NetSteps steps;
         uint64_t time;
-        uint32_t count;  // of interrupts, with the one at the start
+        uint32_t count;  // of timer interrupts, including the one at the start
     };
     const NetStep restart{Write16, 0x400E0, 0}, delay_100{Write16, 0x400C0, 100};
     const Case cases[] = {
@@ -118,7 +118,7 @@ TEST(NetworkBoard, TimerFiresOnceAPeriod) {
         {{delay_100}, 0x28000 + soon, 3},
         {{{Write16, 0x400C0, 0x7000}}, 0x7000 * 5 - 1, 1},
         {{{Write16, 0x400C0, 0x7000}}, 0x7000 * 5 + soon, 2},
-        {{restart}, soon, 2},  // fires at once, since it had not fired yet
+        {{restart}, soon, 2},  // the timer fires at once, since it had not fired before
         {{delay_100, restart}, soon, 3},
         {{{WaitFor, net_timer_count, 2}, restart}, 0x28000 + soon, 2},
     };

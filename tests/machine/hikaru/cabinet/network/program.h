@@ -17,7 +17,7 @@ struct NetStep {
 };
 using NetSteps = std::vector<NetStep>;
 
-constexpr uint32_t net_results = 0x800;  // words that Read16 found
+constexpr uint32_t net_results = 0x800;  // the words that Read16 has read
 constexpr uint32_t net_mailbox_count = 0x702, net_sent_count = 0x704, net_timer_count = 0x706,
                    net_received_count = 0x708;
 
