@@ -76,7 +76,8 @@ Game game_with(const char* machine, const std::vector<uint16_t>& program) {
     return game;
 }
 
-// Programs that wait in the same loops as known ones. The main one sends the sound board a number each frame.
+// Programs that wait in the same loops as the known programs. The main processor's sends the sound board a
+// number each frame.
 Game waiting_game(const char* machine) {
     std::vector<uint16_t> main(0x1000);
     put(main, 0, 0xFE, 0xF000, 0, 0x10A4);
@@ -127,7 +128,7 @@ TEST(Gaelco3d, SkipsWaitingWithoutATrace) {
     }
 }
 
-// All processors run random bytes, mixed with real code; chips are cut off anywhere.
+// All processors run random bytes, mixed with real code, and each chip ends at a random place.
 TEST(Gaelco3d, EndsItsFrameWhateverItsProgramsDo) {
     std::mt19937 random(7);
     const Game whole = test_game("provball");
@@ -173,7 +174,7 @@ TEST(Gaelco3d, KeepsItsEeprom) {
     EXPECT_FALSE(other.restore_memory({"calibration", std::vector<uint8_t>(32)})) << "the player keeps none";
 }
 
-// The program sets the ranges up where a known program does, and has seen 10 to 200 of each control.
+// The program sets the ranges up where a known program does, and has seen each control move from 10 to 200.
 TEST(Gaelco3d, KeepsWhatAGameHasLearned) {
     std::vector<uint16_t> program(0x4200);
     put(program, 0, 0xFE, 0xF000, 0, 0x54E);

@@ -29,8 +29,8 @@ struct LinkedPort {
         return status.previous_connected && status.next_connected;
     }
 
-    // Sends the words, then a mark. Once the port has passed the mark on to the other cabinet, it has all
-    // words.
+    // Sends the words, then a mark. Once the port has passed the mark on to the other cabinet, the port has
+    // received all words.
     void send(std::initializer_list<uint16_t> words) {
         for (const uint16_t word : words) other->send_word(word);
         other->send_word(mark);

@@ -4,7 +4,7 @@
 //     bench-gaelco3d [FRAMES [GAME [SCALE]]]
 //
 // "picture" is the time that the picture still takes after a frame's end; other threads draw most of it
-// before. With a SCALE of 2 or more nothing is drawn, since that would be the graphics card's work.
+// during the frame. With a SCALE of 2 or more nothing is drawn, since that would be the graphics card's work.
 #include <cstdlib>
 
 #include "machine/bench.h"

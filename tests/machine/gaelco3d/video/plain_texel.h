@@ -24,7 +24,7 @@ struct PlainSample {
     bool in_front;
 };
 
-// The texel between two that the board has computed.
+// The point halfway between two that the board has computed.
 inline PlainTexel middle_of(const PlainTexel& left, const PlainTexel& right) {
     return {static_cast<uint16_t>((left.u + right.u) / 2), static_cast<uint16_t>((left.v + right.v) / 2),
             left.page, left.bank};

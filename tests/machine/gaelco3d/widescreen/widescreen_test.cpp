@@ -84,7 +84,8 @@ TEST(Gaelco3dWidescreen, LandscapesGoOnAtBothEnds) {
         const auto x_of = [&](const Model::Polygon& polygon, size_t corner) {
             return longer->vertices[polygon.corners[corner]].x;
         };
-        // To the left of the first tile comes the last one, and the other way round.
+        // A copy of the last tile stands to the left of the first one, and a copy of the first to the right
+        // of the last.
         EXPECT_EQ(x_of(longer->polygons[4], 0), -300);
         EXPECT_EQ(x_of(longer->polygons[4], 2), -200);
         EXPECT_EQ(longer->polygons[4].colours, longer->polygons[3].colours);
