@@ -220,7 +220,7 @@ TEST(D3plus, WhatDoesNotFitIsLostInWholePackets) {
     EXPECT_EQ(chip.pixel(0, 0), green);
 }
 
-// A marker may come while its picture's last packet is on the way, and that packet may then be lost.
+// A marker may come before its picture's last packet is complete, and that packet may then be lost.
 TEST(D3plus, NoMarkerWaitsForALostPacket) {
     Chip chip;
     make_plain(chip, 1, 0x7C00);

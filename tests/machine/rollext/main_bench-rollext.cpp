@@ -33,7 +33,7 @@ constexpr C82::Shortcuts none{false, false, false}, only_waiting{true, false, fa
 
 void play_the_game(C82&) {}
 
-// How many times as fast as on the real board the program runs.
+// The program's speed, as a multiple of its speed on the real board.
 double speed(const Game& game, void (*start)(C82&), C82::Shortcuts shortcuts) {
     Rollext board(game, {});
     start(board.chip());

@@ -16,7 +16,7 @@ namespace ivra::rollext {
 
 using PlainColour = std::array<int, 3>;  // red, green, blue
 
-// The chip's memories as one piece finds them.
+// What the chip's memories contain while it takes a piece.
 struct PlainMemories {
     std::vector<uint16_t> palette = std::vector<uint16_t>(0x8000);
     std::vector<bool> holes = std::vector<bool>(2048 * 2048);  // by row and column

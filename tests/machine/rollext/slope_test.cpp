@@ -229,7 +229,8 @@ TEST(ProvingSlope, BearsDamagedStates) {
     EXPECT_LT(refused, 12u);
 }
 
-// Programs that jump into nothing, halt each other and ask for any packet: each frame ends.
+// Damaged programs may jump to missing memory, halt each other and request any packet. Each frame must still
+// end.
 TEST(RollextBoard, RunsWhateverItsChipsHold) {
     std::mt19937 random(23);
     testing::internal::CaptureStderr();
