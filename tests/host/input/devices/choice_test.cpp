@@ -32,7 +32,7 @@ TEST(DeviceChoice, PlayersGetWhatTheyChoseThenKeepWhatTheyHave) {
             << what;
 }
 
-// For example, two identical devices were both unplugged.
+// Two identical devices were unplugged, and one device is plugged in.
 TEST(DeviceChoice, WhatComesBackIsThePlayersWhoHadIt) {
     const LastDevices had = {{{1, "a", "/1", "", "serial:1"}, {2, "a", "/2", "", "/port"}}};
     const struct {
@@ -98,7 +98,7 @@ TEST(DeviceChoice, PedalsAloneComeLastUnlessTheyWereChosen) {
 
 TEST(DeviceChoice, PortIsFoundByItsLastingName) {
     const TemporaryFolder folder;
-    const std::string device = "/dev/null";  // a device node, as a pad's is
+    const std::string device = "/dev/null";  // a device node, like a pad's
     const std::string port = folder / "ports/pci-0000:00:14.0-usb-0:2:1.0-event-joystick";
     std::filesystem::create_directory(folder / "ports");
     std::filesystem::create_symlink(std::filesystem::relative(device, folder / "ports"), port);

@@ -12,7 +12,7 @@
 namespace ivra {
 namespace {
 
-// Devices that are called a, b and c here are equal, and B is another kind.
+// Devices that are called a, b and c here are identical, and B is of another kind.
 class DevicesTest : public testing::Test {
 protected:
     void choose_game(const std::string& name, size_t players) {
@@ -129,7 +129,7 @@ TEST_F(DevicesTest, NobodyTakesOneOutOfTheOthersHands) {
           {"-a", ".."},
           {"+a", ".a"},
           {"-a", ".."},
-          {"game for two", ".."},  // it was switched off
+          {"game for two", ".."},  // the only device is switched off
           {"+a", ".a"},
           {"+b", "ba"},
           {"game for two", "ba"}}},

@@ -43,7 +43,7 @@ TEST_F(PointersTest, GunsAimAtTheDisplayAndShootForTheirPlayers) {
     guns_.plug("event1", "usb-1", 1);
     guns_.plug("event2", "usb-2", 2);
     play({"vidpid:0b9a:0002", "vidpid:0b9a:0001"});
-    EXPECT_THAT(aimed(), ElementsAre(-1, -1));  // nobody has touched them
+    EXPECT_THAT(aimed(), ElementsAre(-1, -1));  // nobody has touched the guns
     guns_.point("event1", 300, 350);
     guns_.point("event2", 500, 200);
     guns_.send("event2", EV_KEY, BTN_LEFT, 1);  // a click shorter than a frame

@@ -11,7 +11,7 @@
 namespace ivra {
 namespace {
 
-// A pseudo-terminal plays the gun.
+// A pseudo-terminal that acts as a gun.
 class TestGun {
 public:
     explicit TestGun(uint16_t number) : gun_(::posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK)) {
@@ -85,7 +85,7 @@ TEST_F(SerialGunsTest, AGunThatWasUnpluggedRecoilsAgainAfterItIsBack) {
     }
 }
 
-// A motor of the cabinet drove the gun when the game began, and now none does.
+// When the game begins, a motor of the cabinet shakes the gun. Then the player chooses that none does.
 TEST_F(SerialGunsTest, AGunThatNothingDrivesAnyMoreRests) {
     const TestGun gun(1);
     VirtualGuns plugs;
