@@ -97,7 +97,7 @@ public:
         bool is_bright = false;
         bool is_painted = false;  // on the drawn device, and scaled with it
         bool turns = false;       // turn() turns the letters, too
-        bool hangs = false;       // if the letters have to be larger, their top stays in place
+        bool hangs = false;       // if the letters must be larger to be readable, their top stays in place
     };
     void label(const ImVec2& place, std::string_view text, const LabelStyle& style);
     void label(const ImVec2& place, std::string_view text, Align align = Centre);
@@ -115,7 +115,7 @@ private:
     };
 
     void include(const ImVec2& placed);
-    // Measures the points, or takes them to be drawn. False: they were only measured.
+    // Measures the points, or puts them into taken_ for drawing. False if they were only measured.
     bool take(const Path& points);
     float letter_size(const LabelStyle& style) const;  // in pixels
     void close_taken();

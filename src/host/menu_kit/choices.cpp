@@ -265,7 +265,7 @@ bool WidgetContext::track_slider(const ImVec2& place, int32_t& value, const Rang
     ImGui::BeginDisabled(!enabled);
     ImGui::SetCursorScreenPos(place);
     ImGui::InvisibleButton("track", {length, size});
-    ImGui::SetItemKeyOwner(ImGuiKey_MouseWheelY);  // otherwise it scrolls the page, too
+    ImGui::SetItemKeyOwner(ImGuiKey_MouseWheelY);  // otherwise the wheel scrolls the page, too
     if (ImGui::IsItemActive()) {
         const float part = std::clamp((ImGui::GetIO().MousePos.x - place.x) / length, 0.0f, 1.0f);
         wanted = range.min + static_cast<int32_t>(std::lround(part * span));

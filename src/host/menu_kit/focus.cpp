@@ -7,8 +7,8 @@ namespace ivra {
 
 static constexpr int32_t frames_to_follow = 2;
 
-// Follows the steps from button to button, but not beyond the line's end, and returns the index of the last
-// button. Other items keep the focus, because they use steps to the left and right themselves.
+// Follows the steps to the left or right from button to button, up to the line's end. Returns the index of
+// the button that they lead to. Other items keep the focus, because they use such steps themselves.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
@@ -53,14 +53,14 @@ void MenuFocus::begin_frame(const MenuSteps& steps) {
     new_help.clear();
     const std::vector<Item> items = std::exchange(drawn, {});
     if (start)
-        *start += static_cast<size_t>(steps.down);  // below 0 it turns huge, so the last item is taken
+        *start += static_cast<size_t>(steps.down);  // below 0 it becomes huge, which leads to the last item
     else if (!move(items, steps))
         return;
     right = steps.right;
     press = steps.press;
 }
 
-// Moves the focus. False if no item takes the steps to the right and the press.
+// Moves the focus. False if no item can use steps.right and steps.press.
 bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     down = steps.down;
     const auto now = std::ranges::find(items, item, &Item::id);
@@ -89,7 +89,7 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
 }
 
 void MenuFocus::end_frame() {
-    if (std::exchange(start, {}) && !drawn.empty()) item = drawn.back().id;  // the page has fewer items
+    if (std::exchange(start, {}) && !drawn.empty()) item = drawn.back().id;  // the page ends before that item
     if (before && !std::exchange(is_covered, false)) {
         if (!is_drawn()) {
             item = *before;

@@ -23,7 +23,7 @@ struct MenuSteps {
 // next one on the same line. So the buttons of a line must be drawn from left to right.
 struct MenuFocus {
     uint32_t item = 0;   // the item's ImGui ID; 0: none
-    int32_t column = 0;  // the chosen cell in a row with several cells; new rows begin with the first cell
+    int32_t column = 0;  // the chosen cell in a row with several cells; 0 after a step to another row
     std::string help;    // the focused item's help, from the last frame
 
     // What the player asks the focused item for in this frame.
@@ -36,13 +36,13 @@ struct MenuFocus {
         std::optional<float> button;  // only for buttons: the y of their line
     };
     uint32_t item_before_steps = 0;  // `item` at the beginning of the frame
-    std::vector<Item> drawn;         // the items that were drawn so far, in order
+    std::vector<Item> drawn;         // the items that have been drawn so far, in order
     size_t place = 0;                // the focused item's index; if the item is missing, the index it had
     std::optional<size_t> start;     // index of the item that gets the focus when it is drawn
     std::optional<uint32_t> before;  // the item that had the focus before the page was covered
     bool is_covered = false;         // cover() was called in this frame
-    // Frames in which the page still scrolls to the item. Two are needed, because the item's help may not
-    // take up room before the second.
+    // How many more frames the page scrolls to the item. One frame is not enough: the item's help, which
+    // takes up room, may appear only in the next.
     int32_t moved = 0;
     int32_t down = 0;  // steps for parts that scroll and have no items
     std::string new_help;

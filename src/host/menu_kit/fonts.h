@@ -1,5 +1,4 @@
-// The menu's fonts: its own, which is built into the program, and this computer's for alphabets that it
-// lacks.
+// The menu's own font, which is built into the program, and this computer's fonts for other alphabets.
 #pragma once
 
 #include <cstdint>

@@ -37,8 +37,8 @@ Area clip_area(const ImVec4& clip, const ImVec2& scale, const WindowSize& window
     return {left, top, right - left, bottom - top};
 }
 
-// ImGui copies a font unless it may free the font's memory, and some fonts are huge. So ImGui is allowed to
-// free them all, but that does nothing here.
+// ImGui copies a font unless it owns the font's memory, and some fonts are huge. So ImGui is told that it
+// owns all fonts, but this function never frees them.
 void release(void* memory, void*) {
     const auto is_font = [&](const FontFile& font) { return font.file.bytes().data() == memory; };
     if (memory != menu_font().data() && std::ranges::none_of(other_alphabets(), is_font)) std::free(memory);
@@ -142,7 +142,7 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 // --- A frame
 
 // ImGui may take a click as late as in the third frame. Until then the pointer is not ignored, even if the
-// player presses a key at once.
+// player presses a key right after the click.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::handle_event(const SDL_Event& event) {
@@ -159,7 +159,7 @@ void MenuKit::rest_pointer() {
     rests_at_ = mouse_on_screen();
 }
 
-// Motion events do not prove that the mouse moved: a window that moves below it causes them, too.
+// Motion events do not prove that the mouse moved: a window that moves below the pointer causes them, too.
 bool MenuKit::pointer_rests() {
     if (rests_at_ && *rests_at_ != mouse_on_screen()) rests_at_.reset();
     if (frames_of_use_ == 0) return rests_at_.has_value();
@@ -254,8 +254,8 @@ std::shared_ptr<const MenuPicture> MenuKit::end_frame() {
     return picture;
 }
 
-// ImGui goes on writing into its textures, so a changed one is copied. Texture IDs are the indices of the
-// frame's images, plus 1.
+// ImGui goes on writing into its textures, so each changed texture is copied. Texture IDs are the indices of
+// the frame's images, plus 1.
 void MenuKit::take_letters(const ImDrawData& drawn) {
     for (ImTextureData* texture : *drawn.Textures) {
         if (texture->Status == ImTextureStatus_WantDestroy) {

@@ -32,7 +32,7 @@
 
 namespace ivra {
 
-// The size of the menu's window, in the middle of the program's, and the factor for all lengths in it.
+// The size of the menu inside the program's window, and the factor for all lengths in the menu.
 struct MenuSize {
     float width, height, scale;
 };

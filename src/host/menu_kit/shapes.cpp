@@ -165,7 +165,7 @@ bool fits(std::string_view text, float width) {
     return text_width(text) <= width + rounding;
 }
 
-// The length of the longest beginning of the text that fits.
+// How many bytes of the text fit, counted from its beginning.
 size_t fitting_start(std::string_view text, float width) {
     float used = 0;
     size_t end = 0;
@@ -178,7 +178,7 @@ size_t fitting_start(std::string_view text, float width) {
     return end;
 }
 
-// Splits a text into lines, at blanks if possible. Dear ImGui also ends lines after full stops and commas.
+// Splits a text into lines, at blanks if possible. Dear ImGui also splits after full stops and commas.
 std::vector<std::string_view> lines_of(std::string_view text, float width) {
     std::vector<std::string_view> lines;
     while (!text.empty()) {

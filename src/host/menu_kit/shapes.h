@@ -1,5 +1,5 @@
-// Texts and shapes that the menu is drawn with. Places are pixels, and each call draws at once. Invisible
-// colours draw nothing.
+// Texts and shapes that the menu is drawn with. Positions are in pixels, and each call draws at once.
+// Invisible colours draw nothing.
 #pragma once
 
 #include <imgui.h>

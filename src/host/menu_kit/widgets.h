@@ -10,7 +10,7 @@
 //
 // Widgets are placed in the Dear ImGui window that is open: rows where its cursor stands, all others at a
 // place in pixels. Lengths that grow with the window are written scaled(8). All texts have one size, ImGui's
-// own. Labels may be any text, also equal or empty ones.
+// own. A label may be any text, even empty or equal to another label.
 #pragma once
 
 #include <imgui.h>
@@ -52,7 +52,7 @@ struct RowText {
     std::string_view help = {};           // a sentence or two, shown at "(?)" and in the page's footer
     std::string_view help_line = {};      // a few words under the label: "at the next launch"
     std::string_view override_note = {};  // a warning, in place of the help line
-    std::string_view note = {};           // why it cannot be changed: "set on the command line: -x"
+    std::string_view note = {};           // why the value cannot be changed: "set on the command line: -x"
     bool disabled = false;
 };
 
@@ -103,7 +103,7 @@ public:
 
     // Scales a length to whole pixels, so that lines are sharp.
     float scaled(float length) const { return std::round(length * scale_); }
-    float hairline() const { return scaled(1); }  // as thin as a line can be, and thicker in large windows
+    float hairline() const { return scaled(1); }  // the thinnest line: a pixel, or more in large windows
 
     // --- Panels: frames around rows, with a title or without
     void panel_title(std::string_view title);

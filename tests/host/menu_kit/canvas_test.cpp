@@ -54,7 +54,7 @@ TEST_F(CanvasTest, IsMeasuredFirstAndThenFits) {
         const auto draw = [&] {
             const Canvas::Kept place = canvas.keep_place();
             canvas.turn(90, {10, 0});
-            // Turned, these corners are at 10, 0 and 10, 10 and 50, 10.
+            // After the turn, these corners are at (10, 0), (10, 10) and (50, 10).
             canvas.shape({{10, 0}, {20, 0}, {20, -40}}, Canvas::Body);
             canvas.line({{15, 0}, {15, -20}}, Canvas::Faint, 2);
         };
@@ -67,7 +67,7 @@ TEST_F(CanvasTest, IsMeasuredFirstAndThenFits) {
         EXPECT_NEAR(max.x, 50, 1e-4);
         EXPECT_NEAR(max.y, 10, 1e-4);
 
-        canvas.fit({{100, 100}, {200, 300}}, 5);  // 50 by 20 with its margin
+        canvas.fit({{100, 100}, {200, 300}}, 5);  // with its margin, the picture is 50 by 20
         EXPECT_NEAR(canvas.zoom(), 2, 1e-4);
         const ImVec2 corner = canvas.on_screen({10, 0});
         EXPECT_NEAR(corner.x, 110, 1e-3);

@@ -128,7 +128,7 @@ TEST_F(WidgetsTest, LeftAndRightLeadAlongALineOfButtons) {
 }
 
 // An item keeps the focus when others are added or removed. If the item itself is removed, a press does not
-// press another one.
+// act on any other item.
 TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     struct Button {
         std::string_view label, id = {};
@@ -319,7 +319,8 @@ TEST_F(WidgetsTest, ListsOpenAndClose) {
     }
 }
 
-// A pad that is plugged in while the list is open comes before the wheel. A press still chooses the wheel.
+// While the list is open, a pad is plugged in, and is listed before the wheel. A press still chooses the
+// wheel.
 TEST_F(WidgetsTest, AnOpenListKnowsItsItem) {
     std::vector<ListItem> items = {{.label = "Keyboard"}, {.label = "Wheel"}};
     int32_t index = 0;
@@ -353,7 +354,7 @@ TEST_F(WidgetsTest, TabsGoRound) {
     EXPECT_EQ(page, 2);
 }
 
-// Names of games, cards, devices and folders come from outside.
+// Ivra does not choose the names of games, cards, devices and folders, so they can be anything.
 TEST_F(WidgetsTest, AnyNameWillDo) {
     const std::string names[] = {"",
                                  "",
@@ -384,7 +385,7 @@ TEST_F(WidgetsTest, AnyNameWillDo) {
         }
         widgets.end_panel();
     };
-    // Equal names are different rows.
+    // Rows with the same name are still different rows.
     focus_on(3, draw);
     frame(draw, {.press = true});
     EXPECT_EQ(pressed, 1);
