@@ -18,7 +18,7 @@ enum class Shift : uint8_t { Lsl, Lsr, Asr, Ror };
 
 struct Operand {
     uint32_t value;
-    bool carry;  // C, for logical instructions
+    bool carry;  // the new C, if the instruction is a logical one
 };
 
 // Shifts by 1 to 255.
@@ -65,7 +65,8 @@ inline uint32_t late_register(const Arm7Registers& regs, uint32_t number) {
     return regs.r[number] + (number == 15 ? 4 : 0);
 }
 
-// What instructions compute from Rn, the second operand and C: a value, or the numbers to be added up.
+// The functions below calculate from Rn, the second operand and C. Logical ones return the result itself, the
+// others return the numbers to be added up.
 struct Sum {
     uint32_t a, b;
     bool carry;
@@ -198,7 +199,7 @@ constexpr Arm7Function test(uint32_t word) {
 
 // --- Multiplications
 
-// The processor multiplies by one byte of Rs at a time, and stops when the rest is all zeros or ones.
+// The processor multiplies by one byte of Rs at a time, and stops when all remaining bits are 0 or all are 1.
 inline uint32_t multiplier_cycles(uint32_t s) {
     const uint32_t magnitude = static_cast<int32_t>(s) < 0 ? ~s : s;
     return std::max(1u, (static_cast<uint32_t>(std::bit_width(magnitude)) + 7) / 8);
@@ -214,7 +215,7 @@ uint32_t multiply(Arm7Core& arm, uint32_t word) {
     return multiplier_cycles(s) + (accumulates ? 2 : 1);
 }
 
-// Signed if Wide is int64_t.
+// A signed multiplication if Wide is int64_t.
 template <class Wide, bool accumulates>
 uint32_t multiply_long(Arm7Core& arm, uint32_t word) {
     using Narrow = std::conditional_t<std::is_signed_v<Wide>, int32_t, uint32_t>;

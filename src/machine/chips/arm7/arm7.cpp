@@ -51,7 +51,7 @@ void Arm7Core::reset() {
 
 // --- Running
 
-// Afterwards R15 is the instruction's address + 8, as the program reads it.
+// Fetches the next instruction. R15 is then its address + 8, as the program reads it.
 inline uint32_t Arm7Core::fetch() {
     const uint32_t address = regs.pc();
     regs.r[15] += 4;

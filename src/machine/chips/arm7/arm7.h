@@ -1,7 +1,8 @@
 // ARM7: an ARMv4 processor without Thumb code, caches, memory management and coprocessors.
 //
-// A board builds a core on its Arm7Bus, maps the RAM with its program, drives the two interrupt lines and
-// runs it for a number of cycles. Words outside the instruction set take the undefined trap.
+// A board creates a core for its Arm7Bus, maps the RAM that holds the program, drives the core's two
+// interrupt lines, and runs the core for a number of cycles at a time. Words that are not in the instruction
+// set take the undefined trap.
 #pragma once
 
 #include <concepts>
@@ -29,7 +30,7 @@ public:
     // --- What the board drives
     void set_irq(bool active) { set_line(arm7::irq_off, active); }
     void set_fiq(bool active) { set_line(arm7::fiq_off, active); }
-    // Maps the RAM, which repeats up to `limit`. Its size is a power of two. Others may write to it, too.
+    // Maps RAM that repeats up to `limit`. Its size is a power of two. Other chips may write to it, too.
     void map_ram(std::span<uint8_t> ram, uint32_t limit);
     std::span<uint8_t> ram() const { return {ram_, ram_ ? size_t{ram_mask_} + 1 : 0}; }
     uint32_t ram_limit() const { return ram_limit_; }
@@ -43,7 +44,7 @@ public:
 
     // --- arm7.cpp
     void reset();                     // the interrupt lines stay as they are
-    uint32_t run(uint32_t cycles);    // returns the cycles that passed, which may be a few more
+    uint32_t run(uint32_t cycles);    // returns the cycles that passed: `cycles` or a few more
     void end_run() { run_end_ = 0; }  // can be called during an access: the instruction is still completed
     uint32_t step();                  // enters an interrupt if one is due, then runs one instruction
 
@@ -59,11 +60,11 @@ public:
 
     // --- For instructions
     template <std::unsigned_integral T>
-    T read(uint32_t address);  // at the aligned address
+    T read(uint32_t address);  // rounds the address down to a multiple of the size
     template <std::unsigned_integral T>
     void write(uint32_t address, std::type_identity_t<T> value);
 
-    void set_cpsr(uint32_t value);  // Thumb code is refused
+    void set_cpsr(uint32_t value);  // ignores the Thumb bit
     void return_to_spsr();          // does nothing in a mode without an SPSR
     uint32_t enter_exception(uint32_t mode, uint32_t vector, uint32_t return_address);
     void notice(const char* message, uint32_t value) const {
@@ -88,7 +89,7 @@ private:
     uint8_t* ram_ = nullptr;
     uint32_t ram_limit_ = 0;
     uint32_t ram_mask_ = 0;
-    std::unique_ptr<Arm7Idle> idle_;  // null: skips no idle loops
+    std::unique_ptr<Arm7Idle> idle_;  // null if idle loops are not skipped
     std::unique_ptr<Arm7Translator> translator_;
 };
 

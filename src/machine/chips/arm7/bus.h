@@ -9,8 +9,8 @@ class Arm7Bus {
 public:
     virtual ~Arm7Bus() = default;
 
-    // Addresses are aligned. Reads return all ones if nothing answers. While the ARM7 runs, only its own
-    // accesses change devices.
+    // Addresses are aligned. Reads return all ones if nothing answers. While the ARM7 runs, devices must not
+    // change except by its own accesses.
     virtual uint8_t read8(uint32_t address) = 0;
     virtual uint16_t read16(uint32_t address) = 0;
     virtual uint32_t read32(uint32_t address) = 0;
@@ -18,7 +18,7 @@ public:
     virtual void write16(uint32_t address, uint16_t value) = 0;
     virtual void write32(uint32_t address, uint32_t value) = 0;
 
-    // 1 to 8 bytes, little-endian, also from RAM. Without side effects.
+    // Reads 1 to 8 bytes, little-endian, from a device or from RAM, without side effects.
     virtual uint64_t peek(uint32_t address, uint32_t bytes) = 0;
 };
 

@@ -55,7 +55,7 @@ std::string register_list(uint32_t word) {
 
 std::string status_register(uint32_t word) {
     const std::string name = bit(word, 22) ? "spsr" : "cpsr";
-    if (!bit(word, 21)) return name;  // MRS reads all of it
+    if (!bit(word, 21)) return name;  // MRS reads the whole register
     std::string fields = "_";
     for (const unsigned field : {3, 2, 1, 0})
         if (bit(word, 16 + field)) fields += "cxsf"[field];

@@ -12,7 +12,7 @@ uint32_t Arm7Idle::begin_run(uint32_t cycles) {
     if (round_cycles_ != 0 && is_as_before()) {
         ++runs_waited_;
     } else {
-        constexpr uint32_t worthwhile = 4;  // runs
+        constexpr uint32_t worthwhile = 4;  // runs that a loop must last to be worth the search
         if (round_cycles_ != 0 && runs_waited_ < worthwhile) look_again_later();
         round_cycles_ = 0;
         if (pause_ != 0) {
@@ -44,8 +44,8 @@ void Arm7Idle::look_again_later() {
     next_pause_ = std::clamp(2 * next_pause_, 1u, longest);
 }
 
-// Runs single steps until the program has completed a round. A round that does not fit into the run twice is
-// not worth it.
+// Runs single steps until the program has completed a round. Gives up after half of the run's cycles, since
+// too few would be left to skip.
 uint32_t Arm7Idle::look_for_round(uint32_t cycles) {
     const uint32_t mode = arm_.regs.mode();
     if (mode == arm7::fiq || mode == arm7::irq) return 0;

@@ -1,10 +1,12 @@
 // Skips the rounds of an idle loop in an ARM7's program.
 //
-// If a program comes back to an instruction, with all registers and all memory that it touched as before, and
-// has not written to a device, it repeats this round until something else changes memory, a device or an
-// interrupt line, which only happens between two runs. So all that the round touches is compared when the
-// next run begins, and the board need not report changes. A run may still end in the middle of a round, with
-// the right registers and memory.
+// Suppose that a program comes back to an instruction, all registers and all memory that it touched are as
+// before, and it has not written to a device. Then it repeats this round until something else changes memory,
+// a device or an interrupt line.
+//
+// That only happens between two runs. So everything that the round touches is compared with its old value
+// when the next run begins, and the board need not report changes. A run may still end in the middle of a
+// round, with the right registers and memory.
 #pragma once
 
 #include <cstdint>

@@ -11,10 +11,14 @@ using namespace arm7;
 
 namespace {
 
-// In a name, d, n, m and r are the registers at bits 12, 16, 0 and 8, o the second operand, a and h
-// addresses, l a list of registers, e a branch's target, p a status register, c a comment, u the word. In a
-// mnemonic, s stands for S, t for T, i for the order of a block transfer, and w after a base register for its
-// update.
+// What the small letters in a name stand for:
+//   d n m r   the registers at bits 12, 16, 0 and 8
+//   o         the second operand
+//   a h       addresses, with a large and a small offset
+//   l e p     a list of registers, a branch's target, a status register
+//   c u       a comment, the whole word
+//   s t       S and T at the end of a mnemonic, if the instruction has them
+//   i w       the order of a block transfer; "!" if it updates the base register
 constexpr Arm7Instruction table[] = {
     {0x0FFFFFF0, 0x012FFF10, "BX m", only<bx>},
     {0x0FBF0FFF, 0x010F0000, "MRS d, p", only<mrs>},
@@ -70,7 +74,7 @@ constexpr Arm7Instruction table[] = {
     {0x00000000, 0x00000000, "UDF u", only<udf>},
 };
 
-// Finds the function by the whole word, for the few instructions that differ only in bits outside the
+// Finds the function by the whole word. Needed for the few instructions that differ only in bits outside the
 // function number.
 uint32_t search(Arm7Core& arm, uint32_t word) {
     return arm7_instruction(word).function_of(word)(arm, word);

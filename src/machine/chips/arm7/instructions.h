@@ -1,4 +1,4 @@
-// One table of ARM7 instructions. Execution and the disassembler read its rows.
+// The table of ARM7 instructions that the interpreter, the translator and the disassembler all use.
 #pragma once
 
 #include <array>
@@ -27,7 +27,7 @@ constexpr Arm7Function only(uint32_t) {
 // The first row that matches a word, whatever its condition. The last row matches all other words.
 const Arm7Instruction& arm7_instruction(uint32_t word);
 
-// The instructions' functions, by the bits that tell most instructions apart: 20 to 27 and 4 to 7.
+// The instructions' functions, indexed by the bits that tell most instructions apart: 20 to 27 and 4 to 7.
 extern const std::array<Arm7Function, 4096> arm7_functions;
 constexpr uint32_t arm7_function_number(uint32_t word) {
     return (word >> 16 & 0xFF0) | (word >> 4 & 0xF);

@@ -8,7 +8,7 @@
 
 namespace ivra::arm7 {
 
-// Returns the extra cycles if loading the register is a jump.
+// Returns the extra cycles: 0 unless the register is R15, since loading that is a jump.
 inline uint32_t load_register(Arm7Core& arm, uint32_t number, uint32_t value) {
     if (number != 15) [[likely]] {
         arm.regs.r[number] = value;
@@ -97,7 +97,7 @@ uint32_t swap(Arm7Core& arm, uint32_t word) {
 struct Block {
     uint32_t registers;  // a bit each
     uint32_t address;    // of the lowest register
-    uint32_t moved;      // what the base becomes
+    uint32_t moved;      // the base register's new value
     bool moves;
 };
 inline Block block_of(const Arm7Core& arm, uint32_t word) {

@@ -43,7 +43,7 @@ constexpr Bank bank(uint32_t mode) {
 struct Arm7Registers {
     std::array<uint32_t, 16> r;  // R15 is the next instruction's address + 4
     uint32_t cpsr;
-    std::array<uint32_t, 22> banked;  // R8 to R14 of the other modes; the current one's are 0
+    std::array<uint32_t, 22> banked;  // R8 to R14 of the other modes; those of the current mode are 0
     std::array<uint32_t, 5> spsrs;    // FIQ, IRQ, supervisor, abort, undefined
     uint32_t lines;                   // interrupts that the board requests: irq_off, fiq_off or both
 

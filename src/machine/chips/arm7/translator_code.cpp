@@ -90,7 +90,7 @@ void Arm7CodeWriter::write_instruction() {
     const Cycles cycles = form != forms.end() ? (this->*form->write)() : Cycles();
     if (!cycles) jmp(slow_call());
 
-    // An instruction that is passed over takes one cycle.
+    // An instruction whose condition does not hold takes one cycle.
     if (condition != always) {
         if (cycles.value_or(0) > 1) sub(cycles_left, *cycles - 1);
         bind(passed_over);

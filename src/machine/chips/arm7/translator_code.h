@@ -1,7 +1,7 @@
 // Writes a block of ARM7 code as x86-64 code.
 //
-// The code of each instruction first checks that its word in RAM has not changed, and finally the cycles
-// left. Instructions without an inline form call the instruction table's function.
+// The code of each instruction begins with a check that its word in RAM has not changed, and ends with a
+// check of the cycles left. Instructions without an inline form call the instruction table's function.
 #pragma once
 
 #include <array>
@@ -30,10 +30,10 @@ struct Arm7Frame {
     jit::BlockLookupCache<uint32_t, no_block, 4, 1024> lookup_cache;
 };
 
-// Written once, for all blocks.
+// Code that is written once and used by all blocks.
 struct Arm7SharedCode {
-    const uint8_t* leave = nullptr;  // R15 must be up to date
-    const uint8_t* jump = nullptr;   // to the address in ECX, if that was translated
+    const uint8_t* leave = nullptr;  // the ARM7's R15 must be up to date
+    const uint8_t* jump = nullptr;  // jumps to the translation of the address in ECX; leaves if there is none
 };
 
 class Arm7CodeWriter : public jit::X64Emitter {

@@ -28,8 +28,8 @@ Arm7CodeWriter::Value Arm7CodeWriter::value_of(uint32_t number, uint32_t r15_val
     return {{}, reg(number)};
 }
 
-// The second operand, which must not be shifted by a register. Unless `carry` is null, sets it to what
-// happens to C.
+// The second operand, which must not be shifted by a register. Stores in `carry` what happens to C, unless
+// `carry` is null.
 Arm7CodeWriter::Value Arm7CodeWriter::second_operand(Carry* carry) {
     if (!bit(word_, 25)) return shifted_register(carry);
     const uint32_t number = immediate(word_);
@@ -179,7 +179,8 @@ Cycles Arm7CodeWriter::multiply() {
 
 // --- Memory
 
-// Turns the address in EAX into an offset in RAM, or jumps to the call of the row's function.
+// Turns the address in EAX into an offset in RAM. If it is outside RAM or not aligned, jumps to the call of
+// the row's function.
 void Arm7CodeWriter::check_address(uint32_t alignment_bits) {
     test(eax, ~(ram_limit_ - 1) | alignment_bits);
     jcc(Cond::NotZero, slow_call());
