@@ -1,8 +1,8 @@
-// AICA: 64 channels of sampled sound, an effect processor, timers, a clock, and the interrupts of the ARM7
-// that tells it what to play.
+// AICA: 64 channels of sampled sound, an effect processor, timers, a clock, and interrupts for the ARM7,
+// which tells the chip what to play.
 //
-// A board lends it the wave RAM, passes on what its processors read and write, and calls sample() 44,100
-// times a second. After a write or a sample it checks the chip's three output lines.
+// A board lends the chip its wave RAM, passes on the accesses of its processors, and calls sample() 44,100
+// times a second. After each write or sample, the board checks the chip's three output lines.
 #pragma once
 
 #include <array>

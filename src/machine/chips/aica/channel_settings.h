@@ -34,7 +34,7 @@ struct AicaChannelSettings {
     uint32_t lfo_speed;
     bool lfo_held;
     aica::Wave pitch_wave, level_wave;
-    uint8_t pitch_depth, level_depth;  // 0 to 7; 0: none
+    uint8_t pitch_depth, level_depth;  // 0 (none) to 7
 
     // --- Envelopes, by their stage
     std::array<aica::EnvelopeRate, 4> level_rates, filter_rates;
@@ -45,7 +45,7 @@ struct AicaChannelSettings {
     // --- Output
     bool filtered;
     uint8_t resonance;
-    bool full_level;       // whatever envelope and attenuation say
+    bool full_level;       // ignores the envelope and the attenuation
     uint32_t attenuation;  // 64 steps halve the level
     aica::StereoGain output;
     int32_t effect;

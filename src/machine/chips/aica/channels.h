@@ -18,7 +18,7 @@ namespace ivra {
 
 namespace aica {
 
-// Calls a function for every channel of a set, which has a bit for each.
+// Calls a function for every channel in a set. A set has one bit for each channel.
 template <class Function>
 void for_each(uint64_t set, Function function) {
     for (; set != 0; set &= set - 1) function(static_cast<uint32_t>(std::countr_zero(set)));
@@ -34,13 +34,13 @@ struct Adpcm {
 
 }  // namespace aica
 
-// What a channel doesn't need for every output sample. The rest is in SoundPath.
+// The part of a channel's state that is not needed for every output sample. The rest is in SoundPath.
 struct AicaChannel {
     static constexpr uint32_t first_attenuation = 640, last_heard = 959, silent = 0x1FFF;
 
     // --- Samples
     uint32_t position = 0;        // index of the current sample
-    uint32_t straight_until = 0;  // from here on, check for the loop's or sound's end
+    uint32_t straight_until = 0;  // from this index on, check for the end of the loop or sound
     int32_t adpcm_step = aica::Adpcm::least_step;
     aica::Adpcm ahead;  // the next sample, decoded from ahead_nibble
     uint32_t ahead_nibble = 0;
@@ -76,7 +76,7 @@ public:
     void all_changed() { changed_ = ~uint64_t{0}; }
     void key();  // switches channels on and off as their registers say
 
-    // Adds up one sample of all channels.
+    // Adds one sample of every channel to the output and to the effects' inputs.
     void play(aica::StereoSum& output, AicaDsp::Sends& sends);
     // Whether to play many channels together, which is faster. A few channels, or several that share the
     // noise, are always played one by one.
@@ -113,7 +113,7 @@ private:
     uint32_t pitch_with_vibrato(uint32_t n);
 
     // --- samples.cpp
-    void next_samples();  // moves channels on to their next samples, as far as their phases say
+    void next_samples();  // moves every channel on to the sample that its phase has reached
     void next_samples(uint32_t n);
     void next_sample(uint32_t n);
     void follow_loop(uint32_t n);

@@ -24,7 +24,7 @@ public:
     void program_changed() { decoded_ = false; }          // also call this for a new ring or RAM size
     void run(const Sends& sends, aica::Stereo external);  // one sample
     int16_t output(uint32_t number) const { return state_.efreg[number]; }
-    bool translated = true;  // false: its steps are always interpreted
+    bool translated = true;  // false: the program's steps are always interpreted
 
     // The effect processor's working registers, at 0x4000 to 0x45C7.
     uint16_t read(uint32_t offset) const;

@@ -11,10 +11,11 @@ namespace ivra {
 
 struct AicaDspState {
     std::array<int32_t, 128> temp;  // a ring whose start moves by one with every sample
-    // 32 MEMS: what came from the wave RAM; 16 MIXS: what the channels sent; 2 EXTS: external inputs; zeros.
+    // 32 MEMS: values from the wave RAM; 16 MIXS: sums of what the channels send; 2 EXTS: external inputs.
+    // The rest are zeros.
     std::array<int32_t, 64> inputs;
     std::array<int16_t, 16> efreg;  // outputs
-    std::array<int32_t, 4> reads;   // on their way from the wave RAM to MEMS
+    std::array<int32_t, 4> reads;   // read from the wave RAM, but not yet in MEMS
     int32_t acc, frc, yreg;
     uint32_t adrs;
     uint32_t mdec_ct;
@@ -33,7 +34,7 @@ struct AicaDspState {
 
 struct AicaDspStep {
     bool iwt, twt, xsel, zero, bsel, negb, yrl, frcl, mrd, mwt, table, adreb, nxadr, nofl, adrl, ewt;
-    uint8_t number;  // the step's index, also that of its coefficient
+    uint8_t number;  // the index of the step, and of its coefficient
     uint8_t ira, iwa, tra, twa, shift, ysel, masa, ewa;
 
     AicaDspStep() = default;

@@ -14,8 +14,8 @@ constexpr int32_t scaled(int32_t value, int32_t factor, unsigned shift) {
     return static_cast<int32_t>(static_cast<uint64_t>(int64_t{value} * factor) >> shift);
 }
 
-// A gain of 32768 is full volume. A send's `level` is 0 (off) to 15 (full), and `lowered` takes further steps
-// off it. Two steps halve the gain.
+// A gain of 32768 is full volume. `level` is 0 (off) to 15 (full), and `lowered` takes further steps off it.
+// Two steps halve the gain.
 constexpr unsigned gain_bits = 15;
 constexpr int32_t send_gain(uint32_t level, uint32_t lowered = 0) {
     const uint32_t steps = 15 - level + lowered, halvings = steps / 2;
@@ -27,7 +27,7 @@ struct StereoGain {
     int32_t left = 0, right = 0;
 };
 
-// `pan`: 1 to 15 lower the left side, 17 to 31 the right one; 15 and 31 silence it.
+// `pan`: 1 to 15 lower the left side, 17 to 31 the right one. 15 and 31 silence that side.
 constexpr StereoGain panned_gain(uint32_t level, uint32_t pan) {
     const uint32_t steps = pan % 16 == 15 ? 32 : pan % 16;
     return {send_gain(level, pan < 16 ? steps : 0), send_gain(level, pan < 16 ? 0 : steps)};

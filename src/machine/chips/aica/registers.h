@@ -20,9 +20,9 @@ inline constexpr uint32_t monitor_selection = 0x280C, monitor = 0x2810, monitor_
 inline constexpr uint32_t dma_memory_high = 0x2880, dma_memory_low = 0x2884;
 inline constexpr uint32_t dma_register = 0x2888, dma_control = 0x288C;
 inline constexpr uint32_t timer_a = 0x2890, timer_b = 0x2894, timer_c = 0x2898;
-inline constexpr uint32_t scieb = 0x289C, scipd = 0x28A0, scire = 0x28A4;  // interrupts of the ARM7
+inline constexpr uint32_t scieb = 0x289C, scipd = 0x28A0, scire = 0x28A4;  // interrupts for the ARM7
 inline constexpr uint32_t scilv0 = 0x28A8, scilv1 = 0x28AC, scilv2 = 0x28B0;
-inline constexpr uint32_t mcieb = 0x28B4, mcipd = 0x28B8, mcire = 0x28BC;  // interrupts of the main board
+inline constexpr uint32_t mcieb = 0x28B4, mcipd = 0x28B8, mcire = 0x28BC;  // interrupts for the main board
 inline constexpr uint32_t arm_reset = 0x2C00;
 inline constexpr uint32_t interrupt_level = 0x2D00, interrupt_clear = 0x2D04;
 inline constexpr uint32_t coefficients = 0x3000, memory_offsets = 0x3200;

@@ -10,7 +10,7 @@ using namespace aica;
 
 namespace {
 
-// No branches: the processor would mispredict half of them.
+// Decodes one sample. Has no branches, since the host would mispredict half of them.
 inline Adpcm decode(Adpcm before, uint32_t nibble) {
     static constexpr std::array<int32_t, 8> growth = {230, 230, 230, 230, 307, 409, 512, 614};
     const uint32_t size = nibble & 7;

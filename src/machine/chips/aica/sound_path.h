@@ -79,7 +79,7 @@ struct SoundPath {
     }
 };
 
-// No branches: every channel computes the filter, even if its result isn't used.
+// Has no branches: the filter is computed for every channel, even if its result isn't used.
 inline int32_t SoundPath::filter(uint32_t n, int32_t sample) {
     const int64_t sum =
         int64_t{a1[n]} * y1[n] - int64_t{b[n]} * sample - int64_t{a2[n]} * y2[n] - (rest[n] & keeps_rest[n]);
