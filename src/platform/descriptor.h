@@ -14,8 +14,8 @@ constexpr int standard_error = 2;
 class Descriptor {
 public:
     Descriptor() = default;
-    // Takes over a newly opened descriptor. If the program was started without a terminal, the number may be
-    // 0 to 2, to which other code prints: the descriptor then gets a higher number.
+    // Takes ownership of a newly opened descriptor. If the program was started without a terminal, its number
+    // may be 0 to 2. Other code prints to those, so the descriptor then gets a higher number.
     explicit Descriptor(int number);
     Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
     Descriptor& operator=(Descriptor&& other) noexcept {
@@ -24,7 +24,7 @@ public:
     }
     ~Descriptor();
 
-    // Empties an existing file. Only the owner may read a new one.
+    // Creates a file that only its owner may read, or empties an existing file.
     static Descriptor create_file(const std::string& path);
     static Descriptor duplicate(int number);
 

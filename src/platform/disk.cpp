@@ -31,7 +31,7 @@ void take_owner_and_permissions(const Descriptor& file, const struct stat& old) 
 class NewFile {
 public:
     NewFile(const std::string& path, mode_t permissions) : path_(path) {
-        // The file has no name yet, if the file system can do that: then nothing is left behind if the
+        // If the file system allows it, the file has no name yet, so that nothing is left behind if the
         // program is killed.
         const std::string folder = path.substr(0, path.rfind('/') + 1) + ".";
         file_ = Descriptor(::open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, permissions));

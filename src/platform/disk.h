@@ -9,13 +9,13 @@
 
 namespace ivra {
 
-// Writes a new file beside the old one, flushes it to the disk and moves it over the old one, whose
-// permissions and owner it takes. If that fails or the old file may not be written, returns false with the
-// reason in errno, and the old file is as it was.
+// Writes a new file with the old one's permissions and owner, flushes it to the disk and moves it over the
+// old one. If that fails or the old file may not be written, this returns false with the reason in errno, and
+// leaves the old file as it was.
 bool write_over(const std::string& path, std::string_view bytes);
 
 // Locks a folder against every other FolderLock, in this program and in others. The lock ends with this
-// object, or with the program, however that ends.
+// object, or with the program, even if the program is killed.
 class FolderLock {
 public:
     FolderLock(const std::string& folder, std::chrono::milliseconds patience);

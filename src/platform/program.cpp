@@ -9,7 +9,7 @@
 namespace ivra {
 
 static std::string players_folder(const char* variable, const char* in_home) {
-    // A relative folder would move with the current one, so it does not count.
+    // A relative path would mean another folder whenever the current folder changes, so it is ignored.
     const char* given = std::getenv(variable);
     if (given && *given == '/') return given;
     const char* home = std::getenv("HOME");

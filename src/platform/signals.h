@@ -3,7 +3,7 @@
 
 namespace ivra {
 
-// From here on the program outlives a closed pipe, and a closed terminal asks it to end instead of ending it.
+// From here on, a closed pipe does not end the program, and a closed terminal only asks it to end.
 void take_signals();
 
 // Whether the program was asked to end. A run then ends as if its window was closed, so that the game's

@@ -1,4 +1,4 @@
-// The mice, light guns and serial ports that are plugged in, by the system's list of devices.
+// The mice, light guns and serial ports that are plugged in, from the system's list of devices.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ namespace ivra {
 
 struct PluggedMouse {
     std::string node;  // valid until the mouse is unplugged
-    std::string port;  // where it is plugged in, by the same name at every start; may be empty
+    std::string port;  // where the mouse is plugged in, with the same name at every start; may be empty
     std::string name;
     uint16_t vendor = 0, product = 0;  // USB ids; 0: unknown
     bool is_absolute = false;          // reports where it points, as light guns do

@@ -24,7 +24,7 @@ int take_server_loss(Display*) {
     last_lock.lock();
     std::fputs("ERROR: the X server is gone: Ivra ends\n", stderr);
     if (last_function) last_function();
-    std::fflush(stdout);            // quick_exit does not
+    std::fflush(stdout);            // quick_exit() does not do that
     std::quick_exit(EXIT_FAILURE);  // Xlib would call exit
 }
 

@@ -9,8 +9,8 @@ namespace ivra {
 // manager's frames. If the server is lost, the program ends, and no driver's clean-up can hold it up.
 void take_x_errors();
 
-// Calls the function before the program ends because the X server is lost, as may happen whenever the
-// computer is switched off: once, on any thread, in the middle of anything. The function must not call X.
+// If the X server is lost, for example when the computer is switched off, this calls the function before the
+// program ends: once, on any thread, in the middle of anything. The function must not call X.
 class BeforeServerLoss {
 public:
     explicit BeforeServerLoss(std::function<void()> function);
