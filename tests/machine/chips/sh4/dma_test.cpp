@@ -1,4 +1,4 @@
-// A DMA transfer is finished by the write that starts it.
+// The write that starts a DMA transfer also finishes it.
 #include <gtest/gtest.h>
 
 #include <numeric>
@@ -12,8 +12,8 @@ constexpr uint32_t ram = Sh4Machine::ram, device = Sh4Machine::device;
 constexpr uint32_t dmaor = 0xFFA00040;
 enum Step : uint32_t { Still, Up, Down };
 
-// RAM filled with its own offsets, and memory on the board that the core only reaches through the bus's
-// spans.
+// A machine whose RAM is filled with its own offsets. The core reaches its other memory only through the
+// bus's spans.
 struct Machine : Sh4Machine {
     static constexpr uint32_t banked = 0x02000000;
 

@@ -39,7 +39,7 @@ public:
             default: return single(static_cast<uint32_t>(random_()));
         }
     }
-    // Often close to the number that cancels the product.
+    // A number to add to a * b: often close to -a * b, so that the sum is nearly 0.
     float addend(float a, float b) {
         return random_() % 2 ? any() : single(bits_of(-a * b) + random_() % 5 - 2);
     }
@@ -113,7 +113,8 @@ TEST(Sh4Fpu, SineTableIsTheProcessors) {
     EXPECT_EQ(table[0].cosine, 1.0f);
     EXPECT_EQ(table[0x4000].sine, 1.0f);
 
-    // Floats in the table that are not the nearest ones: 2 * (index of the float) + (1 if it is larger).
+    // The table's floats that are not the nearest ones, each as 2 * (index of the float) + (1 if it is larger
+    // than the nearest).
     std::vector<uint32_t> differences;
     unsigned sines = 0, larger = 0;
     for (uint32_t i = 1; i < table.size(); ++i) {
@@ -326,7 +327,7 @@ TEST(Sh4Fpu, WhatEndsAProgram) {
     Sh4Machine machine;
     machine.put(ram, {0xF120});
     machine.core.regs.sr |= sr_fd;
-    machine.core.run(1);  // FADD does not check
+    machine.core.run(1);  // FADD does not check whether the FPU is enabled
 }
 
 }  // namespace

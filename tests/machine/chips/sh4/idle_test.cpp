@@ -1,4 +1,4 @@
-// Skipping idle loops must make no difference: each program also runs on a core that runs every round.
+// Skipping idle loops must make no difference. So each program also runs on a core that skips nothing.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -18,7 +18,7 @@ constexpr uint32_t flags = ram + 0x10000, variables = ram + 0x11000, stack = ram
 constexpr uint32_t tcor0 = 0xFFD80008, tcnt0 = 0xFFD8000C, tcr0 = 0xFFD80010, tstr = 0xFFD80004;
 constexpr uint16_t nop = 0x0009, rts = 0x000B;
 
-// R8 points to flags that others set, R9 to TCNT0, R10 to a device, R14 to variables.
+// R8 points to flags that the test sets, R9 to TCNT0, R10 to a device, R14 to variables.
 void prepare(Sh4Core& core, uint32_t timer_top) {
     core.write(tcor0, 4, timer_top);
     core.write(tcnt0, 4, timer_top);
@@ -37,7 +37,7 @@ struct Loop {
     uint32_t timer_top;
     uint32_t limit;  // in R12, and as a float in FR2
     bool skipped;
-    std::string program;  // the loop; it is left at the end of this text
+    std::string program;  // the loop; when it ends, the program goes on after this text
 };
 const Loop loops[] = {
     {"an interrupt", 0, 0, true, "bra loop; nop"},
@@ -252,7 +252,8 @@ private:
         put(nop);
     }
 
-    // The interrupt handler. Counts its calls in memory after the flags, and clears timer 1's request.
+    // Writes the interrupt handler, which counts its calls in memory after the flags, and clears timer 1's
+    // request.
     void write_handler() {
         at_ = handler;
         for (const uint16_t word :

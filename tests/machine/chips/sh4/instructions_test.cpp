@@ -1,4 +1,4 @@
-// What the instructions do where the manual leaves room for mistakes, and what ends a program.
+// What the instructions do in cases where the manual is easily misread, and which cases are fatal.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -58,7 +58,8 @@ TEST(Sh4Instructions, ResultsAndT) {
 }
 
 TEST(Sh4Instructions, DivisionStepsMakeADivision) {
-    // R1 / R2: 32 times ROTCL R1 and DIV1 R2,R3, with the remainder in R3, and then the last bit from T.
+    // Calculates R1 / R2: 32 times ROTCL R1 and DIV1 R2,R3, with the remainder in R3. A last ROTCL takes the
+    // last bit from T.
     constexpr uint16_t div0u = 0x0019, rotcl_r1 = 0x4124, div1_r2_r3 = 0x3324;
     Sh4Machine machine;
     machine.put(ram, {div0u});
@@ -216,8 +217,8 @@ bool in_set(uint64_t set, size_t word) {
     return set >> (word < bank ? word : word < xf ? bank : bank + 1) & 1;
 }
 
-// Two cores that differ only in registers which an instruction does not read come to the same results, and
-// only registers that it writes change.
+// Two cores that differ only in registers that an instruction does not read must get the same results, and
+// only registers that it writes may change.
 TEST(Sh4Instructions, EffectsAreComplete) {
     constexpr size_t pc = 16, sr = 26, t = 27, fpscr = 29;
     constexpr uint32_t sr_varied = sh4::sr_rb | sh4::sr_bl | sh4::sr_m | sh4::sr_q | sh4::sr_imask;
@@ -236,7 +237,7 @@ TEST(Sh4Instructions, EffectsAreComplete) {
     for (const Sh4Instruction& row : sh4_instructions()) {
         const std::string_view name = row.name;
         if (name == "TRAPA #imm" || name == "INVALID" || name.ends_with(",FPSCR")) continue;
-        // These end the program in double precision.
+        // These are fatal in double precision.
         const bool single_only = name.starts_with("FLDI") || name.starts_with("FMAC") || name == "FSCHG";
         for (int i = 0; i < 200; ++i) {
             const auto word = static_cast<uint16_t>(row.value | (random() & ~row.mask));

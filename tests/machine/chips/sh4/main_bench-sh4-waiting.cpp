@@ -1,4 +1,5 @@
-// The cost of idle loops, in slices as a board runs them: host seconds for a second of an SH-4 at 200 MHz.
+// Measures the cost of idle loops: host seconds for one second of an SH-4 at 200 MHz, run in slices as on a
+// board.
 #include <chrono>
 
 #include "machine/chips/sh4/sh4_assembly.h"
@@ -9,7 +10,7 @@ namespace {
 constexpr int32_t cycles_a_slice = 6305;
 constexpr uint32_t slices = 200'000'000 / cycles_a_slice;
 
-// R8 points to a flag in memory that nobody sets, R9 to a running timer, R10 to a device, R14 to memory.
+// R8 points to a flag in memory that is never set, R9 to a running timer, R10 to a device, R14 to memory.
 struct Loop {
     const char* name;
     std::string program;

@@ -38,7 +38,7 @@ std::string built(const Program& program, const std::string& target) {
     return folder / (program.name + "-" + target);
 }
 
-// False, after a line that says why, if a compiler is missing.
+// Prints the reason and returns false if a compiler is missing.
 bool build(const Program& program) {
     for (const std::string target : {"host", "sh4-linux", "sh4"}) {
         if (build_guest(target, program.name, built(program, target)) != 0) return false;

@@ -115,7 +115,7 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
               std::string::npos);
 }
 
-// If a bus cycle is not a whole number of CPU cycles, only accesses that take bus time fail.
+// If a bus cycle is not a whole number of CPU cycles, that is fatal only for accesses that take bus time.
 TEST(Sh4OnChip, BusRatioIsLookedAtWhenTheBusIsUsed) {
     Sh4Machine machine;
     machine.core.write(frqcr, 2, 0x0052);

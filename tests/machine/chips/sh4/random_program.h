@@ -4,7 +4,7 @@
 // R0 is a small index. R1 to R7 hold data, R8 to R10 addresses of data or a device, R11 the address of a
 // value for SR, R12 that of an instruction that may be replaced, R13 the new instruction and, in the upper
 // half, a value for FPSCR, and R14 an address to call. Programs with odd seeds also calculate in double
-// precision, and leave out the instructions that can't.
+// precision, and leave out the instructions that only work in single precision.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// The run loop: slices, interrupts, sleep and the hook, and a comparison with single steps.
+// The run loop: slices, interrupts, sleep and the board's hook, and a comparison with single steps.
 #include <gtest/gtest.h>
 
 #include "machine/chips/sh4/scripted_machine.h"

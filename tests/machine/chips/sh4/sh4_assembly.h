@@ -1,4 +1,4 @@
-// Short programs as text.
+// Loads short programs that are written as text.
 #pragma once
 
 #include <cstdio>

@@ -86,8 +86,8 @@ private:
     }
 };
 
-// The error that ended the program, or an empty text. Returns by longjmp, since an exception cannot unwind
-// translated code.
+// The text of the fatal error that ends `run`, or an empty text. Leaves fatal() by longjmp, since an
+// exception cannot unwind translated code.
 inline std::string fatal_text_of(const std::function<void()>& run) {
     static std::string text;
     static std::jmp_buf end;

@@ -20,7 +20,7 @@ namespace {
 
 constexpr uint32_t ram = Sh4Machine::ram;
 
-// A form without a row would never be used, which only the speed would show.
+// A form without a row would never be used. Only a loss of speed would show that.
 TEST(Sh4Translator, InlineFormsFindTheirRows) {
     for (const auto& forms : {sh4_integer_forms(), sh4_memory_forms(), sh4_branch_forms(), sh4_fpu_forms()}) {
         for (const Sh4InlineForm& form : forms) {
@@ -30,7 +30,7 @@ TEST(Sh4Translator, InlineFormsFindTheirRows) {
     }
 }
 
-// Every instruction in a loop of its own, with new registers for every round.
+// Runs every instruction in a loop of its own, with new register values for every round.
 TEST(Sh4Translator, AgreesWithTheInterpreterOnEveryInstruction) {
     constexpr uint32_t sr_varied = sh4::sr_rb | sh4::sr_bl | sh4::sr_m | sh4::sr_q | sh4::sr_imask;
     constexpr int32_t cycles_a_round = 8, cycles_to_be_translated = 200;
@@ -95,7 +95,7 @@ TEST(Sh4Translator, AgreesWithTheInterpreterOnRandomPrograms) {
     EXPECT_GT(lockstep.translations, 200u);
 }
 
-// In a short loop T is known, and only stored when it may be read.
+// In a short loop, translated code knows T, and only stores it when it may be read.
 TEST(Sh4Translator, SliceThatEndsWithinAShortLoopLeavesTheRightT) {
     Sh4Machine machine;
     machine.core.set_translation(true);
@@ -117,7 +117,8 @@ TEST(Sh4Translator, SliceThatEndsWithinAShortLoopLeavesTheRightT) {
     EXPECT_EQ(machine.core.regs.t, 0u);
 }
 
-// Translated code has a shorter way into the memory with the stack. R1 + 60 goes beyond 4 GiB.
+// Translated code accesses the memory that holds the stack in a faster way than other memory. R1 + 60 wraps
+// around at 4 GiB.
 TEST(Sh4Translator, MemoryAndStackLieAnywhere) {
     for (const uint32_t stack : {0x00001000u, 0x80001000u, 0xA0001000u, ram + 0x1000, ram + 0x80001000}) {
         SCOPED_TRACE(stack);
@@ -140,7 +141,7 @@ TEST(Sh4Translator, MemoryAndStackLieAnywhere) {
     }
 }
 
-// More different instructions than translated code has room for.
+// The program's translation is larger than the buffer for translated code.
 TEST(Sh4Translator, BeginsAnewWhenItsMemoryIsFull) {
     constexpr uint32_t start = 0x08000000, bytes = 3 << 20;
     Sh4Machine machine;
@@ -162,7 +163,8 @@ TEST(Sh4Translator, BeginsAnewWhenItsMemoryIsFull) {
     EXPECT_GT(machine.core.statistics().drops, 1u);
 }
 
-// From now on the system refuses this thread executable memory, and nothing else, as hardened systems do.
+// Makes the system refuse executable memory to this thread from now on, as hardened systems do. Everything
+// else stays allowed.
 void refuse_executable_memory() {
     constexpr auto load = [](uint32_t offset) {
         return sock_filter BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offset);
