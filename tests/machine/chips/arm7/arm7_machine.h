@@ -13,7 +13,7 @@ namespace ivra {
 
 class Arm7Machine : public Arm7Bus {
 public:
-    // The program starts at 0x1000, in the mode that a reset leaves.
+    // The program starts at 0x1000, in the same mode as after a reset.
     explicit Arm7Machine(std::initializer_list<uint32_t> program = {}) {
         core.map_ram(ram, 0x100000);
         core.regs.jump(0x1000);

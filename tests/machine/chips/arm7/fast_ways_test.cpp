@@ -1,4 +1,5 @@
-// Translated code and the skipping of idle loops must do the same as single steps, compared after every run.
+// Translated code and the skipping of idle loops must have the same results as single steps. They are
+// compared after every run.
 #include <gtest/gtest.h>
 
 #include <cstring>
@@ -14,7 +15,7 @@ namespace {
 
 constexpr uint32_t code = 0x1000, instructions = 96, data = 0x2000;
 
-// A loop of random instructions, some of which jump around in it or change it.
+// A loop of random instructions, some of which jump to others or overwrite them.
 std::vector<uint32_t> random_program(std::mt19937& random) {
     static const std::vector<Arm7Pattern> patterns = arm7_patterns();
     std::vector<uint32_t> words;
@@ -102,7 +103,7 @@ TEST(Arm7FastWays, WaitingEndsWithWhateverOthersDoBetweenTwoRuns) {
         [](Arm7Machine& machine, uint32_t value) { store_le<uint32_t>(&machine.ram[0x2FEC], value); },
         [](Arm7Machine& machine, uint32_t) { machine.core.set_fiq(true); },
         [](Arm7Machine& machine, uint32_t value) { machine.core.regs.r[4] = value; },
-        [](Arm7Machine& machine, uint32_t) { machine.ram[0x66] ^= 0xC0; },  // add in poll becomes sub
+        [](Arm7Machine& machine, uint32_t) { machine.ram[0x66] ^= 0xC0; },  // ADD in poll becomes SUB
     };
     for (const bool translates : {false, true}) {
         std::mt19937 random(9);
@@ -127,7 +128,7 @@ TEST(Arm7FastWays, WaitingEndsWithWhateverOthersDoBetweenTwoRuns) {
     }
 }
 
-// A device that maps other RAM, or ends the run, during a store to it.
+// A device that maps other RAM or ends the run when certain values are stored to it.
 struct MovingMachine : Arm7Machine {
     using Arm7Machine::Arm7Machine;
     void write32(uint32_t, uint32_t value) override {
@@ -158,8 +159,8 @@ TEST(Arm7FastWays, StoresToDevicesEndRunsAndDropTranslations) {
     }
 }
 
-// The program jumps to every instruction of a long row many times, which makes more code than there is room
-// for.
+// The program jumps to every instruction of a long row many times. That makes more translated code than there
+// is room for.
 TEST(Arm7FastWays, TranslationsBeginAnewWhenThereIsNoMoreRoom) {
     constexpr uint32_t first = 0x1100, last = 0xF000, row = 33 * 4;
     const auto program = {

@@ -201,7 +201,8 @@ TEST(Arm7Instructions, RunAndStepAreTheSame) {
     plain.core.decoded = false;
     for (unsigned round = 0; round < 20000; ++round) {
         auto word = static_cast<uint32_t>(random());
-        // Instructions that are identified by many bits, and undefined words that differ in one bit.
+        // Instructions that are identified by many bits. One bit is changed, which makes some of them
+        // undefined.
         constexpr uint32_t narrow[] = {0x012FFF10, 0x010F1000, 0x014F2000, 0x0129F003,
                                        0x0169F004, 0x0328F4F0, 0x01012093, 0x01434095};
         if (round % 2) word = narrow[random() % std::size(narrow)] ^ 1u << random() % 28;

@@ -15,7 +15,7 @@ struct Arm7Pattern {
 
 inline std::vector<Arm7Pattern> arm7_patterns() {
     std::vector<Arm7Pattern> patterns{
-        {0x0A000000, 0x01000000},  // b, bl over the next word
+        {0x0A000000, 0x01000000},  // b, bl that skip the next word
         {0x010F0000, 0x00007000},  // mrs
         {0x0128F000, 0x00000007},  // msr
         {0x0328F081, 0x00000F7E},  //
