@@ -35,7 +35,7 @@ TEST(AicaChannels, VolumesAndPanning) {
         SoundingAica aica;
         aica.put(0, std::vector<int16_t>(100, 32767));
         aica.play(SoundingAica::pcm16, 100, 0);
-        aica.next_left(1000);  // the envelope is open by then
+        aica.next_left(1000);  // by then the envelope has reached full volume
         aica.set(c.reg, c.value);
         const aica::Stereo sample = aica.chip.sample();
         EXPECT_EQ(sample.left, c.left) << c.what;
@@ -87,8 +87,8 @@ TEST(AicaChannels, KeysAndEnvelopes) {
     EXPECT_EQ(aica.get(aica::monitor) & 0x7FFF, 640u);
     EXPECT_EQ(aica.next_left(1).front(), 100);
 
-    // At rate 60, the envelope moves at every second sample. The attack halves the attenuation, from 640 down
-    // to 0; the release adds 8 to it.
+    // At rate 60, the envelope moves at every second sample. Each move halves the attenuation in the attack,
+    // from 640 down to 0, and adds 8 to it in the release.
     aica.next_left(40);
     EXPECT_EQ(aica.get(aica::monitor) & 0x7FFF, 0x2000u) << "first decay, full volume";
     aica.set(0x00, 0x8200);

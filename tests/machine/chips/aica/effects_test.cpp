@@ -61,7 +61,7 @@ TEST(AicaEffects, EchoComesBackFromTheWaveRam) {
     EXPECT_EQ(aica.next_left(6), (std::vector{0, 0, 0, 1000, 0, 0}));
 }
 
-// 127 times the loudest sample, doubled: if it were cut to 24 bits, it would turn negative.
+// 127 times the loudest sample, doubled. If this sum were cut to 24 bits, it would turn negative.
 TEST(AicaEffects, FullAccumulatorStaysPositive) {
     for (const bool fast : {true, false}) {
         Effects aica({});
@@ -102,9 +102,9 @@ TEST(AicaEffects, WorkingRegisters) {
     for (const Case& c : {
              Case{0x4008, 0x1234, 0x0034},                                // TEMP 1, low and high
              Case{0x400C, 0xABCD, 0xABCD}, Case{0x44F8, 0x0056, 0x0056},  // MEMS 31
-             Case{0x44FC, 0x8001, 0x8001}, Case{0x4504, 0x1111, 0x0000},  // MIXS is read only
+             Case{0x44FC, 0x8001, 0x8001}, Case{0x4504, 0x1111, 0x0000},  // MIXS is read-only
              Case{0x45BC, 0xFEDC, 0xFEDC},                                // EFREG 15
-             Case{0x45C0, 0x1111, 0x0000},                                // EXTS is read only
+             Case{0x45C0, 0x1111, 0x0000},                                // EXTS is read-only
          }) {
         aica.set(c.offset, c.written);
         EXPECT_EQ(aica.get(c.offset), c.read) << std::hex << c.offset;

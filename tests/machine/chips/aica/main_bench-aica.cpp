@@ -26,7 +26,7 @@ void start_channels(Aica& aica, Random& random) {
         set(0x0C, 1500);
         set(0x10, 31);  // attack at once, then stay
         set(0x18,
-            (channel % 3 == 0 ? 0xF : 0) << 11 | random.below(0x400));  // up to an octave up or down
+            (channel % 3 == 0 ? 0xF : 0) << 11 | random.below(0x400));  // at most an octave higher or lower
         set(0x20, 0xF0 | channel % 16);
         set(0x24, 0x0F00 | random.below(32));
         set(0x28, random.below(32));

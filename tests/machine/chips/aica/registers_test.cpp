@@ -28,9 +28,9 @@ TEST(AicaRegisters, EveryWidth) {
 
 TEST(AicaRegisters, TimersCountAndInterrupt) {
     SoundingAica aica;
-    aica.set(timer_a, 0x01FE);  // counts every second sample
+    aica.set(timer_a, 0x01FE);  // counts once every two samples
     aica.set(timer_b, 0x00FF);
-    aica.set(timer_c, 0x07FF);  // counts every 128th sample
+    aica.set(timer_c, 0x07FF);  // counts once every 128 samples
     const auto pending_after = [&](uint32_t samples) {
         aica.set(scire, all_interrupts);
         aica.next_left(samples);
