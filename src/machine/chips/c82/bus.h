@@ -9,13 +9,14 @@ class C82Bus {
 public:
     virtual ~C82Bus() = default;
 
-    // Advances the board to a time, never backwards. Returns when the board next changes by itself (all ones:
-    // never). Until then, only the chip's accesses change what the board returns.
+    // Advances the board to `time`, which never goes backwards. Returns the time at which the board next
+    // changes by itself, or all ones if it never does. Until then, only the chip's accesses change what the
+    // board returns.
     virtual uint64_t advance(uint64_t time) = 0;
 
     // Big-endian values of 1, 2, 4 or 8 bytes, at aligned addresses that are neither on the chip nor mapped
-    // into it. `time` is that of the accessing processor: always before the board's next change, but perhaps
-    // earlier than another processor's last access.
+    // into it. `time` is the accessing processor's own time. It is always before the board's next change, but
+    // may be earlier than another processor's last access.
     virtual uint64_t read(uint32_t address, unsigned bytes, uint64_t time) = 0;
     virtual void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) = 0;
 
@@ -26,7 +27,7 @@ public:
     }
 
     // Transfers between memory and a device without an address. The device reads the doubleword at `address`,
-    // or writes some of its bytes: those whose bits are set in `bytes`, bit 0 for the first.
+    // or writes only the bytes that `bytes` selects. Bit 0 selects the first byte.
     virtual void peripheral_read(uint32_t address, uint64_t time) = 0;
     virtual void peripheral_write(uint32_t address, uint8_t bytes, uint64_t time) = 0;
 

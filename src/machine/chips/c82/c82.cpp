@@ -13,8 +13,8 @@ namespace {
 
 constexpr uint64_t longest_slice = 16;
 
-// Addresses of the RAM's blocks of 4 KB: data of PP0, data of PP1, more data of both, the parameters of PP0,
-// PP1 and the MP, and the MP's own block. A C82::Reach covers the first six, seven or all eight.
+// Addresses of the RAM's blocks of 4 KB: data of PP0, data of PP1, more data of each, parameters of PP0, PP1
+// and the MP, and the MP's own block. A C82::Reach covers the first six blocks, the first seven or all.
 constexpr uint32_t ram_blocks[] = {0x00000000, 0x00001000, 0x00008000, 0x00009000,
                                    0x01000000, 0x01001000, 0x01010000, 0x01810000};
 

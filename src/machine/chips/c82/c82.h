@@ -10,11 +10,11 @@
 // alone. Memory that the board maps into the chip is accessed directly; everything else goes through the
 // board's C82Bus.
 //
-// Time is counted in cycles. It passes in slices of at most 16, in which the MP, PP0, PP1 and the TC take
-// turns. Each processor keeps its own time, and accesses the board with the time at which its instruction
-// began. A slice also ends when a packet arrives, when the timer may interrupt and when the board changes by
-// itself, so the order within a slice doesn't matter. While all processors wait, one long slice replaces
-// many.
+// Time is counted in cycles. It passes in slices of at most 16 cycles, in which the MP, PP0, PP1 and the TC
+// take turns. Each processor keeps its own time, and accesses the board with the time at which its
+// instruction began. A slice also ends when a packet arrives, when the timer may interrupt and when the board
+// changes by itself, so the order within a slice doesn't matter. While all processors wait, one long slice
+// replaces many.
 //
 // Not emulated: caches, the debugging registers, suspended packets, VRAM, guided and transparent transfers.
 #pragma once
@@ -38,7 +38,7 @@ public:
     static constexpr uint32_t clock_hz = 60'000'000;
     static constexpr uint64_t never = ~uint64_t{0};
 
-    // How run_until() works. These change its speed, never its results.
+    // Ways to speed up run_until(). They never change its results.
     struct Shortcuts {
         bool waiting = true;        // skips the rounds of idle loops
         bool mp_translated = true;  // the MP runs translated code, if the host allows that
@@ -57,8 +57,8 @@ public:
     uint64_t time() const { return time_; }
     void set_shortcuts(Shortcuts shortcuts);
     void begin_frame();  // interrupts the MP
-    // Requests external packet transfer 1 to 15, until the chip calls C82Bus::xpt_begun(). 0 withdraws the
-    // request.
+    // Requests external packet transfer 1 to 15. The request lasts until the chip calls C82Bus::xpt_begun(),
+    // or until the board withdraws it with 0.
     void request_xpt(unsigned number);
     bool xpt_requested() const;
     std::span<const uint8_t> ram() const { return ram_; }
@@ -72,8 +72,8 @@ public:
     Pp& pp(unsigned number) { return *pp_[number]; }
     uint64_t slice_end() const { return slice_end_; }
 
-    // The bus, for accesses that change the board. Values that were read from the board stay valid until the
-    // next such access, or until the board changes by itself.
+    // Returns the bus for an access that changes the board. Values that were read from the board stay valid
+    // until the next such access, or until the board changes by itself.
     C82Bus& change_board();
     uint64_t board_changes() const { return board_changes_; }
     uint64_t read_again(uint32_t address, unsigned bytes, uint64_t times) {
@@ -82,13 +82,13 @@ public:
 
     // --- RAM, which lies below the board's addresses in blocks of 4 KB
     static constexpr uint32_t board_address = 0x02000000;
-    enum Reach : uint32_t {  // how many bytes of the RAM an access reaches, by its purpose
+    enum Reach : uint32_t {  // how many bytes of the RAM an access reaches, depending on its purpose
         code_reach = 0x6000,
         shared_reach = 0x7000,  // data of the PPs, and packets
         mp_reach = 0x8000,      // data of the MP
     };
-    // Pointer to the byte at an address in RAM, followed by the rest of its block. Null if there is no RAM,
-    // or if it is beyond `reach`.
+    // Pointer to the byte at an address in RAM, followed by the rest of its block. Null if there is no RAM at
+    // the address, or if `reach` doesn't cover it.
     uint8_t* ram_at(uint32_t address, Reach reach) {
         const uint32_t block = blocks_[address >> 12 & 0x1FFF];
         return block < reach ? &ram_[block + (address & 0xFFF)] : nullptr;
@@ -125,7 +125,7 @@ public:
     }
 
     // --- Tables of these memories, for translated code
-    struct Page {  // a megabyte of the board's memory, or null if it needs the bus
+    struct Page {  // a megabyte of the board's memory; null pointers if it needs the bus
         const uint8_t* bytes = nullptr;
         uint8_t* writable = nullptr;
     };

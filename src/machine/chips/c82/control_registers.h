@@ -11,7 +11,8 @@
 
 namespace ivra {
 
-// `Registers` is the struct in which the processor keeps the values.
+// A row in a table of control registers. `Registers` is the struct in which the processor keeps the
+// registers' values.
 template <class Registers, size_t several>
 struct C82Control {
     using One = uint32_t Registers::*;

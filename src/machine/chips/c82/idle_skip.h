@@ -19,7 +19,7 @@
 
 namespace ivra {
 
-// A round: what it reads, and when its instructions begin.
+// A round of an idle loop: what it reads, and when its instructions begin.
 class C82Round {
 public:
     static constexpr unsigned longest = 64;  // instructions
@@ -51,7 +51,7 @@ public:
 private:
     struct Code {  // a part of the program without gaps
         const uint8_t* at;
-        uint32_t bytes, copy;  // `copy`: where its copy begins in copies_
+        uint32_t bytes, copy;  // `copy`: index of the copied bytes in copies_
     };
     struct Memory {  // eight bytes, some of which were read
         const uint8_t* at;
@@ -96,9 +96,9 @@ public:
         is_on_ = on;
     }
 
-    // Called when the processor's turn begins. True if the processor only waits until `time`. If not, and
-    // looks_now() is true, call look_until(): it looks for an idle loop while it runs the processor, for a
-    // part of the turn or all of it.
+    // Called when the processor's turn begins. True if the processor only waits until `time`. After false,
+    // call look_until() if looks_now() is true: it runs the processor for part or all of its turn, and looks
+    // for an idle loop meanwhile.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
@@ -123,7 +123,7 @@ public:
     }
 
     bool waits() const { return state_ == State::Waits; }
-    // A time up to which the processor is certain to wait, or 0.
+    // The time until which the processor is certain to wait. 0 if it may have to run.
     uint64_t waits_until() { return waits() && round_.reads_the_same() ? processor_.next_change() : 0; }
 
     // Call this before changing the processor's registers. The processor runs again in its next turn.
@@ -139,7 +139,7 @@ public:
             look_again_later();
     }
 
-    // Called after each run of the chip. Until the next one, the registers are up to date and may be changed.
+    // Called after each run of the chip. Until the next run, the registers are up to date and may be changed.
     void end_run() {
         if (waits()) catch_up();
         if (records()) registers_[round_.length()] = processor_.keep();
@@ -152,7 +152,7 @@ public:
         state_ = State::Runs;
     }
 
-    // Called before the board changes. Reports the skipped reads to it.
+    // Called before the board changes. Reports the skipped reads to the board.
     void report_skipped_reads() {
         if (waits() && round_.asks_board()) round_.go_on(waited_until_);
     }
@@ -163,7 +163,8 @@ public:
     const C82Round& round() const { return round_; }
 
 private:
-    // Looks: searches for a round that leaves the registers unchanged. The next round is then recorded.
+    // In state Looks, the processor runs until a round has left its registers unchanged. In state Records,
+    // the next round is recorded.
     enum class State : uint8_t { Runs, Looks, Records, Waits };
 
     // Brings a waiting processor's time and registers up to date. Nothing needs them while the chip runs.
@@ -230,7 +231,7 @@ private:
         state_ = State::Runs;
         look_again_later();
     }
-    // Pauses for 0, 1, 2, 4 turns and so on.
+    // Pauses before the next search: at first for 0 turns, then for 1, 2, 4 and so on.
     void look_again_later() {
         constexpr uint32_t longest_pause = 1024;
         pause_ = next_pause_;

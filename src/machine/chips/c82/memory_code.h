@@ -18,7 +18,7 @@ struct C82MemoryAccess {
 };
 
 // Writes code that translates `address`, rounded down to a multiple of the access's size, into a host
-// address: rdx + rax. If there is none, the code jumps to `elsewhere` without taking cycles. RCX is lost.
+// address: rdx + rax. If there is none, the code jumps to `elsewhere` and takes no cycles. RCX is changed.
 void write_c82_memory_place(jit::X64Emitter& e, const C82& chip, jit::Gp32 address,
                             const C82MemoryAccess& access, jit::Label& elsewhere);
 

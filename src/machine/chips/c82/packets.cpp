@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-// Bits of an entry's options. A short entry has its number of bytes in the lowest 16 bits.
+// Bits of an entry's options. In a short entry, the lowest 16 bits are the packet's number of bytes.
 constexpr unsigned exchanges = 19, is_short = 20, goes_down = 23, tells_processor = 28, is_last = 31;
 constexpr uint32_t is_resumed = 3u << 29;
 constexpr uint32_t options_access(uint32_t options) {
@@ -36,7 +36,8 @@ const char* left_out(uint32_t options) {
 
 using Words = std::array<uint32_t, 16>;
 
-// The source or the destination of a packet: lines of bytes in blocks of lines, each with a pitch.
+// The source or the destination of a packet: blocks of lines of bytes. A pitch is the distance from the start
+// of one line or block to the start of the next.
 struct Side {
     uint32_t start;
     uint32_t line_bytes, lines;
@@ -46,7 +47,7 @@ struct Side {
     uint64_t bytes() const { return line_bytes * uint64_t{lines} * blocks; }
 };
 
-// Side 0 is described by the even words from 2 on, side 1 by the odd ones.
+// Words 2, 4, 6 and so on describe side 0. Words 3, 5, 7 and so on describe side 1.
 Side side_of(const Words& word, unsigned side) {
     const uint32_t options = word[1];
     if (bit(options, is_short)) return {word[2 + side], options & 0xFFFF, 1, 1, 0, 0};
@@ -67,7 +68,7 @@ Side source_of(const Words& word) {
 Side destination_of(const Words& word) {
     return side_of(word, bit(word[1], exchanges) ? 0 : 1);
 }
-// Whether one side is a device, which has no address.
+// True if one side is a device, which has no address.
 bool is_device(const Words& word) {
     return options_access(word[1]) == device_access;
 }

@@ -1,9 +1,9 @@
-// The arithmetic of a TMS320C82's master processor with singles, doubles and 32-bit integers, bit by bit. It
+// Calculates with singles, doubles and 32-bit integers exactly as a TMS320C82's master processor does. It
 // follows IEEE 754, except that
 // - an invalid operation or a signalling NaN gives a NaN whose bits are all 1;
 // - denormal operands and results may become zeros;
 // - overflows and underflows that a program handles itself keep their digits, with a wrapped exponent;
-// - accumulate() always rounds a single toward zero.
+// - accumulate() always rounds toward zero if its result is a single.
 //
 //     SoftFloat unit{.rounding = SoftFloat::Up};
 //     const uint64_t sum = unit.add({x, SoftFloat::Single}, {y, SoftFloat::Double}, SoftFloat::Double);
@@ -32,12 +32,12 @@ struct SoftFloat {
     bool flush = false;           // denormal operands and tiny results become 0
     bool keep_tiny = false;       // tiny results stay denormal, even with `flush`
     bool wrap_overflow = false;   // results that are too large get a wrapped exponent
-    bool wrap_underflow = false;  // tiny results, too, but sums and same-type conversions stay denormal
+    bool wrap_underflow = false;  // the same for tiny results; sums and same-type conversions stay denormal
 
     // --- What operations report
     uint32_t flags = 0;
-    bool limited = false;            // a result was out of an integer's range and became the nearest one
-    bool product_too_large = false;  // of two integers; only its low half was returned
+    bool limited = false;            // a result was too large or too small for an integer, and was limited
+    bool product_too_large = false;  // for two integers: only the product's low half was returned
     uint8_t exponent_extension = 0;  // bits 8 and 9 of the wrapped exponent if a double became a single
 
     uint64_t add(Operand x, Operand y, Type result);
@@ -47,7 +47,8 @@ struct SoftFloat {
     uint64_t square_root(Operand x, Type result);
     uint64_t convert(Operand x, Type result);
 
-    // Two singles and a double, rounded once: sum + x * y, sum - x * y, or x * y - sum.
+    // Calculates sum + x * y, sum - x * y, or x * y - sum, and rounds only once. x and y are singles, `sum`
+    // is a double.
     enum class Accumulate : uint8_t { Add, Subtract, SubtractFrom };
     uint64_t accumulate(uint32_t x, uint32_t y, uint64_t sum, Accumulate how, Type result);
 
@@ -60,7 +61,7 @@ private:
         // The first digit, worth 2^exponent, is in bit 63. A NaN has its fraction here, from bit 63 down.
         uint64_t digits;
     };
-    using Digits = unsigned __int128;  // the first one in bit 127
+    using Digits = unsigned __int128;  // the first digit is in bit 127
     enum class Origin : uint8_t { Sum, Product, NarrowedDouble };
 
     Number unpack(Operand x) const;

@@ -33,7 +33,7 @@ void C82::Tc::reset() {
     forget_requests();
 }
 
-// Keeps the board's request.
+// Drops all packets, and the processors' requests. The board's request stays.
 void C82::Tc::forget_requests() {
     queued_ = held_ = {};
     last_served_ = for_pp1;
@@ -66,7 +66,7 @@ void C82::Tc::drop(Requester processor) {
     event_ = never;
 }
 
-// Starts the next packet, unless one is under way. An external packet may interrupt that one.
+// Starts the next packet, unless one is under way. An XPT may interrupt the packet under way.
 void C82::Tc::arbitrate(uint64_t time) {
     if (xpt_line_ != 0 && xpt_ == 0 && accepts_xpt()) begin_xpt(time);
     while (packet_.requester == for_nobody) {
@@ -75,7 +75,7 @@ void C82::Tc::arbitrate(uint64_t time) {
     }
 }
 
-// The requester with the highest priority. Those with the same priority take turns.
+// The requester with the highest priority. Processors with the same priority take turns.
 C82::Tc::Requester C82::Tc::next_requester() const {
     Requester best = for_nobody;
     for (unsigned i = 1; i <= 3; ++i) {
@@ -132,7 +132,7 @@ void C82::Tc::refuse(Requester requester, uint32_t entry, const char* what, uint
     held_[requester] = true;
 }
 
-// Called if a packet found no memory.
+// Called if a packet would access an address without memory.
 void C82::Tc::lose_access(const Packet& packet, uint64_t time) {
     if (packet.requester == for_board) return end_request(for_board, true, time);
     report_fault(packet.requester == for_mp ? fault_of_mp : fault_of_pp + packet.requester - for_pp0);

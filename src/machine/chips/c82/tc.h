@@ -2,8 +2,8 @@
 // asks for an external packet transfer (XPT), for the board.
 //
 // Each requester has a list of entries in RAM, each of which describes a packet. Packets of different
-// processors take turns; those of the board go first. A packet moves as a whole, at the time at which it
-// would have arrived; a huge one moves in parts.
+// processors take turns; the board's packets go first. All bytes of a packet move at once, at the time at
+// which the last byte would have arrived. Only a huge packet moves in parts.
 #pragma once
 
 #include <array>
@@ -31,7 +31,7 @@ public:
     void visit_state(Visitor& v);
 
     // --- Requests for packets
-    bool request(Requester processor, uint64_t time);  // false if one of its requests is queued already
+    bool request(Requester processor, uint64_t time);  // false if the processor has already queued a request
     bool queued(Requester processor) const { return queued_[processor]; }
     void drop(Requester processor);  // called when the processor is halted
     void request_xpt(unsigned number) { xpt_line_ = number & 15; }
@@ -42,7 +42,8 @@ public:
     std::optional<uint32_t> read_register(uint32_t address) const;
     void write_register(uint32_t address, uint32_t value);
     bool has_fault() const { return registers_[fault_register] != 0; }
-    // Also interrupts the MP. Bits 24 and 25: an access by PP0 or PP1 found no memory.
+    // Sets a bit of the fault register, and interrupts the MP. Bits 24 and 25 mean that PP0 or PP1 accessed
+    // an address without memory.
     void report_fault(unsigned bit);
 
 private:
@@ -50,7 +51,7 @@ private:
     struct Packet {
         Requester requester = for_nobody;
         uint32_t entry = 0;               // its address
-        std::array<uint32_t, 16> word{};  // of the entry; a short one has four
+        std::array<uint32_t, 16> word{};  // the entry's words; a short entry has four
         uint64_t moved = 0;               // bytes
         uint64_t cycles_left = 0;         // after the part that moves next
         uint32_t doubleword = 0;          // for a device: address of the doubleword being collected
@@ -65,7 +66,7 @@ private:
 
     static constexpr unsigned fault_register = 3;
 
-    bool has_requests() const {  // true if one may begin
+    bool has_requests() const {  // true if a packet may begin
         return xpt_line_ != 0 ||
                (packet_.requester == for_nobody && (queued_[for_mp] || queued_[for_pp0] || queued_[for_pp1]));
     }
@@ -106,7 +107,7 @@ private:
 
     Packet packet_;           // the packet that is under way
     uint64_t event_ = never;  // when packet_, or its next part, arrives
-    Packet interrupted_;      // by an XPT
+    Packet interrupted_;      // the packet that an XPT has interrupted
     uint64_t interrupted_cycles_ = 0;
 
     uint8_t xpt_line_ = 0;  // the XPT that the board asks for
@@ -114,7 +115,7 @@ private:
     bool xpt_acknowledged_ = false;
 };
 
-// Times are saved relative to the chip's.
+// Times are saved relative to the chip's time.
 template <class Visitor>
 void C82::Tc::visit_state(Visitor& v) {
     uint64_t cycles = event_ - chip_.time();

@@ -1,5 +1,5 @@
-// Errors that only skipping idle loops can cause. lockstep_test.cpp compares everything else with a plain
-// chip.
+// Tests for errors that can only come from skipping idle loops. For everything else, lockstep_test.cpp
+// compares the chip with one that has no shortcuts.
 #include "machine/chips/c82/idle_skip.h"
 
 #include <gtest/gtest.h>
@@ -22,7 +22,7 @@ void start_mp(C82& chip, std::span<const std::string> program) {
 }
 
 // The program has not set the timer's scale, so the timer runs out in every cycle. The loop waits for a
-// frame, and is skipped all the same.
+// frame, and must still be skipped.
 TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     C82BareBoard board;
     const std::string program[] = {"rdcr r2, intpen", "bbz.a 11, r2, " + hex(mp_loop),

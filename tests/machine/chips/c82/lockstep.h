@@ -40,7 +40,7 @@ public:
     // write), the time in periods, and the value that was written last.
     static constexpr uint32_t device = 0xA0000000;
 
-    static constexpr size_t usual_bytes = 0x8000;  // of the RAM: what programs reach unless they go astray
+    static constexpr size_t usual_bytes = 0x8000;  // the RAM that programs reach unless they go astray
     ZeroedVector<uint8_t> memory = ZeroedVector<uint8_t>(ram_bytes);
     ZeroedVector<uint8_t> rom_memory = ZeroedVector<uint8_t>(ram_bytes);
     std::vector<uint8_t> slow = std::vector<uint8_t>(slow_bytes);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr C82::Shortcuts all{};
 
-// lockstep-c82 tries many more programs, and reduces those that differ.
+// The tool lockstep-c82 tries many more programs, and makes those that run differently as small as possible.
 TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
     constexpr struct {
         C82RandomPrograms::Kind kind;
@@ -35,7 +35,8 @@ TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
     testing::internal::GetCapturedStderr();
 }
 
-// Whatever ends the wait of the game's processors, they go on at the same cycle as without shortcuts.
+// The processors run a game's idle loops. Whatever ends a wait, they continue in the same cycle as without
+// shortcuts.
 TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
     using namespace c82_programs;
     using Step = LockstepCase::Step;

@@ -1,11 +1,11 @@
 // Assembles a program for the processors of a TMS320C82: assemble-c82 SOURCE OUTPUT
 //
-// An instruction is written as its disassembler writes it.
+// Instructions are written as the disassemblers write them.
 //
 //     .at     0x40000000              ; address of what follows; gaps are filled with zeros
 //     .mp                             ; for the master processor
 //     start:  or r1, table, r0
-//     .pp                             ; for a parallel one
+//     .pp                             ; for a parallel processor
 //     next:   add d1, d1, 1 || ld.w d2, [a0] + 4
 //     table:  .word 1, 0x10, next, -0.5
 //
@@ -26,7 +26,7 @@ namespace {
 
 using namespace ivra;
 
-using Words = std::map<uint32_t, uint32_t>;  // by their addresses
+using Words = std::map<uint32_t, uint32_t>;  // the keys are addresses
 
 // A number with a point is a float.
 uint32_t number_of(const std::string& text) {
@@ -52,7 +52,7 @@ std::vector<uint32_t> instruction_of(const std::string& text, uint32_t address, 
     return {static_cast<uint32_t>(word >> 32), static_cast<uint32_t>(word)};
 }
 
-// Uses the labels' addresses of the last round, and updates them.
+// Uses the labels' addresses from the previous round, and updates them.
 Words assemble_once(AssemblerSource& source) {
     Words words;
     uint32_t address = 0;
@@ -79,8 +79,8 @@ Words assemble_once(AssemblerSource& source) {
     return words;
 }
 
-// Goes on until the labels no longer move: the length of the MP's instructions depends on their numbers,
-// which may be labels.
+// Assembles the program again until its labels no longer move: the length of the MP's instructions depends on
+// the numbers in them, which may be labels.
 std::vector<uint8_t> assemble(AssemblerSource source) {
     for (const auto& [label, text] : source.lines) source.names.emplace(label, "0x40000000");
     source.names.erase("");

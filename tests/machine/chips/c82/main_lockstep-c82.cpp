@@ -2,8 +2,8 @@
 //
 //     lockstep-c82 KIND SEED COUNT [SHORTCUTS]
 //
-// KIND is one of pps, mp, all and waiting, SHORTCUTS some of the letters w, m and p (waiting, translated MP,
-// translated PPs). A program that differs is reduced as far as possible, and printed.
+// KIND is pps, mp, all or waiting. SHORTCUTS contains any of the letters w, m and p (waiting, translated MP,
+// translated PPs). A program that runs differently is made as small as possible, and printed.
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>

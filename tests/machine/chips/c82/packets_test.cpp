@@ -18,7 +18,7 @@ constexpr unsigned done = 26, failed = 28, fault = 14;
 
 using Words = std::array<uint32_t, 16>;
 
-// The addresses of one side's bytes, as the data sheet's three loops give them.
+// The addresses of one side's bytes, in the order in which they move.
 std::vector<uint32_t> addresses(const Words& word, unsigned side) {
     const uint32_t options = word[1], start = word[2 + side];
     const uint32_t step = options & down ? ~0u : 1;
@@ -39,7 +39,8 @@ std::vector<uint32_t> addresses(const Words& word, unsigned side) {
     return all;
 }
 
-// Lines, blocks and directions of every kind, in RAM and in the board's memory, often overlapping.
+// A packet with random lines, blocks and directions, in RAM or in the board's memory. Its source and
+// destination often overlap.
 Words random_packet(std::mt19937& source) {
     const auto random = [&] { return static_cast<uint32_t>(source()); };
     const auto pick = [&](std::initializer_list<uint32_t> values) {
@@ -270,7 +271,8 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
     }
 }
 
-// However an XPT ends, the board learns that it began and may ask again, and no other packet is held up.
+// No matter how an XPT ends, the board learns that it began and may ask for the next one, and no other packet
+// is held up.
 TEST_F(ExternalPackets, AreAlwaysAcknowledged) {
     struct Case {
         const char* what;
@@ -292,7 +294,7 @@ TEST_F(ExternalPackets, AreAlwaysAcknowledged) {
             EXPECT_EQ(board.log.size(), 1u) << c.what;
             EXPECT_FALSE(board.chip.tc().queued(C82::Tc::for_pp1)) << c.what;
             EXPECT_EQ(board.chip.tc().read_register(0x0182000C), c.faults) << c.what;
-            board.chip.tc().write_register(0x0182000C, ~0u);  // or no other XPT would be accepted
+            board.chip.tc().write_register(0x0182000C, ~0u);  // clears the fault, which blocks XPTs
         }
     }
 }

@@ -23,7 +23,7 @@ inline void put(C82& chip, uint32_t address, uint32_t value) {
     store_be<uint32_t>(chip.writable_at(address, C82::mp_reach), value);
 }
 
-// Both functions return the address after the program.
+// assemble_mp() and assemble_pp() return the address after the program.
 template <class Program = std::initializer_list<std::string>>
 uint32_t assemble_mp(C82& chip, uint32_t address, const Program& program) {
     for (const auto& instruction : program) {

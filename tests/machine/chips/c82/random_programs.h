@@ -1,8 +1,8 @@
 // Random programs for all processors of a TMS320C82, as cases for lockstep.h.
 //
 // They consist of phrases in random order. A phrase is a few lines of assembler, as real programs have them.
-// Words in capitals stand for random texts from texts_of_pp and texts_of_mp, chosen once for the whole
-// phrase, or else for random numbers.
+// A word in capitals stands for a random text from texts_of_pp or texts_of_mp, chosen once for the whole
+// phrase. Words that are not in these tables stand for random numbers.
 #pragma once
 
 #include <algorithm>
@@ -35,7 +35,7 @@ struct Phrase {
 
 // ANY stands for any instruction that calculates or accesses memory, SOME for a few phrases, REPEATED for an
 // instruction that changes nothing more when it runs again, and AGAIN for the address after the phrase's
-// first line. a4, a12 and r24 to r26 hold addresses of code, r16 to r23 those of data.
+// first line. a4, a12 and r24 to r26 hold addresses of code, r16 to r23 hold addresses of data.
 constexpr Phrase of_pp[] = {
     {30, "ANY"},
     {6, "jump CODE || if IF"},
@@ -84,7 +84,8 @@ constexpr Phrase of_mp[] = {
     {1, "trap FEW"},
 };
 
-// Processors that wait for each other. One that has waited wakes another, and waits again.
+// Phrases for processors that wait for each other. After its wait, a processor wakes another one, and waits
+// again.
 constexpr Phrase of_waiting_pp[] = {
     {6,
      "set A, FLAG; REPEATED; nop || ld.w d1, [A + 0 *]; REPEATED; xor d2, d1, E; jump AGAIN || if z; "
@@ -244,7 +245,7 @@ private:
 
     // --- Words in capitals
 
-    // A number that is only known once all programs are written.
+    // A number that isn't known until all programs are written.
     struct Later {
         size_t word;  // index in the words of the case
         const Program& program;
@@ -260,7 +261,7 @@ private:
         if (name == "START") return program.start;
         if (name == "CODE") return one_in(20) ? in_code(pick_of(programs_)) : in_code(program);
         if (name == "AHEAD") {
-            const uint32_t last = program.end - (program.is_mp ? 4 : 72);  // where the program begins again
+            const uint32_t last = program.end - (program.is_mp ? 4 : 72);  // the jump back to the start
             return std::min(address + (program.is_mp ? 4 : 8) * (2 + below(9)), last);
         }
         if (name == "USER") return in_code(program) | 3;
@@ -449,11 +450,11 @@ private:
         };
         if (program.is_mp) {
             while (kind_ != Pps && program.end < program.start + program.bytes) add_phrase(program);
-            // Some end with a wait for interrupts.
+            // Some programs end with a loop that waits for interrupts.
             return add_lines({kind_ == Pps || one_in(6) ? "bsr.a r0, AGAIN" : "bsr.a r0, START"});
         }
         while (program.end < program.start + program.bytes) add_phrase(program);
-        // Back to the start, even for programs that come here in the delay slots of a jump.
+        // Jumps back to the start, even if the program comes here in the delay slots of another jump.
         for (unsigned n = 0; n < 3; ++n) add_lines({"jump START", "REPEATED", "REPEATED"});
     }
 
@@ -480,7 +481,7 @@ private:
         };
         for (uint32_t vector = 0; vector < 32; ++vector)
             put_code((0x01000180 | number << 12) + 4 * vector, one_in(3) ? c82_pp::interrupts_let_in : 0);
-        // What POINTER and TARGET point to.
+        // The addresses that instructions with POINTER and TARGET load.
         for (uint32_t n = 0; n < 4; ++n) {
             put(Word::Data, (number << 12 | 1024) + 4 * n, place_of_data(program));
             put_code((number << 12 | 1040) + 4 * n, below(4));
@@ -519,8 +520,8 @@ private:
             for (const uint32_t place : {0x100u, 0x1100u, 0x8100u, shared_data, Board::slow_ram + 0x3800})
                 put(Word::Data, place + at, one_in(3) ? number() : 0);
         }
-        // Each list is a ring of short packets, some of which move a part of a program to another place in
-        // it.
+        // Each list is a ring of short packets, some of which move a part of a program to another address in
+        // the same program.
         constexpr uint32_t lists[] = {0x010000FC, 0x010010FC, 0x010100FC, 0x010100F4};
         for (uint32_t list = 0; list < std::size(lists); ++list) {
             const uint32_t first = 0x01010800 + 0x40 * list, entries = 1 + below(3);

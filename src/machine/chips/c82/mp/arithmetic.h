@@ -32,13 +32,13 @@ void add(Mp& mp, uint32_t word, uint32_t operand) {
     mp.set(field_d(word), static_cast<uint32_t>(result));
 }
 
-// Which of >, <=, <, >= are true, from bit 0 on.
+// A bit for each of >, <=, < and >=, from bit 0 on, set if it is true.
 template <class Number>
 constexpr uint32_t order(Number a, Number b) {
     return (a > b ? 1 : 2) | (a < b ? 4 : 8);
 }
 
-// Bits for == and !=, then the order() of the numbers with signs, then without signs.
+// Bits for == and !=, then the order() of the signed numbers, then that of the unsigned numbers.
 template <class Signed>
 constexpr uint32_t comparison(uint32_t a, uint32_t b) {
     using Unsigned = std::make_unsigned_t<Signed>;
@@ -91,8 +91,8 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // Each bit outside the mask copies the nearest mask bit below it. If that is 1, a carry runs through
-        // this sum up to the next mask bit.
+        // Each bit outside the mask copies the nearest mask bit below it. If that mask bit is 1, a carry runs
+        // through this sum up to the next mask bit.
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

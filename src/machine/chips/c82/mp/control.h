@@ -1,4 +1,4 @@
-// Instructions that decide what runs next, and those that reach the rest of the chip.
+// Branches, and instructions that reach the rest of the chip.
 #pragma once
 
 #include <cstdint>

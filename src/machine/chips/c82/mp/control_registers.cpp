@@ -106,7 +106,7 @@ uint32_t* C82::Mp::plain_control(uint32_t number) {
     return nullptr;
 }
 
-// The two lowest bits are the mode, as exceptions save it in EPC: interrupts on, and user mode.
+// Bits 0 and 1 are the mode that an exception has saved in EPC: interrupts on, and user mode.
 void C82::Mp::return_to(uint32_t address_and_mode) {
     idle_skip_.round().spoil();
     regs.ie = (regs.ie & ~interrupts_on) | (address_and_mode & interrupts_on);

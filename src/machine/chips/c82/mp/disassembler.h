@@ -10,7 +10,7 @@ namespace ivra {
 std::string c82_mp_disassemble(uint32_t word, uint32_t next, uint32_t address);
 
 // The text that a letter in an instruction's name stands for. An assembler can try different words until this
-// returns the text that it reads.
+// returns the text in its source.
 std::string c82_mp_operand(char letter, uint32_t word, uint32_t next, uint32_t address);
 
 }  // namespace ivra

@@ -15,7 +15,7 @@ constexpr uint32_t float_interrupts =
     1 << int_invalid | 1 << int_zero_divisor | 1 << int_overflow | 1 << int_underflow | 1 << int_inexact;
 constexpr unsigned fpst_unsettled = 20;
 
-// FPST also has the rounding mode, the last operation with its flags, and all flags that were ever raised.
+// FPST contains the rounding mode, the last operation with its flags, and all flags that were ever raised.
 constexpr unsigned fpst_rounding = 17, fpst_raised = 22;
 constexpr uint32_t fpst_kept = 0x07FE0000;  // bits that an operation leaves unchanged
 constexpr uint32_t last_operation(uint32_t word, SoftFloat::Rounding rounding, SoftFloat::Type type,
@@ -30,7 +30,7 @@ enum ScalarOperation { Add, Subtract, Multiply, Divide, Convert, Compare, Square
 template <ScalarOperation operation>
 void scalar_operation(C82::Mp& mp, uint32_t word, uint32_t operand);
 
-// Vector instructions can also load or store at the same time, and have accumulators.
+// A vector instruction can load or store while it calculates, and can use an accumulator.
 enum VectorOperation {
     VectorAdd,
     VectorSubtract,

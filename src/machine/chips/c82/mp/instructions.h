@@ -1,9 +1,9 @@
-// The table of the master processor's instructions, for execution, translator, disassembler and assembler. A
-// new instruction is a new row, and a function in arithmetic.h, moves.h, control.h or floats.h. For functions
-// that are called often, translator_forms.cpp may have host code.
+// The table of the master processor's instructions, for execution, translator, disassembler and assembler. To
+// add an instruction, add a row, and a function in arithmetic.h, moves.h, control.h or floats.h. A function
+// that is called often can also have an inline form in translator_forms.cpp.
 //
-// A word has three forms. In the short one the operand is a number of 15 bits, in the others it is a register
-// or the next word:
+// An instruction has one of three forms. Its operand is a number of 15 bits in the short form, a register in
+// the register form, and the next word in the long form:
 //
 //     short      ddddd nnnnn ooooooo iiiiiiiiiiiiiii
 //     register   ddddd nnnnn 11 ooooooo 0 ....... sssss      d, n, s: registers
@@ -44,7 +44,7 @@ constexpr uint32_t field_n(uint32_t word) {
 
 struct C82MpInstruction {
     uint8_t forms;  // a bit for each c82_mp::Form
-    uint8_t mask;   // the bits of the opcode that count
+    uint8_t mask;   // the bits of the opcode that have to match
     uint8_t opcode;
     const char* name;  // "ADD d, s, n": small letters are operands
     C82MpFunction function;
@@ -58,10 +58,10 @@ struct C82MpInstruction {
 // The first row that matches a word. The last row matches every word.
 const C82MpInstruction& c82_mp_instruction(uint32_t word);
 
-// The parts of a row that execution needs. c82_mp_codes has them by form and opcode.
+// The parts of a row that execution needs. c82_mp_codes is indexed by form and opcode.
 struct C82MpCode {
     C82MpFunction function;
-    uint32_t sign;  // sign bit of the short form's number; 0: unsigned
+    uint32_t sign;  // sign bit of the short form's number, or 0 if the number is unsigned
 
     uint32_t small_operand(uint32_t word) const { return ((word & 0x7FFF) ^ sign) - sign; }
 };

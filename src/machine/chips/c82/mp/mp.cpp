@@ -132,7 +132,7 @@ void C82::Mp::set_pair(uint32_t number, uint64_t value) {
 
 // --- Waiting
 
-// timer_due changes from round to round, but a waiting program doesn't look at it.
+// Leaves out timer_due: it changes from round to round, but a waiting program doesn't look at it.
 C82MpRegisters C82::Mp::keep() const {
     C82MpRegisters kept = regs;
     kept.timer_due = 0;
@@ -146,7 +146,7 @@ void C82::Mp::take(const C82MpRegisters& kept) {
     if (idle_skip_.round().reads_timer()) update_timer(idle_skip_.round().last_timer_read());
 }
 
-// When the timer next interrupts, or next sets its bit in INTPEN if the loop reads that.
+// When the timer next interrupts, or next sets its bit in INTPEN if the loop reads control registers.
 uint64_t C82::Mp::next_change() const {
     if (!idle_skip_.round().reads_timer()) return next_timer_interrupt();
     return bit(regs.intpen, int_timer) ? never : regs.timer_due;

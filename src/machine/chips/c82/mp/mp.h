@@ -132,7 +132,7 @@ private:
     bool in_slot_ = false;
     bool is_long_ = false;
 
-    std::unique_ptr<C82MpTranslator> translator_;  // null: interpreted
+    std::unique_ptr<C82MpTranslator> translator_;  // null if the program is interpreted
 };
 
 }  // namespace ivra

@@ -1,4 +1,4 @@
-// What a program sees of a TMS320C82's master processor.
+// The registers and interrupts of a TMS320C82's master processor.
 #pragma once
 
 #include <array>
@@ -18,7 +18,7 @@ struct C82MpRegisters {
 
     bool slot_follows = false;   // the next instruction is in a branch's delay slot
     bool fault_pending = false;  // an access was refused; an exception comes next
-    uint64_t timer_due = 0;      // when the timer runs out; may be past, since INTPEN is updated late
+    uint64_t timer_due = 0;      // when the timer runs out; may be in the past, since INTPEN is updated late
 
     // --- Control registers
     uint32_t epc = 0, eip = 0;    // EIP: the instruction at which an exception came; EPC: the next one
@@ -51,7 +51,7 @@ extern const std::span<const C82MpControl> c82_mp_controls;
 
 namespace c82_mp {
 
-// Interrupts: bits of INTPEN and IE, and numbers of exceptions.
+// Interrupts. Each number is the interrupt's bit in INTPEN and IE, and the number of its exception.
 constexpr unsigned int_invalid = 2, int_zero_divisor = 3, int_overflow = 5, int_underflow = 6,
                    int_inexact = 7;
 constexpr unsigned int_timer = 10, int_frame = 11, int_fault = 14, int_integer_overflow = 15;

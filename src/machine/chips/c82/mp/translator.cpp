@@ -77,7 +77,7 @@ const uint8_t* C82MpTranslator::find(uint64_t place) {
     return code;
 }
 
-// Calls an instruction's function. Returns how many cycles are left, or 0 if translated code has to be left.
+// Calls an instruction's function. Returns the remaining cycles, or 0 if translated code has to stop here.
 int32_t C82MpTranslator::run_row(C82MpFrame& frame, C82MpFunction function, uint32_t word, uint32_t operand,
                                  uint32_t address, int32_t cycles_left) {
     C82::Mp& mp = *frame.mp;

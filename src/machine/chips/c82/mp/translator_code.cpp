@@ -77,7 +77,7 @@ void C82MpCodeWriter::write_block(const C82MpPlace& begin, RunRow run_row, Links
     }
 }
 
-// Writes instructions as long as they follow each other and have no code yet.
+// Writes code for one instruction after another, up to a jump or to an instruction that has code already.
 void C82MpCodeWriter::write_run(C82MpPlace place) {
     std::optional<uint32_t> following = place.pc;
     while (place.pc && place.pc == following) {
@@ -148,7 +148,7 @@ void C82MpCodeWriter::compare_word(uint32_t address, uint32_t word, Label& diffe
 
 // --- Ways out
 
-// Writes code that subtracts an instruction's cycles, and leaves translated code if none are left. If the
+// Writes code that subtracts an instruction's cycles, and stops translated code if no cycles remain. If the
 // next address is unknown, the shared jump checks the remaining cycles instead.
 void C82MpCodeWriter::pay(uint32_t cycles, const C82MpPlace& next) {
     sub(cycles_left, cycles);

@@ -1,4 +1,4 @@
-// Writes a block of the master processor's code as x86-64 code.
+// Translates a block of the master processor's program into x86-64 code.
 //
 // Instructions without an inline form call their function in the instruction table. Other comments call it
 // "the table's function".
@@ -18,7 +18,8 @@
 
 namespace ivra {
 
-// The next instruction and the one after it. An address that is only known while the program runs is in R14.
+// Addresses of the next instruction and the one after it. An address that is known only while the program
+// runs is empty here, and R14 contains it.
 struct C82MpPlace {
     std::optional<uint32_t> pc, next_pc;
     bool in_slot = false;
@@ -42,7 +43,7 @@ struct C82MpFrame {
     jit::BlockLookupCache<uint64_t, no_place, 4, 1024> lookup_cache;
 };
 
-// Written once, for all blocks.
+// Code that is written once, and used by all blocks.
 struct C82MpSharedCode {
     const uint8_t* memory = nullptr;  // host address of the board's memory, where most of the program is
     const uint8_t* leave = nullptr;   // leaves translated code; pc and next_pc are already stored
@@ -134,7 +135,7 @@ private:
     // --- translator_forms.cpp
     static jit::Mem<32> reg(uint32_t number);
     static jit::Value value_of(uint32_t number);
-    void keep(jit::Gp32 value);  // writes the instruction's destination
+    void keep(jit::Gp32 value);  // writes the value to the instruction's destination
     void branch(bool annuls, uint32_t to, std::optional<jit::Cond> taken);
     template <bool modifies>
     void make_address(unsigned size);

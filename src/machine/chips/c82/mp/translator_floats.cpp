@@ -75,7 +75,7 @@ bool C82MpCodeWriter::convert() {
     return true;
 }
 
-// The vector instruction, with its load or store if it has one.
+// Writes a vector instruction, including its load or store if it has one.
 bool C82MpCodeWriter::calculate_vector() {
     const bool loads = bit(word_, 10), second = bit(word_, 6), is_wide = bit(word_, 9);
     const uint32_t d = field_d(word_);
@@ -101,7 +101,7 @@ bool C82MpCodeWriter::calculate_vector() {
     return true;
 }
 
-// The vector instruction without its access to memory. False if there is no inline form.
+// Writes a vector instruction without its load or store. False if there is no inline form.
 bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
     const uint32_t operation = bits(word_, 13, 3), d = field_d(word_), n = field_n(word_);
     if (bit(word_, 5)) return false;  // a double
@@ -112,7 +112,7 @@ bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
         calculate_singles(operation, subtracts ? y : x, subtracts ? x : y, n);
         return true;
     }
-    // A double goes to a pair of registers, or else to an accumulator.
+    // A double goes to a pair of registers, or to an accumulator if the instruction names no pair.
     const size_t number = bits(word_, 16, 1) << 1 | bits(word_, 11, 1);
     const Mem<64> accumulator =
         qword[rbx + static_cast<int64_t>(offsetof(C82MpRegisters, accumulator) + 8 * number)];
@@ -223,7 +223,7 @@ void C82MpCodeWriter::widen(Mem<64> destination, uint32_t number) {
 }
 
 // Adds a product of singles to a double, or subtracts it. As a double, the product is exact. The result goes
-// to RSI, and ECX is 1 if it is inexact.
+// to RSI, and ECX is 1 if the result is inexact.
 void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
     constexpr Gp64 limit = rdi;

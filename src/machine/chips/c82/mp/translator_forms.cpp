@@ -116,7 +116,7 @@ bool C82MpCodeWriter::shift() {
 
 // --- Branches
 
-// Without a condition, the branch is always taken.
+// If `taken` is empty, the branch is always taken.
 void C82MpCodeWriter::branch(bool annuls, uint32_t to, std::optional<Cond> taken) {
     const C82MpPlace behind = annuls ? C82MpPlace::at(to) : C82MpPlace{next_.pc, to, true};
     if (annuls)
@@ -190,7 +190,7 @@ bool C82MpCodeWriter::call() {
 
 // --- Memory
 
-// The host address for the emulated one in EAX. If there is none, the table's function takes over.
+// Returns the host address for the emulated one in EAX. If there is none, the table's function takes over.
 Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
     if (writes) {  // user programs can't write everywhere
         cmp(byte[rbx + offsetof(C82MpRegisters, user)], 0);

@@ -10,8 +10,8 @@
 
 namespace ivra::c82_pp {
 
-// A Boolean function of a, b and c, for all 32 bits at once: bit 4a + 2b + c of its code is its value.
-// Returns the value for c = 0 and the bits that c changes, which a sum adds and other operations XOR.
+// A Boolean function of a, b and c, for all 32 bits at once. Bit 4a + 2b + c of its code is its value.
+// Returns the value for c = 0, and the bits that c changes. Sums add the two, other operations XOR them.
 class AluFunction {
 public:
     struct Terms {
@@ -45,7 +45,7 @@ private:
     OfTwo without_c_, change_;
 };
 
-// Whether a condition holds with the flags in SR. Condition 0 always does.
+// True if a condition holds with the flags in SR. Condition 0 always holds.
 constexpr bool holds(unsigned condition, uint32_t sr) {
     constexpr uint16_t table[] = {0xAAC7, 0xA665, 0x9A37, 0x9635, 0xA9CB, 0xA565, 0x993B, 0x9535,
                                   0x6A35, 0x6635, 0x5AC5, 0x5665, 0x6939, 0x6535, 0x59C9, 0x5565};
@@ -91,7 +91,7 @@ constexpr uint32_t scatter(uint32_t flags, unsigned lanes) {
     return moved & first_bits(lanes);
 }
 
-// A mask of the lowest bits of each lane: `count` of them, modulo the lane's width.
+// A mask of the lowest `count` bits of each lane. `count` is taken modulo the lane's width.
 constexpr uint32_t mask(uint32_t count, unsigned lanes, bool none_is_all) {
     const uint32_t low = count & (lane_width(lanes) - 1);
     const uint32_t ones = low == 0 && none_is_all ? lane_bits(lanes) : (1u << low) - 1;
@@ -102,7 +102,7 @@ constexpr uint32_t mask(uint32_t count, unsigned lanes, bool none_is_all) {
 struct LaneSum {
     uint32_t value = 0;
     uint32_t carries = 0, zeros = 0, signs = 0;
-    uint32_t sr = 0;  // its N, C, V and Z
+    uint32_t sr = 0;  // the sum's N, C, V and Z
 };
 constexpr LaneSum add_lanes(uint32_t x, uint32_t y, uint32_t carries_in, unsigned lanes) {
     const unsigned sign = lane_width(lanes) - 1;
@@ -137,8 +137,8 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     return scatter(flags, lanes) * lane_bits(lanes);
 }
 
-// MF after an operation that used its flags. In the mode that rotates MF, the next flags have taken their
-// place.
+// MF after an operation that used its flags. In the mode that rotates MF, the next flags have taken the place
+// of the used ones.
 constexpr uint32_t next_flags(const C82PpRegisters& regs) {
     return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
 }

@@ -3,9 +3,9 @@
 //     add d1, d2, 5 || ld.h d3, [a0 + x1]! || st.w x8, [a9] + 4
 //     sum4.12.3 d5, d4, ##0xff || if ge
 //
-// The data unit's operation comes first. It is named by what it does, or by its inputs and its function. A
-// condition says after a colon what it is for (s: source 1, r: the result, t: the transfer), and after a
-// slash which flags of SR stay unchanged.
+// The data unit's operation comes first. It is named by what it does, or by its inputs and its function.
+// After a condition, a colon is followed by what it applies to (s: source 1, r: the result, t: the transfer),
+// and a slash by the flags of SR that stay unchanged.
 #pragma once
 
 #include <array>

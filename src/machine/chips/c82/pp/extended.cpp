@@ -12,8 +12,8 @@ using Instruction = C82PpInstruction;
 
 constexpr unsigned no_bit_found = 32;
 
-// Searches from the left (even variants) or the right: for a 1, or in variants 6 and 7 for a bit that differs
-// from the first one. Returns the bit's position, counted from bit 31 down.
+// Searches from the left in even variants, from the right in odd ones. Finds a 1, or in variants 6 and 7 a
+// bit that differs from the first one. Returns the bit's position, counted from bit 31 down.
 uint32_t search(uint32_t value, unsigned variant) {
     const bool from_left = !(variant & 1);
     if (variant >= 4 && (from_left ? value >> 31 : value & 1)) value = ~value;
@@ -21,7 +21,7 @@ uint32_t search(uint32_t value, unsigned variant) {
     return static_cast<uint32_t>(from_left ? std::countl_zero(value) : 31 - std::countr_zero(value));
 }
 
-// MF after a sum in lanes. Each lane has added a flag.
+// MF after a sum in lanes, which produces a flag for each lane.
 uint32_t with_lane_flags(const C82PpRegisters& regs, uint32_t mf, unsigned variant, const LaneSum& sum,
                          uint32_t half_sum, unsigned lanes) {
     uint32_t flags = sum.carries;

@@ -202,7 +202,8 @@ static constexpr uint32_t not_own = ~0x01008FFFu;
 
 // Finds the memory of all transfers before any of them changes something.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
-    // With two transfers, waits are subtracted from a copy: the second may still jump to `otherwise`.
+    // If there are two transfers, the cycles that they wait are subtracted from a copy of EBP: the second
+    // transfer may still jump to `otherwise`.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
     if (i.transfer_count == 2) mov(cycles_left, ebp);
     for (unsigned n = i.transfer_count; n-- > 0;) {
@@ -315,7 +316,7 @@ void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
             alu(op, to, GpOrMem<32>(eax));
         }
     }
-    // If both transfers move the same base register, the first one counts.
+    // If both transfers update the same base register, it keeps the first one's value.
     for (unsigned n = i.transfer_count; n-- > 0;) {
         const Transfer& t = i.transfers[n];
         give(i, t.updated, t.offset_counts ? addresses[n] : moved_bases[n]);

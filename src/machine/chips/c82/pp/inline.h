@@ -43,7 +43,7 @@ public:
     void write_addresses(const C82PpInstruction& i);
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
-    // Writes the test of a condition, and returns the host's condition for "true". EAX is lost.
+    // Writes code that tests a condition. Returns the host's condition for "true". EAX is overwritten.
     jit::Cond test_condition(unsigned condition, jit::Gp32 by_flags = flags);
 
 private:
@@ -60,7 +60,7 @@ private:
     // --- inline.cpp
     static jit::Mem<32> reg(unsigned place);
     static Value value_of(unsigned place);
-    static bool is_kept(unsigned place);  // whether C82PpRegisters always has the register's value
+    static bool is_kept(unsigned place);  // true if C82PpRegisters always has its value
     static bool can_give(unsigned place);
     void give(const C82PpInstruction& i, unsigned place, jit::Gp32 from);
     void give_sr(const C82PpInstruction& i, jit::Gp32 from);

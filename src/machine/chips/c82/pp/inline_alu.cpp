@@ -93,7 +93,7 @@ unsigned C82PpInlineForms::length(Truth f) const {
 }
 
 // Writes code for a function of the ALU's inputs. The host's flags then show its result, unless the function
-// is plain(). ECX is lost.
+// is plain(). ECX is overwritten.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);

@@ -1,5 +1,5 @@
 // A decoded instruction of a parallel processor, which depends only on the instruction word. Memory filled
-// with zeros works as the decoded word 0, which is illegal.
+// with zeros counts as the decoded word 0, which is illegal.
 //
 // Registers are given by their places: the index in C82PpRegisters::r, or the code of a control register.
 #pragma once
@@ -34,7 +34,7 @@ struct C82PpTransfer {
     uint32_t offset = 0;
     bool subtracts = false, offset_counts = false;
 
-    bool gives() const { return does != Does::Store; }  // whether its register is written
+    bool gives() const { return does != Does::Store; }  // true if its register is written
     // What the base register becomes after the transfer.
     uint32_t moved_base(const C82PpRegisters& regs) const {
         const uint32_t distance = (offset + regs.r[index]) << shift;
@@ -86,7 +86,7 @@ struct C82PpInstruction {
         return lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
     }
     // Calls `see` with the place of each register that is written, and whether that depends on the condition.
-    // Leaves out products, and base registers that move.
+    // Leaves out products, and base registers that transfers update.
     template <class See>
     void see_results(See see) const {
         const bool may_not = condition != 0;

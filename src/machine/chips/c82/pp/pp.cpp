@@ -74,7 +74,7 @@ void C82::Pp::end_run() {
     catch_up();
     idle_skip_.end_run();
 }
-// Translated code doesn't update pc, flags and the pipeline. This does.
+// Brings pc, SR's flags and the pipeline up to date, which translated code doesn't do.
 void C82::Pp::catch_up() {
     if (translator_) translator_->catch_up();
 }
@@ -127,7 +127,7 @@ void C82::Pp::take_turn(uint64_t time) {
     fetching_ = done;
 }
 
-// Runs the address stage and the execute stage. False if an access found no memory.
+// Runs the address stage and the execute stage. False if an instruction accessed an address without memory.
 bool C82::Pp::carry_out() {
     const Bases bases = make_addresses();
     const C82PpInstruction& executing = *executing_->instruction;
@@ -227,7 +227,7 @@ inline C82::Pp::Next C82::Pp::next_of(uint32_t pc) const {
 }
 
 // What runs next: the start of a loop that ends here and isn't done, or else the following instruction. If
-// several loops end here, the last one is checked first.
+// several loops end here, the one with the highest number is checked first.
 C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
     Next next{pc_after(pc), true, regs.lc};
     for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
@@ -261,7 +261,7 @@ bool C82::Pp::begin_sequence_step() {
     return advances;
 }
 
-// The steps push the three saved words and, for an interrupt, SR. The third one jumps to the vector.
+// The steps push the three saved words and, for an interrupt, SR. The third step also jumps to the vector.
 void C82::Pp::run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&) {
     constexpr C82PpTransfer word{.size = 2};
     const Sequence& sequence = pp.sequence_;
@@ -423,7 +423,7 @@ uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) 
 
 // --- States
 
-// Times are saved relative to the chip's. If a reset or a request is over, its time is saved as 0.
+// Times are saved relative to the chip's time. If a reset or a request is over, its time is saved as 0.
 template <class Visitor>
 void C82::Pp::visit_state(Visitor& v) {
     const uint64_t now = chip_.time();

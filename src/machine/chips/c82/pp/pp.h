@@ -33,7 +33,7 @@ public:
 
     void reset();                   // called when the whole chip is reset
     void run_until(uint64_t time);  // runs this processor alone; its last instruction may end after `time`
-    void take_turn(uint64_t time);  // like run_until() while the chip runs: between begin_run() and end_run()
+    void take_turn(uint64_t time);  // like run_until(), but between begin_run() and end_run()
     void begin_run(), end_run();
     void start(uint32_t pc);        // at once, with an empty pipeline
     void set_translation(bool on);  // translates the program, if the host allows that
@@ -71,7 +71,8 @@ public:
     void jump(uint32_t target, uint32_t flags = 0);
     void call(uint32_t target, uint32_t flags = 0);
 
-    // Memory at the address, rounded down to a multiple of the size. If there is none, the processor stops.
+    // Load or store at the address, rounded down to a multiple of the size. If there is no memory, the
+    // processor stops.
     uint32_t load(const C82PpTransfer& transfer, uint32_t address);
     void store(const C82PpTransfer& transfer, uint32_t address, uint32_t value);
     bool has_faulted() const { return stops_ & met_fault; }
@@ -107,13 +108,13 @@ private:
         enum Kind : uint8_t { None, Interrupt, Reset } kind = None;
         uint8_t begun = 0;  // how many steps have begun
         uint8_t vector = 0;
-        std::array<uint32_t, 3> saved{};  // in the order in which they are stored, downwards
+        std::array<uint32_t, 3> saved{};  // words to push, in this order
     };
     static constexpr unsigned sequence_length = 5;
     using SequenceSteps = std::array<C82PpInstruction, 1 + sequence_length>;
     static const SequenceSteps sequence_steps;  // the first one does nothing, for an empty pipeline
     static bool is_step(const C82PpInstruction& i) { return i.function == run_sequence_step; }
-    bool has_steps() const {  // true if some are in the pipeline
+    bool has_steps() const {  // true if the pipeline contains any
         return is_step(*addressing_->instruction) || is_step(*executing_->instruction);
     }
 

@@ -1,4 +1,4 @@
-// What a program sees of a parallel processor of the TMS320C82.
+// The registers of a parallel processor of the TMS320C82.
 //
 // An instruction names a register by a code of 7 bits. The upper four are the register's bank: a0-a7, a8-a15,
 // x0-x7, x8-x15, d0-d7, and from code 40 on control registers.
@@ -25,7 +25,7 @@ constexpr uint8_t pc_code = 56, ipa_code = 57;  // a write to pc calls, one to i
 constexpr uint8_t ipe_code = 58, iprs_code = 59;
 constexpr uint8_t inten_code = 60, intflg_code = 61, comm_code = 62, lctl_code = 63;
 constexpr uint8_t lc_code = 96, lr_code = 100, lrse_code = 104, lrs_code = 108, ls_code = 112,
-                  le_code = 116;  // for the first loop; the others follow
+                  le_code = 116;  // for the first loop; the other loops' codes follow
 
 constexpr bool is_jump(unsigned code) {
     return code == pc_code || code == ipa_code;
@@ -41,7 +41,7 @@ constexpr uint8_t place_to_write(uint8_t code) {
     return writable >> code & 1 ? place_to_read(code) : nowhere;
 }
 
-// Bits of SR. The others set up the data unit's lanes and flags.
+// Bits of SR. Its other bits set up the data unit's lanes and flags.
 constexpr unsigned status_n = 31, status_c = 30, status_v = 29, status_z = 28;
 constexpr uint32_t status_flags = 0xF0000000;
 

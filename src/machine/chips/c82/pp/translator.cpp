@@ -105,7 +105,7 @@ bool C82PpTranslator::run(uint64_t end) {
     return false;
 }
 
-// The code at which the next run continues the last one. Null if that is not possible.
+// The code with which the next run continues the last one. Null if it has to start somewhere else.
 const uint8_t* C82PpTranslator::code_ahead() const {
     const bool is_interrupted = (last_stop_->place.pc & interrupts_let_in) && pp_.has_interrupts();
     return is_stale() || is_interrupted ? nullptr : last_stop_->code;
@@ -118,7 +118,7 @@ void C82PpTranslator::catch_up() {
     pp_.find_loop_ends();
 }
 
-// Sets the registers and the pipeline as the interpreter has them before a cycle.
+// Sets the registers and the pipeline to what the interpreter expects before a cycle.
 void C82PpTranslator::leave(const C82PpPlace& place) {
     pp_.time_ = frame_.end - static_cast<uint64_t>(int64_t{frame_.cycles_left});
     pp_.regs.sr = C82PpInlineForms::with_kept_flags(pp_.regs.sr, frame_.flags);
@@ -135,7 +135,8 @@ void C82PpTranslator::leave(const C82PpPlace& place) {
         frame_.addresses & used[place.executing->transfer_count]);
 }
 
-// Lets the interpreter run a cycle. Returns the cycles that it waited, or -1 if it found no memory.
+// Lets the interpreter run a cycle. Returns the cycles that it waited, or -1 if an instruction accessed an
+// address without memory.
 int32_t C82PpTranslator::run_cycle(C82PpFrame* frame, const C82PpStop* at) {
     C82::Pp& pp = frame->translator->pp_;
     frame->translator->leave(at->place);
@@ -160,7 +161,7 @@ const uint8_t* C82PpTranslator::code_after(C82PpStop& stop) {
     auto& known = jump.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
-    // A jump that lets interrupts in must always come here, since one may be due.
+    // If interrupts are let in only after the jump, this has to run each time, since an interrupt may be due.
     if (code && (jump.interrupts_let_in || !(pc & interrupts_let_in))) known = {pc, code};
     return code;
 }

@@ -3,8 +3,8 @@
 // What a cycle does depends only on its place in the program: the two instructions in the pipeline, the
 // address that is fetched, and the loops that are on. The code for a cycle first checks that the word being
 // fetched is still the one that was translated. The interpreter runs resets, interrupts, and all instructions
-// that these or packets depend on. So an interrupt can only become due in the interpreter, or between two
-// runs.
+// that resets, interrupts or packets depend on. So an interrupt can only become due in the interpreter, or
+// between two runs.
 #pragma once
 
 #include <array>
@@ -20,7 +20,7 @@
 
 namespace ivra {
 
-// The loops that are on. The values of all others are 0.
+// The loops that are on. All values of the other loops are 0.
 struct C82PpLoops {
     uint32_t lctl = 0;
     std::array<uint32_t, 3> starts{}, ends{};
@@ -43,7 +43,7 @@ struct C82PpPlace {
     };
 };
 
-// A place where translated code can be left, and the code that goes on there.
+// A place where translated code can stop, and the code that continues from there.
 struct C82PpStop {
     C82PpPlace place;
     const uint8_t* code = nullptr;  // null: not known yet
@@ -53,7 +53,7 @@ struct C82PpStop {
 // A jump to an address that isn't known beforehand. `stop` is the place that the jump last led to.
 struct C82PpJump {
     C82PpStop stop;
-    jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // by pc
+    jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // finds code by pc
     bool interrupts_let_in = false;                                         // before the jump
 };
 
@@ -71,9 +71,9 @@ struct C82PpFrame {
     C82PpTranslator* translator = nullptr;
 };
 
-// Written once, for all blocks.
+// Code that is written once, and used by all blocks.
 struct C82PpSharedCode {
-    std::array<const uint8_t*, 3> leave{};  // leaves translated code, by Why; RAX points to the C82PpStop
+    std::array<const uint8_t*, 3> leave{};  // stops translated code; index: Why; RAX points to the C82PpStop
     const uint8_t* cycle = nullptr;         // calls run_cycle(); RSI points to the C82PpStop
     const uint8_t* jump = nullptr;          // jumps to the address in ECX; RAX points to the C82PpJump
 };
@@ -83,7 +83,7 @@ public:
     explicit C82PpTranslator(C82::Pp& pp);
     ~C82PpTranslator();
 
-    // Runs translated code until a time. False if the interpreter has to run the next cycle.
+    // Runs translated code until `end`. False if the interpreter has to run the next cycle.
     bool run(uint64_t end);
     // When its time is up, a run leaves pc, SR's flags and the pipeline as they were. This brings them up to
     // date.
@@ -119,14 +119,15 @@ private:
     C82PpSharedCode shared_;
     C82PpFrame frame_;
 
-    std::unordered_map<uint64_t, C82PpInstruction> instructions_;  // by their words
+    std::unordered_map<uint64_t, C82PpInstruction> instructions_;  // the keys are instruction words
     std::set<C82PpLoops> loops_;
     std::deque<C82PpStop> stops_;
     std::deque<C82PpJump> jumps_;
 
     C82PpStop* last_stop_ = nullptr;  // where the last run ended, if its time was up
     bool is_ahead_ = false;           // the processor is at last_stop_, but its registers don't show it yet
-    // What pc will be unless the program jumps. find() looks for a block only where a jump has led.
+    // What pc will be unless the program jumps. find() looks for a block only at addresses to which the
+    // program has jumped.
     uint32_t straight_on_ = C82PpPlace::no_pc;
     std::array<uint64_t, 4096> seen_{};  // hashes of places that the program jumped to
 };

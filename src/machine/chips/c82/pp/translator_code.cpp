@@ -154,7 +154,7 @@ C82PpStop* C82PpCodeWriter::write_cycle(C82PpStop& at, Links& links) {
     return pay(straight_on) ? &straight_on : nullptr;
 }
 
-// The execute stage and the address stage of a cycle.
+// Writes the execute stage and the address stage of a cycle.
 void C82PpCodeWriter::write_stages(C82PpStop& at, const C82PpInstruction& executing) {
     const C82PpInstruction& addressing = *at.place.addressing;
     if (disturbs_addresses(executing, addressing)) return call_cycle(at);

@@ -1,4 +1,4 @@
-// Writes a block of a parallel processor's program as x86-64 code.
+// Translates a block of a parallel processor's program into x86-64 code.
 //
 // A block ends where the interpreter has to run a cycle, where an interrupt may become due, where the program
 // always jumps, and where there already is code.
@@ -59,7 +59,7 @@ private:
     static bool can_jump(const C82PpInstruction& i);
     static bool sets_up_loop(const C82PpInstruction& i);
 
-    // Both return whether the program may go straight on.
+    // The next two functions return true if the program may go straight on.
     bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links);
     bool write_jump(C82PpStop& at, const C82PpPlace& next, Links& links);
     void write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links);

@@ -33,7 +33,7 @@ bool gives_number(const C82PpInstruction& i) {
 }  // namespace
 
 // True for instructions that interrupts or packets depend on, and for jumps that also write IPRS or a loop's
-// register, which no known program contains.
+// register. No known program contains such jumps.
 bool C82PpCodeWriter::is_for_interpreter(const C82PpInstruction& i) {
     return writes(i, [](uint8_t place) { return place >= inten_code && place < lctl_code; }) ||
            (i.moves && !i.moves_part && i.parts.move.to == command_word) ||
@@ -48,7 +48,8 @@ bool C82PpCodeWriter::sets_up_loop(const C82PpInstruction& i) {
 
 // --- Ends of loops
 
-// If several loops end here, the last one is checked first. False if one has no counter, and so never ends.
+// If several loops end here, the one with the highest number is checked first. False if one of them has no
+// counter, and so never ends.
 bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links) {
     if (here.pc & no_loop_ends) return true;
     for (unsigned n = 3; n-- > 0;) {
@@ -87,7 +88,7 @@ static std::optional<uint8_t> loop_register(const C82PpInstruction& i) {
     return is_certain ? place : std::nullopt;
 }
 
-// The same instruction, but writing LR instead of LRS or LRSE. Empty if there is none.
+// The same instruction, but writing LR instead of LRS or LRSE. Empty if there is no such instruction.
 static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uint8_t place) {
     C82PpWord parts = i.parts;
     bool any = false;
@@ -161,7 +162,8 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
     return loops;
 }
 
-// The last known value of an LS or LE. Since it seldom changes, this only writes a check that it hasn't.
+// Returns the last known value of an LS or LE. This value seldom changes, so the translated code only checks
+// that it is still the same.
 uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     const uint32_t value = starts_and_ends_[place - ls_code];
     const size_t row = place < le_code ? offsetof(C82PpRegisters, ls) : offsetof(C82PpRegisters, le);
@@ -170,7 +172,7 @@ uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     return value;
 }
 
-// What a write to LRS or LRSE does besides setting the counter.
+// Writes code for what a write to LRS or LRSE does besides setting the counter.
 void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
     const unsigned n = loop_of(place);
     if (n > 2) return;

@@ -20,7 +20,8 @@ struct C82PpWord {
     struct Transfer {
         uint8_t mode = 0;  // how the address is calculated: see the functions below
         bool load = false;
-        // A load extends the sign. Without `load`, the register gets the address itself.
+        // With `load`, the loaded value's sign is extended. Without `load`, the register gets the address
+        // itself.
         bool sign_or_address = false;
         uint8_t size = 0;  // 0: byte, 1: halfword, 2 and 3: word
         bool scaled = false;
@@ -32,7 +33,8 @@ struct C82PpWord {
         bool subtracts() const { return mode & 1; }
         bool has_number() const { return mode & 2; }
         bool updates_base() const { return mode < 8 || mode >= 12; }
-        bool offset_counts() const { return mode >= 8; }  // already for this transfer, not only for the next
+        // True if the offset already changes this transfer's address, not only the next one's.
+        bool offset_counts() const { return mode >= 8; }
         bool operator==(const Transfer&) const = default;
     };
     // A move between registers.
@@ -60,7 +62,7 @@ struct C82PpWord {
     Move move;
     uint8_t condition = 0;
     bool condition_for_source = false, condition_for_result = false, condition_for_transfer = false;
-    uint8_t kept_flags = 0;  // flags of SR that stay: N, C, V and Z
+    uint8_t kept_flags = 0;  // which of SR's N, C, V and Z stay unchanged
 
     // A sum's function interleaves the bits of two numbers: what is summed, and how.
     unsigned sum() const { return every_other_bit(function); }
@@ -85,7 +87,7 @@ constexpr uint8_t c82_pp_gives_number = 0xF0;
 
 // What a word can contain besides the data unit's operation.
 struct C82PpLayout {
-    uint64_t mask, bits;  // the first row with (word & mask) == bits counts
+    uint64_t mask, bits;  // a word has the first layout with (word & mask) == bits
     enum Offset : uint8_t { None, Short, Long } upper, lower;
     enum Rest : uint8_t { Nothing, Move, PartMove, Banks } rest;
     bool conditional;

@@ -1,6 +1,6 @@
-// Assembles instructions of the C82's master processor from the disassembler's text. Small letters in an
-// instruction's name stand for operands: for each, the assembler looks for the bits that the disassembler
-// turns into the same text.
+// Assembles instructions of the C82's master processor, written as the disassembler writes them. Small
+// letters in an instruction's name stand for operands. For each letter, the assembler tries the operand's
+// possible bits, and keeps those that the disassembler turns into the given text.
 #pragma once
 
 #include <charconv>
@@ -55,7 +55,7 @@ private:
         return rest_.empty();
     }
 
-    // The bits that a letter depends on.
+    // The bits of an instruction that a letter's text depends on.
     static uint32_t mask_of(char letter) {
         switch (letter) {
             case 'd':

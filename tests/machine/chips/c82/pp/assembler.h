@@ -1,5 +1,5 @@
 // Assembles instructions of the C82's parallel processors, as the disassembler writes them
-// (c82/pp/disassembler.h). A long number needs no "##" if it is too large for a short one.
+// (c82/pp/disassembler.h). Numbers above 31 are long ones even without "##".
 #pragma once
 
 #include <algorithm>

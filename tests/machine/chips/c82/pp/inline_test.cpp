@@ -14,7 +14,7 @@ namespace {
 using namespace jit;
 using namespace c82_pp;
 
-// What an instruction results in, apart from registers and memory.
+// The results of an instruction, apart from registers and memory.
 struct Outcome {
     uint32_t cycles_left = 100, flags = 0, otherwise = 0, target = 0;
 };

@@ -44,8 +44,8 @@ protected:
     }
 };
 
-// The program goes on correctly wherever the interrupt comes: in a loop, at its end, after a jump. This is
-// also true of a state that is saved shortly after the interrupt.
+// The program goes on correctly wherever the interrupt comes: in a loop, at its end, after a jump. It also
+// does so on another chip that loads a state saved shortly after the interrupt.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {

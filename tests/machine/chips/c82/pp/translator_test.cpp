@@ -34,7 +34,7 @@ protected:
     }
 };
 
-// Loops begin, end and share counters in every way, and are set up while others run.
+// Loops begin, end and share counters in every way, and are set up while other loops run.
 TEST_F(PpTranslation, ClosesLoops) {
     constexpr uint32_t length = 20;
     const LockstepCase fresh = both;
@@ -71,8 +71,8 @@ TEST_F(PpTranslation, ClosesLoops) {
     }
 }
 
-// After an interrupt, two instructions that were already fetched are fetched again. If a loop ends there,
-// they must not count its round twice.
+// After an interrupt, two instructions that were already fetched are fetched again. If a loop ends at one of
+// them, its round must not be counted twice.
 TEST_F(PpTranslation, ComesBackFromInterrupts) {
     constexpr uint32_t vector = 0x01000180 + 4 * 14, interrupt_pp0 = 0x00004001, lets_in = 2;
     put(program,
