@@ -12,7 +12,7 @@ namespace ivra {
 
 namespace {
 
-// Much more than any file that Ivra reads at once.
+// Much larger than any file that Ivra reads as a whole.
 constexpr uintmax_t largest_file = uintmax_t{1} << 30;
 
 // The final target of a link, whether it exists or not.
@@ -35,7 +35,7 @@ std::error_code make_folder_of(const std::string& path) {
 }  // namespace
 
 bool read_file_into(const std::string& path, std::vector<uint8_t>& bytes) {
-    // Folders, devices and pipes have no size. A pipe would keep the reader waiting.
+    // Refuses folders, devices and pipes, which have no size. A pipe would keep the reader waiting.
     std::error_code error;
     const uintmax_t size = std::filesystem::file_size(path, error);
     if (error || size > largest_file) return false;

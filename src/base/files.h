@@ -33,8 +33,8 @@ bool write_file_replacing(const std::string& path, std::span<const uint8_t> byte
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
 void log_not_written(const std::string& path);  // call it right after the failure: it prints errno's reason
 
-// Call this before reading a file that is then changed and written again. Other Ivras that call it wait until
-// the lock is released, five seconds at most.
+// Call this before reading a file that is then changed and written again. If another Ivra holds the lock,
+// this waits until it is released, five seconds at most.
 [[nodiscard]] FolderLock lock_for_change(const std::string& path);
 
 }  // namespace ivra

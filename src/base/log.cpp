@@ -16,8 +16,8 @@
 #include "platform/descriptor.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// A sanitizer's report also goes through the log, so the program must end by a signal: its handler waits for
-// the last lines.
+// A sanitizer's report also goes through the log, so the program must end by a signal: the signal's handler
+// waits for the last lines.
 extern "C" const char* __asan_default_options() {
     return "abort_on_error=1:handle_segv=2";
 }
@@ -145,7 +145,7 @@ void Log::stop() {
     for (const Stream& stream : streams_) {
         if (stream.pipe) stream.terminal.duplicate_onto(stream.target);
     }
-    // A child process that lives on keeps a pipe open, so the wait has a limit.
+    // A child process that is still running keeps a pipe open, so the wait has a limit.
     std::unique_lock hold(lock_);
     changed_.wait_for(hold, 500ms, [this] {
         return std::ranges::all_of(streams_, [](const Stream& s) { return s.done || !s.thread.joinable(); });

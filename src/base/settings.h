@@ -54,9 +54,9 @@ public:
 
     // Changes settings at once. write() saves the changes in the file.
     void change(std::span<const SettingChange> changes);
-    // Writes all changes since the last write, and takes over what other programs have written into the file
-    // since. False, after one error line, if that fails: the changes stay in effect until the program ends,
-    // and are written with the next ones.
+    // Writes all changes since the last write, and also reads what other programs have changed in the file.
+    // False, after one error line, if writing fails: the changes stay in effect until the program ends, and
+    // are written with the next ones.
     bool write(const std::string& path);
     bool is_written() const { return unwritten_.empty(); }
 

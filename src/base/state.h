@@ -128,7 +128,7 @@ public:
     void gap(size_t count) { bytes.resize(bytes.size() + count); }
 };
 
-// Reads a state once to check all of it, and once more to keep it.
+// A state is read twice: first to check all of it, then to keep it.
 class StateReader : public state_detail::Visitor<StateReader> {
 public:
     explicit StateReader(std::span<const uint8_t> bytes, bool keep) : rest_(bytes), keep_(keep) {}

@@ -12,9 +12,9 @@
 //         return true;
 //     }
 //
-// Loading goes through the list twice: first everything is checked, then everything is taken over. A state
-// that is refused leaves the machine as it was. Whatever else a list does, it does only when file.keeps().
-// Parts can be compared with each other while they are checked:
+// Loading goes through the list twice: first everything is checked, then everything is loaded. A state
+// that is refused leaves the machine as it was. Whatever else the function does, it does only if
+// file.keeps(). Parts can be compared with each other while they are checked:
 //
 //     uint64_t time = 0;
 //     return file.part(clock_, [&] { time = clock_.time; return true; }) &&
@@ -65,7 +65,7 @@ public:
     bool writes() const { return pass_ == Pass::Write; }
     bool keeps() const { return pass_ == Pass::Keep; }
 
-    // --- Each call writes, checks or takes over the next item. False, after one error line, if the state
+    // --- Each call writes, checks or loads the next item. False, after one error line, if the state
     // lacks the item or the item is refused.
 
     // A number, a vector or span of numbers whose size never changes, or whatever has a visit_state.

@@ -15,7 +15,7 @@ namespace ivra {
 class FileLease {
 public:
     explicit FileLease(const std::string& path) : file_(open(path.c_str(), O_RDWR | O_CLOEXEC)) {
-        std::signal(SIGIO, SIG_IGN);  // comes with such an attempt
+        std::signal(SIGIO, SIG_IGN);  // sent when another program tries to open the file
         while (fcntl(file_, F_SETLEASE, F_WRLCK) != 0 && errno == EAGAIN) std::this_thread::yield();
     }
     ~FileLease() { close(file_); }

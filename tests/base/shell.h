@@ -1,4 +1,4 @@
-// Other programs, which check what Ivra does.
+// Runs other programs, with which tests check Ivra's work.
 #pragma once
 
 #include <cstdlib>
