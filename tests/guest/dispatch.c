@@ -9,12 +9,12 @@ enum { Counter, Sum };
 // clang-format off
 static const uint8_t program[] = {
     Push, 0, Store, Sum,
-    // 4: the loop
+    // at address 4: the loop
     Load, Counter, JumpIfNot, 29,
     Load, Counter, Duplicate, Multiply, Load, Counter, Xor, Load, Sum, Add, Store, Sum,
     Load, Counter, Push, 1, Subtract, Store, Counter,
     Jump, 4,
-    // 29
+    // at address 29
     End,
 };
 // clang-format on

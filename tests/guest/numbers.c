@@ -1,5 +1,5 @@
-// Calculations that compilers leave to library functions on small processors: divisions, 64-bit numbers and
-// floats. Also signed and narrow numbers in memory, recursion and calls through pointers.
+// Tests calculations that compilers leave to library functions on small processors: divisions, 64-bit numbers
+// and floats. Also tests signed and narrow numbers in memory, recursion and calls through pointers.
 #include "guest.h"
 
 static uint32_t state = 1;

@@ -4,9 +4,9 @@
 #include <stdint.h>
 
 #define PALETTE ((volatile uint16_t*)0x400000)  // 128 banks of 256 colours: red in bits 10 to 14, green, blue
-#define SHARED ((volatile uint16_t*)0xFE2000)   // what the geometry processor sees of the RAM
+#define SHARED ((volatile uint16_t*)0xFE2000)   // the part of the RAM that both processors see
 
-#define SWITCHES(word) (*(volatile uint16_t*)(0x51000C + 0x10 * (word)))  // 0: the switch is closed
+#define SWITCHES(word) (*(volatile uint16_t*)(0x51000C + 0x10 * (word)))  // a 0 bit is a closed switch
 #define SOUND_LATCH (*(volatile uint8_t*)0x510041)
 #define SOUND_STATUS (*(volatile uint8_t*)0x510043)
 #define WHEEL_MOTOR (*(volatile int16_t*)0x510044)

@@ -24,7 +24,7 @@ static void read_lines(void) {
         now = SWITCHES(2) >> 12;
         for (int16_t line = 0; line < 4; ++line) lines[line] = lines[line] << 1 | (now >> line & 1);
         OUTPUT(ControlsClock) = 0;
-        wait(bit == 0 ? 90 : 6);  // the chips may be measuring
+        wait(bit == 0 ? 90 : 6);  // the chips may still be measuring
         if (bit == KickBits) now = SWITCHES(2) >> 12;
         OUTPUT(ControlsClock) = 1;
         wait(6);

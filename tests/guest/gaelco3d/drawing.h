@@ -43,14 +43,14 @@ typedef struct {
 } Vector;
 
 void begin_list(void);
-void end_list(void);  // hands the list to the geometry processor, once that has drawn the last list
+void end_list(void);  // waits until the previous list is drawn, then hands this one to the geometry processor
 
 void flat_view(int16_t distance);                 // what follows is flat, at this distance from the eye
 void turned_view(uint16_t angle, Vector origin);  // turned about the vertical; 0x10000 is a whole turn
 void piece(uint16_t colours, Texture texture, Vector corner, Vector across, Vector down);
 void model(ModelNumber number);
 
-// Both return where the next letter would stand. The middle of the picture is at (0, 0).
+// Both return where the next letter would go. The middle of the picture is at (0, 0).
 int16_t write_text(int16_t x, int16_t y, const char* text);
 int16_t write_number(int16_t x, int16_t y, uint16_t value, uint16_t base);  // with 4 digits if the base is 16
 

@@ -5,8 +5,8 @@
 static volatile uint8_t heard;
 static volatile uint16_t patience;  // frames until the other cabinet counts as disconnected
 
-// Also called when a byte has been sent, and then reads the last received byte again. To tell a new byte from
-// that one, each byte sent differs from the previous one in its highest bit.
+// Called when a byte has been received or sent. After sending, it reads the last received byte again. A new
+// byte can be told from that one by its highest bit, which changes with every byte.
 void __attribute__((interrupt_handler)) link_interrupt(void) {
     const uint8_t byte = LINK_BYTE;
     (void)STATUS;  // lets the next byte come

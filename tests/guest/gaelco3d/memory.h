@@ -3,7 +3,7 @@
 
 #include <stdint.h>
 
-// Words of this program's own, away from those where Ivra looks for a cabinet's settings.
+// Where this program keeps words of its own. Ivra looks for a cabinet's settings in other words.
 enum { StartsPlace = 100, ReportPlace = 110 };
 
 uint16_t read_word(uint16_t place);

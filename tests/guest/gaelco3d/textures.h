@@ -1,4 +1,4 @@
-// Where the pictures lie in the texture chips. The program that makes the chips and the game share this.
+// Where the pictures are in the texture chips. The game and the program that writes these chips use this.
 #pragma once
 
 #include <stdint.h>

@@ -15,7 +15,7 @@
 #define BYTE(address) (*(volatile uint8_t*)(UNCACHED | (address)))
 
 // --- Memories
-#define RAM 0x0C000000u                // 32 MB, each SH-4 its own
+#define RAM 0x0C000000u                // 32 MB; each SH-4 has its own
 #define BACKUP_RAM 0x00C00000u         // 64 KB that keep their contents while the power is off
 #define FRAMEBUFFER 0x1B000000u        // 8 MB
 #define COMMAND_RAM 0x14000000u        // 4 MB; the box hides a part of the first 4 KB

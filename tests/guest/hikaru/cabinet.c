@@ -3,7 +3,7 @@
 #include "mie/shared.h"
 #include "numbers.h"
 
-// The MIE's bytes lie two apart.
+// The SH-4 sees a byte of the MIE's memory at every second address.
 #define MIE_MEMORY(place) BYTE(0x00820000u + (uint32_t)(place)*2)
 #define MIE_SHARED(place) MIE_MEMORY(SharedPlace + (place))
 #define MIE_BUS HALF(0x01000000u)

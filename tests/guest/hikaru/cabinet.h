@@ -15,4 +15,4 @@ void start_cabinet(void);
 Controls read_controls(bool lamp);
 bool mie_has_answered(void);  // true if the MIE has answered since the controls were last read
 
-const char* io_board_name(void);  // empty if none answers
+const char* io_board_name(void);  // empty if no I/O board answers

@@ -1,4 +1,4 @@
-// Asks every chip of the board for something that only it can answer.
+// Tests every chip of the board with something that only that chip can do.
 #pragma once
 
 #include "board.h"

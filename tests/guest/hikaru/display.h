@@ -1,4 +1,4 @@
-// The 2D layer: plain pixels in the framebuffer, which show without any help of the graphics chips.
+// The 2D layer: plain pixels in the framebuffer, which show without any help from the graphics chips.
 #pragma once
 
 #include "board.h"
@@ -10,5 +10,5 @@ static inline Pixel pixel_of(int red, int green, int blue) {  // 0 to 255
 
 void show_layer(bool on);
 void fill_layer(int x, int y, int width, int height, Pixel colour);
-// Writes on a ground of one colour. Letters are 14 pixels high.
+// Writes on a background of one colour. Letters are 14 pixels high.
 void write_layer(int x, int y, const char* text, Pixel colour, Pixel ground);

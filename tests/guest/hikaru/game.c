@@ -28,8 +28,8 @@ static void add(Game* game, Kind kind, float way, float offset) {
     }
 }
 
-// Rows of lanterns that swing from one side to the other, with rocks beside them, and a gate at the end of
-// each stage.
+// Adds rows of lanterns that swing from one side to the other, with rocks beside them, and a gate at the end
+// of each stage.
 static void plan(Game* game) {
     while (game->planned_to < game->scene.way + Sight) {
         // A row begins where the boat can get to from the end of the previous row.

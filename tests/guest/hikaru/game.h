@@ -11,7 +11,7 @@ typedef struct {
     float candle;   // seconds that the candle still burns
     float rocking;  // goes from 1 to 0 after a bump
     uint32_t score;
-    int chain;     // lanterns caught one after the other
+    int chain;     // lanterns caught since the last bump or miss
     int gates;     // gates passed so far
     int caught;    // lanterns caught so far
     float praise;  // seconds for which a gate's bonus still shows

@@ -23,8 +23,8 @@ enum {
     SetDepth = 0x421,             // two limits, and the group in the highest bits
     SetFog = 0x621,               // the fog's colour, and two numbers that say where the fog is
     SetViewAmbient = 0x811,       // red in the upper half, then a word with green and blue
-    KeepView = 0x004,             // as number N
-    UseView = 0x003,              // number N
+    KeepView = 0x004,             // keeps the view as number N
+    UseView = 0x003,              // the view that was kept as number N
     SetMatrixRow = 0x161,         // row N, three numbers
     InWorld = 1 << 13 | 1 << 14,  // the chips join this matrix to the camera's
 

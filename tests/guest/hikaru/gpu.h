@@ -50,7 +50,7 @@ void use_view(const View* view);
 void place_camera(const Matrix* world);  // the world's axes as seen from the eye, which looks along -z
 void place(const Matrix* shape);         // the shape's place in the world
 
-// --- What polygons look like. Opaque ones are drawn first, then those with holes, then the translucent.
+// --- What polygons look like. Opaque ones are drawn first, then those with holes, then the translucent ones.
 typedef enum { Opaque = 1, WithHoles = 4, Background = 5, Translucent = 6 } PolygonType;
 void polygons(PolygonType type, uint8_t opacity);
 

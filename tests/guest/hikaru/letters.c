@@ -4,11 +4,11 @@
 
 #include "numbers.h"
 
-// Each stroke is a row of points, each point its column from 0 to 4 and its row from 0 to 6. A stroke of more
-// than two points is rounded, so it does not reach its inner points. A stroke that ends where it began is
-// closed.
+// The strokes of each letter. A stroke is a list of points, and each point is two digits: its column (0 to 4)
+// and its row (0 to 6). A stroke of more than two points is rounded, so it does not reach its inner points. A
+// stroke that ends where it began is closed.
 static const char* const letters[] = {
-    // the * is the sign for times
+    // the * is drawn as a multiplication sign
     ['!' - ' '] = "0004 0606",
     ['\'' - ' '] = "0001",
     ['%' - ' '] = "4006 0101 4545",
@@ -85,7 +85,7 @@ float letter_width(char letter) {
     return (float)widest;
 }
 
-// Cuts every corner at a quarter of its sides. Done a few times this leaves a round line.
+// Cuts every corner off at a quarter of its sides. After a few calls, the line is round.
 static int round_corners(const Point* points, int count, bool closed, Point* rounded) {
     int made = 0;
     if (!closed) rounded[made++] = points[0];

@@ -4,13 +4,13 @@
 
 enum { Letters = 26, ButtonsWork = 60, Repeats = 20 };  // the last two in pictures
 
-// A wheel that is still turned from the ride has to come back first.
+// If the wheel is still turned from the ride, it has to come back before it can change a letter.
 NameEntry begin_name(uint32_t score) {
     return (NameEntry){.made = {score, "AAA"}, .turn = 1};
 }
 
-// How many letters the wheel moves on by. Quick taps of a key don't let it come back to the middle, so a
-// fifth of the way back ends a push.
+// Returns by how many letters the wheel moves on: -1, 0 or 1. A push ends when the wheel has come back by a
+// fifth, since it doesn't reach the middle between quick taps of a key.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
         const float out = wheel * (float)entry->pushed;

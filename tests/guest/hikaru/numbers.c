@@ -1,6 +1,6 @@
 #include "numbers.h"
 
-// With an error of about 0.001, for angles of any size.
+// Works for angles of any size, with an error of about 0.001.
 float sine(float angle) {
     const float turns = angle * (1 / (2 * PI));
     float part = turns - (float)(int)turns;  // part of a whole turn, -1 to 1

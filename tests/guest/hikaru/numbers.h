@@ -35,7 +35,7 @@ static inline float square_root(float value) {
     return __builtin_sqrtf(value);
 }
 
-// A number as it lies in memory.
+// A floating-point number, and its bits in memory.
 typedef union {
     float real;
     uint32_t bits;

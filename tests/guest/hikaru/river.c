@@ -3,8 +3,8 @@
 #include "landscape.h"
 #include "numbers.h"
 
-// The two SH-4s leave each other words in the box: the master a number with every request, the slave the
-// number of the last one that it has done.
+// The two SH-4s leave each other words in the box. The master writes a new number with each request, and the
+// slave writes the number of the last request that it has finished.
 static uint32_t requests;
 
 float river_middle(float way) {
@@ -13,7 +13,8 @@ float river_middle(float way) {
 
 // --- The master's side
 
-// Where the slave writes its lists, in its own RAM. The graphics chips still read the previous list.
+// Where the slave writes its lists, in its own RAM. There are two places, since the graphics chips still read
+// the previous lists.
 enum { ListsPlace = 0x1000000, ListBytes = 0x100000, PartBytes = 0x40000 };
 static uint32_t list_place(uint32_t request) {
     return ListsPlace + (request & 1) * ListBytes;

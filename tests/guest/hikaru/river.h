@@ -1,4 +1,5 @@
-// The river and its banks. The slave writes them again for every picture, while the master does all the rest.
+// The river and its banks. For every picture, the slave writes new lists that draw them, while the master
+// does all the rest.
 #pragma once
 
 #include "gpu.h"

@@ -138,7 +138,7 @@ static Matrix boat_place(const Scene* s) {
     return standing(s->aside, bob, 0, -s->heading, -s->lean * 0.22f + s->rock);
 }
 
-// The oar turns on the boat's edge: back through the water, and forth through the air.
+// The oar turns on the boat's edge: backward through the water, and forward through the air.
 static void draw_oar(const Matrix* boat, float stroke) {
     const float way = stroke * 2 * PI;
     const Matrix oar = standing(0.55f, 0.62f, 0.2f, 0.6f * cosine(way), -0.25f - 0.25f * sine(way));

@@ -1,4 +1,4 @@
-// What stands and floats on the river, and the world around it. Each is written once, as a list for the
+// What stands and floats on the river, and the world around it. Each shape is written once, as a list for the
 // graphics chips.
 #pragma once
 

@@ -3,7 +3,8 @@
 
 #include "gpu.h"
 
-// Turned on a lathe: rings from the top to the bottom, each with its colour. With bumps it looks like a rock.
+// A ring of a round body. turn_on_lathe() takes the rings from top to bottom. With `bumps`, the body looks
+// like a rock.
 typedef struct {
     float radius, height;
     uint8_t red, green, blue;

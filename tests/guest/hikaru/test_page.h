@@ -2,4 +2,4 @@
 // graphics chips draw nothing.
 #pragma once
 
-void show_test_page(void);  // until start or the switch is pressed
+void show_test_page(void);  // returns when START or the test switch is pressed

@@ -1,4 +1,4 @@
-// What the textures look like, at places that go from 0 to 1.
+// What the textures look like at a point. x and y go from 0 to 1.
 #pragma once
 
 typedef struct {

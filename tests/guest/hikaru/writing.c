@@ -8,7 +8,7 @@ typedef enum { NoPen, TextPen, AreaPen, LightPen } Pen;
 static Pen pen;
 static uint8_t opacity;
 
-// The letters change colour while they are written, but a surface is only set when it changes.
+// Sets the surface only if the pen changes. Letters can change colour without that.
 static void take_pen(Pen wanted) {
     static const Surface surfaces[] = {
         [TextPen] = {.textured = true}, [AreaPen] = {0}, [LightPen] = {.textured = true, .blending = Added}};

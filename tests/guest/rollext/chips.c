@@ -1,4 +1,6 @@
-// Makes the chips that hold no program: chips FOLDER writes the textures, and the flash ROM with their holes.
+// Writes the chips that hold no program into a folder: the textures, and the flash ROM with their holes.
+//
+//     make-chips FOLDER
 #include <stdint.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -30,7 +32,8 @@ static void draw_tile(int tile, char letter) {
         for (int x = 0; x < Side; ++x) {
             const int column = tile * Side + x, shade = 90 + y;
             sheet[y][column] = (uint8_t)(shade + (255 - shade) * face[y * Side + x] / 255);
-            if (distance(x, y) > (Side - 3) * (Side - 3)) holes[y][(column >> 3) ^ 1] |= (uint8_t)(1 << (column & 7));
+            if (distance(x, y) > (Side - 3) * (Side - 3))
+                holes[y][(column >> 3) ^ 1] |= (uint8_t)(1 << (column & 7));
         }
     }
 }
@@ -58,7 +61,7 @@ int main(int count, char** arguments) {
     for (int tile = 0; tile < 7; ++tile) draw_tile(tile, "SLOPESO"[tile]);
     write_chip(arguments[1], "flash", holes[0], sizeof holes);
 
-    // Two chips have the even rows, two the odd ones, and each every second texel.
+    // Two chips have the even rows, two have the odd ones. Each has every second texel of its rows.
     for (int chip = 0; chip < 4; ++chip) {
         static uint8_t bytes[Rows / 2][Columns / 2];
         for (int row = 0; row < Rows / 2; ++row) {

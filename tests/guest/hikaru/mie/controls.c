@@ -50,7 +50,7 @@ static void send_packet(uint8_t node, const uint8_t* data, uint8_t length) {
     line_control = 0;
 }
 
-// False if nothing comes.
+// False if no byte arrives in time.
 static uint8_t receive(uint8_t* byte) {
     uint16_t patience = 4000;
     while (!(uart_status & 1))
@@ -67,7 +67,7 @@ static uint8_t receive_plain(uint8_t* byte) {
     return 1;
 }
 
-// The answer's status. `reply` has the whole answer.
+// Returns the answer's status, and puts the whole answer into `reply`.
 static uint8_t receive_packet(void) {
     uint8_t byte, length, i, total;
     do

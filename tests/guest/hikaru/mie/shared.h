@@ -5,14 +5,15 @@
 enum {
     SharedPlace = 0xF000,
 
-    // The SH-4 asks by writing another number. Once the answer has that number, too, all below is new.
+    // The SH-4 asks by writing another number to Asked. Once Answered has the same number, everything below
+    // is new.
     Asked = 0,
     Answered,
     Lamps,  // for the SH-4 to set: the first output is bit 7
 
-    // How it went: how many I/O boards answered, and whether the last packet came back as it should.
+    // How many I/O boards answered, and whether the last answer was right.
     Boards,
-    LastStatus,  // 1: fine
+    LastStatus,  // 1: right
 
     System,                // bit 7: the test switch
     Switches,              // of the first player, 2 bytes: START is bit 7 of the first, PUSH1 bit 1

@@ -18,7 +18,7 @@ enum {
     Wobble = 0x1C,
     EffectSend = 0x20,
     DirectSend = 0x24,  // level << 8 | place: 1 to 15 to the right, 17 to 31 to the left
-    Volume = 0x28,      // 0 is the loudest, 16 more halve it; PlainVolume leaves out the filter
+    Volume = 0x28,      // 0 is the loudest; adding 16 halves the volume. PlainVolume leaves out the filter.
     FilterLevels = 0x2C,
     FilterRates = 0x40
 };
@@ -29,7 +29,7 @@ enum { KeyChange = 1 << 15, KeyDown = 1 << 14, Noise = 1 << 10, Loops = 1 << 9, 
 enum {
     EffectOutput = 0x2000,  // 16 registers: level and place, as DirectSend has them
     MasterVolume = 0x2800,
-    EffectMemory = 0x2804,  // size << 13 | place in 2 KB
+    EffectMemory = 0x2804,  // size << 13 | place in units of 2 KB
     ShownChannel = 0x280C,  // number << 8
     ShownVoice = 0x2810,    // Released while it fades, and once it is silent
     Coefficients = 0x3000,  // a factor for each step; 0x7FF8 is 1

@@ -5,7 +5,7 @@
 #include "aica.h"
 
 enum { Quaver = 31 * 256, MemoryPlace = 0x100000, Words16K = 1, Words = 16 * 1024 };
-// The delay memory holds samples as floating-point numbers. In these, a word of 0 would be a loud sample.
+// The delay memory holds samples in a floating-point format, in which a word of 0 would be a loud sample.
 enum { NoSound = 0x6000 };
 enum { Newest = 0, Left = 1, Right = 2 };  // places in the delay memory, by their age
 

@@ -5,7 +5,7 @@ enum { Period = 64, Circle = 1024, FirstPlace = 0x10000 };
 
 Samples samples[Instruments];
 
-static int32_t circle[Circle];  // a sine, in 1 / 2^30
+static int32_t circle[Circle];  // a sine, in units of 2^-30
 
 static int32_t times(int32_t a, int32_t b) {
     return (int32_t)((int64_t)a * b >> 30);
@@ -26,7 +26,7 @@ static void make_circle(void) {
 // A tone that fades, added to the others. Its pitch is in 1/16 of the fundamental's, its volume in 1/256.
 typedef struct {
     int16_t pitch, volume;
-    int32_t loss;  // how much volume is lost with every sample, in 1 / 2^30
+    int32_t loss;  // how much volume is lost with every sample, in units of 2^-30
 } Tone;
 #define HALVED_AFTER(periods) (11629080 / (periods))  // ln 2 / Period
 enum { Lasting = 0 };
@@ -74,7 +74,7 @@ void make_instruments(void) {
     make(Drum, 6000, drum);
 }
 
-// Octave and fraction, as the chip wants them, for the notes from C to B in octave 4.
+// The table has the notes from C to B in octave 4, as octaves and fractions for the chip.
 uint32_t pitch_of(int note) {
     static const struct {
         int8_t octave;

@@ -8,7 +8,7 @@ enum {
     Ready,         // 1 when all instruments are made
     Music,         // set by the SH-4 to one of the values below
     EffectsAsked,  // number of effects asked for so far
-    Effects,       // the last effects, in a ring
+    Effects,       // the last effects, in a ring buffer
     EffectPlaces = 16
 };
 

@@ -1,5 +1,5 @@
-// The tune: 16 bars of 8 quavers, a row for two bars. A note is a letter and its octave, a dot lets it sound
-// on.
+// The tune: 16 bars of 8 quavers, a row for two bars. A note is a letter and its octave. A dot lets the
+// previous note sound on.
 #pragma once
 
 enum { Bars = 16, BarSteps = 8 };
@@ -14,7 +14,7 @@ static const char melody[] =
     "F5 . A5 . C6 . A5 .    G5 . D5 . G5 . A5 ."
     "G5 . E5 . C5 . E5 .    D5 . . . B4 . . .";
 
-// What the strings pluck under it: three notes for each bar, from the lowest.
+// What the strings play under the melody: three notes for each bar, from the lowest.
 static const char chords[] =
     "A3 E4 C5   F3 C4 A4   C3 G3 E4   G3 D4 B4"
     "A3 E4 C5   F3 C4 A4   D3 A3 F4   E3 B3 G4"

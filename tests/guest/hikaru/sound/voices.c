@@ -9,7 +9,7 @@ enum { ToTheLeft = 20, ToTheRight = 4 };
 
 static const struct {
     Instrument instrument;
-    uint8_t volume;  // 0 is the loudest, 16 more halve it
+    uint8_t volume;  // 0 is the loudest; adding 16 halves it
     uint8_t place, echo;
     uint16_t envelope1, envelope2;
 } voices[Voices] = {
@@ -40,7 +40,7 @@ void release(int channel) {
 void strike(int channel, Voice voice, int note) {
     const Instrument instrument = voices[voice].instrument;
     const Samples* const sound = &samples[instrument];
-    const uint32_t wobble = 20 << 10 | 2 << 8 | 2 << 5;  // the pitch wobbles as a player's breath does
+    const uint32_t wobble = 20 << 10 | 2 << 8 | 2 << 5;  // the pitch wobbles like a flautist's breath
     release(channel);
     CHANNEL(channel, StartLow) = sound->place & 0xFFFF;
     CHANNEL(channel, LoopStart) = 0;
