@@ -23,7 +23,7 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // The envelope takes five to eight of every eight chances to move, depending on the rate.
+        // Depending on the rate, the envelope uses five, six, seven or all of every eight chances to move.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }

@@ -8,8 +8,9 @@ namespace ivra {
 
 namespace {
 
-// The processor's sines and cosines that differ from the nearest floats, always in the last bit. These are
-// the distances between the numbers 2 * (index of the float in the table) + (1 if the processor's is larger).
+// Where the processor's sines and cosines differ from the nearest floats, always in the last bit. Each such
+// place has the number 2 * (index of the float in the table) + (1 if the processor's is larger). The array
+// holds the distances between these numbers.
 constexpr uint16_t corrections[] = {
     2893, 1376, 252, 508, 36,   188, 72,   88,   32,  132,  168,  696,  516,  28,   180, 48,  160, 12,   12,
     52,   120,  240, 128, 26,   66,  64,   304,  22,  26,   184,  128,  56,   28,   72,  32,  20,  4,    76,

@@ -11,7 +11,7 @@ struct Sh4SineCosine {
 };
 using Sh4FscaTable = std::array<Sh4SineCosine, 0x10000>;  // indexed by the angle; a full turn is 65536
 
-// Made on the first call.
+// The table is made on the first call.
 const Sh4FscaTable& sh4_fsca_table();
 
 }  // namespace ivra

@@ -11,7 +11,7 @@
 namespace ivra {
 
 struct Sh4Region {
-    // Instructions that are only entered at the first and left after the last. Only the last may be a branch.
+    // Consecutive instructions. Jumps only enter at the first, and only the last may be a branch.
     struct Run {
         uint32_t start;
         uint32_t first_op;
