@@ -42,7 +42,7 @@ TEST(Emitter, FrameKeepsTheCallersRegisters) {
     uint64_t context = 300;
     EXPECT_EQ(inner(&context, 20), 340u);
 
-    // Returns the inner function's result, plus whatever registers it lost.
+    // Returns the inner function's result plus 300, if the inner function kept all these registers.
     auto* outer = write<uint64_t(uint64_t*, uint64_t)>(buffer, [&](X64Emitter& e) {
         e.enter();
         for (const Gp64 gp : kept) e.mov(gp, 1000 + gp.number);
@@ -182,7 +182,7 @@ TEST(Emitter, MultipliesAndAddsInOneRounding) {
 
 TEST(Emitter, JumpsToLabels) {
     CodeBuffer buffer(65536);
-    // The sum of n, n - 1, ... 1, or 0 for more than 100; `padding` moves the labels out of short reach.
+    // The sum of n, n - 1, ... 1, or 0 if n is above 100. `padding` moves the labels out of short reach.
     for (const int padding : {0, 200}) {
         const auto pad = [&](X64Emitter& e) {
             for (int i = 0; i < padding; ++i) e.cmc();

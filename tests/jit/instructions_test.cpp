@@ -47,7 +47,7 @@ std::string text(const Address& address) {
         if (!sum.empty()) sum += "+";
         sum += text(Gp64(address.index)) + "*" + std::to_string(address.scale);
     }
-    // A zero is shown where the processor has no form without it.
+    // objdump shows a displacement of 0 only if the instruction has no form without a displacement.
     const bool always_shown = address.base == Address::none || (address.base & 7) == 5;
     const int64_t displacement = address.displacement;
     if (displacement != 0 || always_shown) {
@@ -142,7 +142,7 @@ auto xmms_and_mems() {
 const std::vector<Number<8>> counts{{1}, {7}, {31}};
 const std::vector by_cl{cl};
 
-// Operands that are part of the name.
+// Operands that are part of the instruction's name.
 std::string text(Cond cond) {
     static constexpr std::array names{"o", "no", "b", "ae", "e", "ne", "be", "a",
                                       "s", "ns", "p", "np", "l", "ge", "le", "g"};
@@ -241,7 +241,8 @@ private:
     std::vector<std::string> expected_;
 };
 
-// Every base and index, with and without each other, and the displacements around which the form changes.
+// Every base and index, alone and together, and the displacements around which the instruction's form
+// changes.
 std::vector<Address> all_addresses() {
     std::vector<Address> all;
     for (const int64_t displacement :
