@@ -22,9 +22,9 @@ namespace ivra {
 
 // The address space of a processor's guest programs.
 struct GuestMap {
-    uint16_t processor;     // as ELF files name it
+    uint16_t processor;     // its number in ELF files
     uint32_t memory_bytes;  // from address 0
-    uint32_t output;        // 32-bit stores here write a character; to the next word, they end the program
+    uint32_t output;        // 32-bit stores here print a character; stores to the next word end the program
     uint32_t address_mask = 0xFFFFFFFF;  // the bits that reach memory
 };
 
@@ -46,7 +46,7 @@ public:
     uint32_t argument_count() const { return argument_count_; }
     uint32_t argument_pointers() const { return argument_pointers_; }
 
-    // A 32-bit store outside memory. False if this is not one of the output addresses.
+    // Carries out a 32-bit store to an output address. False if `address` is not one.
     bool store(uint32_t address, uint32_t value) {
         if (address == map_.output)
             print(static_cast<char>(value));
@@ -56,7 +56,7 @@ public:
             return false;
         return true;
     }
-    std::optional<int> status() const { return status_; }  // once the program has ended
+    std::optional<int> status() const { return status_; }  // empty until the program has ended
 
     std::function<void(char)> print = [](char c) { std::putchar(c); };
 
@@ -137,7 +137,7 @@ struct GuestOptions {
     bool skip_idle = true;
 };
 
-// Takes the options before the program's arguments: [--interpret] [--no-idle-skip]
+// Removes the options that come before the program's arguments: [--interpret] [--no-idle-skip]
 inline GuestOptions take_guest_options(std::span<char* const>& arguments) {
     GuestOptions options;
     for (; !arguments.empty(); arguments = arguments.subspan(1)) {

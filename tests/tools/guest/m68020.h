@@ -73,7 +73,6 @@ private:
     M68020Core core_{*this};
 };
 
-// FILE [ARGUMENT...]
 inline std::optional<GuestRun> run_m68020_guest(const std::string& file, std::span<char* const> arguments) {
     auto guest = Guest::load(m68020_guest_map, file, arguments);
     if (!guest) return {};

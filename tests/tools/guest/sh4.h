@@ -51,7 +51,7 @@ private:
     uint64_t end_ = 0;
 };
 
-// FILE [--interpret] [--no-idle-skip] [ARGUMENT...]
+// `arguments`: [--interpret] [--no-idle-skip] and then those for the program.
 inline std::optional<GuestRun> run_sh4_guest(const std::string& file, std::span<char* const> arguments) {
     const GuestOptions options = take_guest_options(arguments);
     auto guest = Guest::load(sh4_guest_map, file, arguments);

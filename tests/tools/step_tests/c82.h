@@ -1,5 +1,5 @@
-// The TMS320C82's single-step vectors: text, with the state before and after an instruction of one of its
-// processors. What a state doesn't list has its usual value, or that of the previous state.
+// The TMS320C82's single-step vectors: text files with the state before and after an instruction of one of
+// its processors. What a state doesn't list has its usual value, or that of the previous state.
 #pragma once
 
 #include <charconv>
@@ -81,7 +81,7 @@ inline std::vector<Case> read_cases(const std::filesystem::path& path) {
     return cases;
 }
 
-// --- The board: SDRAM, and nothing else that a case reaches
+// --- The board. It has only SDRAM, since the cases reach nothing else.
 
 class Board : public C82BareBoard {
 public:
@@ -137,7 +137,7 @@ std::string difference(const Case& c, Board& board) {
     return text;
 }
 
-// Visits the control registers that hold a value.
+// Visits the control registers whose values are in `regs`.
 void each_control(const auto& table, auto& regs, auto visit) {
     for (const auto& control : table) {
         for (unsigned number = control.first; number < control.first + control.count; ++number)
@@ -171,7 +171,7 @@ struct MasterProcessor {
     }
 };
 
-// --- The first of the parallel ones
+// --- The first parallel processor
 
 struct ParallelProcessor {
     static void each(C82& chip, auto visit) {

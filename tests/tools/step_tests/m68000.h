@@ -284,7 +284,7 @@ inline std::string difference(const Result& expected, const Result& actual) {
 
 }  // namespace m68000_steps
 
-// Skips the cases that a rule above explains in full.
+// Counts a case as skipped if the rules above explain every difference.
 inline StepSummary run_m68000_steps(const std::filesystem::path& path) {
     using namespace m68000_steps;
     StepSummary summary;

@@ -1,4 +1,4 @@
-// The SH-4's single-step vectors: four instructions on flat memory. They were made with another core.
+// The SH-4's single-step vectors: four instructions on flat memory. They were made with another emulator.
 #pragma once
 
 #include <immintrin.h>
@@ -135,7 +135,7 @@ inline Result expected_result(const Case& c) {
     return result;
 }
 
-// The vectors know nothing of what the SH-4 has on its chip.
+// True if the case accesses something on the SH-4's chip, where the vectors only have memory.
 inline bool leaves_flat_memory(const Case& c) {
     const auto onchip = [](uint32_t address) { return address >= 0xE0000000 || address >> 24 == 0x1F; };
     return std::ranges::any_of(c.steps, [&](const Case::Step& step) {
@@ -143,8 +143,8 @@ inline bool leaves_flat_memory(const Case& c) {
     });
 }
 
-// The vectors' core rounds as FPSCR says, Ivra always to the nearest number. The rest must be equal, so this
-// computer rounds the vectors' way while a case runs.
+// The vectors' emulator rounds as FPSCR says, but Ivra always rounds to the nearest number. To compare
+// everything else, this computer rounds as FPSCR says while a case runs.
 class HostRounding {
 public:
     explicit HostRounding(uint32_t fpscr) {
@@ -179,7 +179,7 @@ constexpr Rule rules[] = {
      [](const Case&, Sh4Registers& expected, const Sh4Registers&) { expected.pc += 2; }},
     {"RTE's delay slot runs with the new register bank", [](const Case& c) { return c.is(0xFFFF, 0x002B); },
      [](const Case& c, Sh4Registers& expected, const Sh4Registers&) {
-         // The slot doubles R1.
+         // The instruction in the delay slot doubles R1.
          if (expected.bank[1] != 2 * c.before.r[1]) return;
          expected.bank[1] = c.before.r[1];
          expected.r[1] *= 2;

@@ -1,5 +1,5 @@
-// Public single-step vectors: folders with a file for each instruction, full of cases with a processor's
-// state before and after it.
+// Public single-step vectors: folders with a file for each instruction. Each file has many cases, with the
+// processor's state before and after the instruction.
 #pragma once
 
 #include <algorithm>
@@ -56,7 +56,7 @@ inline StepSummary run_step_file(const StepTests& tests, const std::filesystem::
     }
 }
 
-// Runs every file, names those with failures, and sums up.
+// Runs every file, prints the names of those with failures, and adds up the results.
 inline StepSummary run_step_folder(const StepTests& tests, const std::filesystem::path& folder) {
     std::vector<std::filesystem::path> files;
     for (const auto& entry : std::filesystem::directory_iterator(folder)) {

@@ -110,7 +110,7 @@ inline Z80Registers registers(const Json& state) {
     regs.interrupt_mode = byte("im");
     regs.after_ei = byte("ei");
     regs.after_ld_a_ir = byte("p");
-    regs.q = byte("q") & z80::flags_53;  // the vectors have the flags themselves, the core a mask
+    regs.q = byte("q") & z80::flags_53;  // the vectors have the flags themselves, but the core has a mask
     return regs;
 }
 
@@ -139,7 +139,7 @@ inline Result run(const Json& c) {
     const uint32_t cycles = machine.core.step();
     regs.q &= regs.f();
     regs.previous_q = 0;  // the vectors don't have this
-    regs.halted = false;  // nor this
+    regs.halted = false;  // the vectors don't have this either
     return {regs, cycles, machine.accesses};
 }
 
@@ -174,7 +174,7 @@ inline std::string text_of(const Result& result) {
 
 }  // namespace z80_steps
 
-// Skips the cases that a rule above explains in full.
+// Counts a case as skipped if the rules above explain every difference.
 inline StepSummary run_z80_steps(const std::filesystem::path& path) {
     using namespace z80_steps;
     const auto file = read_file(path);
