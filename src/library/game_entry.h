@@ -17,15 +17,15 @@ namespace ivra {
 std::string place_of(std::string_view game);
 std::string place_of_cabinet(std::string_view game, std::string_view id);
 
-// Like refuse(), for a part of the place that is not valid. A second line says why.
+// Like refuse(), for a single part of the place. A second line says why the part is not valid.
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
 void log_fault(const std::string& place, const std::string& fault);  // the second line alone
 
 // Writes into `fault` what is wrong with a member, and what it can be. Returns false.
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right);
 
-// Reads each element of a list that may be missing, with a reader that returns an empty optional for a wrong
-// one.
+// Reads each element of a list, which may be missing. `read` returns an empty optional for an invalid
+// element.
 template <class Item, class Reader>
 bool read_list(const std::string& place, const json_t* entry, const char* key, const char* element,
                std::vector<Item>& items, Reader read) {

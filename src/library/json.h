@@ -44,10 +44,10 @@ inline std::string_view json_text(const json_t* object, const char* key) {
     return json_text(json_object_get(object, key));
 }
 
-// The bytes of a hexadecimal text, which has two digits for each and nothing between them.
+// The bytes of a hexadecimal text, which has two digits for each byte and nothing between the bytes.
 std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
 
-// The value of a hexadecimal string of exactly that many bytes (1 to 4), the highest first.
+// The value of a hexadecimal string of exactly that many bytes (1 to 4), the highest byte first.
 std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes);
 
 // What is wrong with a member, and what it can be: "\"size\" is \"4 MB\"; it can be a number of bytes".
@@ -77,7 +77,7 @@ bool json_bool_member(const json_t* object, const char* key, Bool& flag) {
 // changed.
 bool json_texts_member(const json_t* object, const char* key, std::vector<std::string>& texts);
 
-// The enumerator with that name. One whose name is empty cannot be chosen.
+// The enumerator with that name. An enumerator whose name is empty cannot be chosen.
 template <class Enum, size_t Count>
 std::optional<Enum> json_choice(const json_t* value, const std::array<const char*, Count>& names) {
     const std::string_view text = json_text(value);

@@ -20,7 +20,7 @@ struct MachineTraits {
     std::span<const char* const> memories = {};  // memories that a game's sections fill; empty: not known
     PictureKind picture = PictureKind::Usual;
     bool has_ports = false;          // controls are bits of its input ports, not JVS switches
-    bool has_network_board = false;  // linked games restart by themselves to take their seat
+    bool has_network_board = false;  // links cabinets; its games restart by themselves to take their seat
     bool has_woofer_filter = false;  // even without a woofer in the game's entry
     bool has_volume_dial = false;
 };

@@ -35,8 +35,7 @@ public:
     // Files only, in the archive's own order.
     const std::vector<ArchiveEntry>& entries() const { return entries_; }
 
-    // The first entry of that size with that CRC. If one of the two CRCs is not known, the name must match
-    // instead.
+    // The first entry with that size and CRC. If either CRC is unknown, the name must match instead.
     std::optional<size_t> find_entry(std::string_view name, uint64_t size, std::optional<uint32_t> crc) const;
 
     // Reads some entries of one block, still packed. The returned function unpacks them: call it once, on any
@@ -56,8 +55,8 @@ class ArchiveCache {
 public:
     Archive* get(const std::string& path);
 
-    // Closes all archives. After this, get() only opens those that have changed. The entries of the others
-    // stay known.
+    // Closes all archives, but remembers their entries. After this, get() only opens archives that have
+    // changed.
     void close();
 
     // Lines that say why existing files could not be opened. Each line is returned only once.
