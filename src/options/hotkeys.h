@@ -68,7 +68,7 @@ public:
 
     static Hotkeys defaults(uint8_t pad_button);
 
-    // The section "hotkeys" over the defaults. A line that is not valid changes nothing.
+    // The defaults, changed by the section "hotkeys". A line that is not valid changes nothing.
     static Hotkeys load(const Settings& settings);
     static bool accept(std::string_view key, std::string_view value);
 
@@ -79,7 +79,8 @@ public:
     // modifiers.
     std::optional<Hotkey> match(HotkeyKey pressed) const;
 
-    // Gives a key to a slot and takes it from the slot that had it, which is returned. Keycode 0 clears.
+    // Sets one of a hotkey's keys; keycode 0 removes it. If another hotkey had the key, that hotkey loses it
+    // and is returned.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
     // Like assign(), for the slot's pad button.
     std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);

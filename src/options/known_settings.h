@@ -23,16 +23,16 @@ namespace ivra {
 // are held with.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
-// These log each line that is not valid, and what it can be, once at the start of Ivra or of a game. Sections
-// of games that are not in the list are ignored, and so are lines that only another game with the same
-// section uses.
+// Call these once, at the start of Ivra or of a game. They log each line that is not valid, and what it can
+// be. Sections of games that are not in the list are ignored, and so are lines that only another game with
+// the same section uses.
 void report_settings(const Settings& settings);
 void report_game_settings(const Settings& settings, const Game& game, const GameList& games);
 
 // The text of OPTIONS.md.
 std::string options_document();
 
-// Readers, which never print. The last value that a setting accepts counts.
+// The following readers never print. If a setting has several lines, the last valid value counts.
 
 // The command line completed with the settings.
 RunOptions with_settings(const RunOptions& command_line, const Settings& settings);
@@ -110,7 +110,7 @@ struct ChosenDevices {
 struct PlayerSettings {
     std::array<ChosenDevices, 2> devices;
     std::optional<bool> hide_cursor;     // empty: hidden if the mouse plays the game
-    std::optional<bool> light_gun_mode;  // read from the old name of `hide_cursor`; used if that is empty
+    std::optional<bool> light_gun_mode;  // the old name of `hide_cursor`; used if `hide_cursor` is empty
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent

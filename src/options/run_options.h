@@ -1,4 +1,4 @@
-// How a run goes: what the command line and the settings chose together.
+// The options of a run: what the command line and the settings chose together.
 #pragma once
 
 #include <cstdint>
@@ -21,8 +21,8 @@ struct DisplayOptions {
     int32_t scale = 1;  // how many times finer than 640 by 480 the 3D is drawn
     int32_t anisotropy = 1;
     int32_t window_scale = 0;    // used if the window has no size of its own; 0: the desktop's scale
-    uint32_t window_width = 0;   // pixels; 0: by the scale
-    uint32_t window_height = 0;  // pixels; 0: by the scale
+    uint32_t window_width = 0;   // pixels; 0: from window_scale
+    uint32_t window_height = 0;  // pixels; 0: from window_scale
     bool fullscreen = false;
     bool show_speed = true;
     std::string filter;  // empty: none

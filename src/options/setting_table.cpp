@@ -68,7 +68,7 @@ SettingValue on_off(Field Record::*field) {
     return value;
 }
 
-// The field takes what the parser makes of the text.
+// A setting whose text `parse` turns into the field's value.
 template <class Record, class Field, class Parse>
 SettingValue parsed(std::string told, Field Record::*field, Parse parse) {
     const auto read = [field, parse](SettingRecords& records, std::string_view text) {
@@ -234,7 +234,7 @@ KnownSection hotkeys_section(uint8_t hotkey_button) {
     return section;
 }
 
-// A list of bindings that is not valid leaves the previous one.
+// If the list of bindings is not valid, the previous one stays.
 SettingValue menu_step(MenuStep step, const char* standard) {
     const auto read = [step](SettingRecords& records, std::string_view text) {
         auto bindings = parse_binding_list(text, works_in_menu);
