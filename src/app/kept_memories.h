@@ -40,11 +40,11 @@ public:
     // Call this after each frame. Writes what has changed, at once or after some seconds.
     void watch(Time now, bool at_once);
 
-    // Writes what is left. False, after an error line, if something could not be kept.
+    // Writes all remaining changes. False, after an error line, if something could not be kept.
     [[nodiscard]] bool finish();
 
     // --- For a program that ends in the middle of the run. Can be called on any thread.
-    void keep_last_frame();  // writes what is left, as it was after the last frame
+    void keep_last_frame();  // writes all remaining changes, as they were after the last frame
     void put_back();         // restores the files as they were before this run
 
 private:
