@@ -150,8 +150,8 @@ public:
     // Whether the pointer is on something drawn in this frame that can be clicked.
     bool is_mouse_on_item() const;
 
-    // --- Parts that scroll. They follow the focus: the first item is shown with as much as fits above it,
-    // the last one with as much as fits below it. A part without items scrolls with each step.
+    // --- Parts that scroll. They follow the focus. With the first or last item, they also show as much as
+    // possible of what is above or below that item. A part without items scrolls with each step.
     void begin_scrolling(const char* id, const ImVec2& size);
     void end_scrolling();
 
