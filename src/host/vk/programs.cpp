@@ -57,7 +57,7 @@ void VkDrawing::forget_program(HostProgram program) {
     programs_.erase(found);
 }
 
-// --- Players' filters. No error in them may end Ivra.
+// --- Players' filters. An error in a filter must not end Ivra.
 
 HostProgram VkDrawing::make_filter_program(const std::string& name, const std::string& vertex,
                                            const std::string& fragment) {

@@ -219,7 +219,7 @@ private:
     vk::ShaderStore store_;
     vk::PipelineCache pipeline_cache_;
 
-    // --- What was made. A handle is never given twice.
+    // --- The objects that were made. No handle is used for two of them.
     uint32_t last_handle_ = 0;
     struct Texture {
         vk::Image image;
