@@ -1,4 +1,4 @@
-// A small virtual machine: fetches codes and switches over them.
+// A small virtual machine, which fetches codes and runs them in a switch.
 #include "guest.h"
 
 enum Code { Push, Add, Subtract, Multiply, Xor, Duplicate, Load, Store, JumpIfNot, Jump, End };

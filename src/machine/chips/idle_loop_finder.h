@@ -3,7 +3,7 @@
 // A processor that comes back to an instruction with all registers and memory unchanged repeats the same
 // round until something reaches it from outside. Its chip
 //
-//   - calls skip() before every instruction, and lets the time pass that skip() returns, in whole rounds,
+//   - calls skip() before every instruction, and lets the time pass that skip() returns: whole rounds,
 //   - calls before_write() with the old value before the program changes a byte of memory,
 //   - calls disturb() for anything that breaks the repetition: accesses with effects elsewhere, events that
 //     the program can notice, interrupts, and changes of memory or inputs from outside.

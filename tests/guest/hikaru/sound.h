@@ -8,7 +8,7 @@ void start_sound(void);
 void play_music(uint32_t music);
 void play_effect(uint32_t effect, uint32_t strength);
 
-// --- One of the two sound boards, by its bank
+// --- These take one of the two sound boards, by its bank
 void start_sound_program(uint8_t bank);
 void stop_sound_program(uint8_t bank);
 bool sound_program_runs(uint8_t bank);

@@ -81,7 +81,7 @@ static void draw_letters(volatile uint16_t* texels) {
     }
 }
 
-// --- Into texture memory: the graphics chips fetch the textures, one in each video line
+// --- Filling texture memory: the graphics chips fetch one texture in each video line
 
 // Makes a copy that is half as wide and high.
 static void shrink(const volatile uint16_t* from, int width, int height, volatile uint16_t* to) {

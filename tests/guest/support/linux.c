@@ -1,4 +1,4 @@
-// Output of a program without a C library under Linux, as a qemu-PROCESSOR runs it.
+// Output of a program without a C library under Linux, which qemu-PROCESSOR can run.
 #include "guest.h"
 
 int system_call(int number, int a, const void* b, int c);

@@ -1,4 +1,4 @@
-// Compiled programs as a test of a whole processor: they must print the same text as in another emulator.
+// Tests a whole processor with compiled programs, which must print the same text as in another emulator.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -30,7 +30,7 @@ struct GuestMap {
 
 class Guest {
 public:
-    // Empty, after one error line, if the file is not a static program for this processor.
+    // Prints an error and returns empty if the file is not a static program for this processor.
     static std::optional<Guest> load(const GuestMap& map, const std::string& path,
                                      std::span<char* const> arguments) {
         const auto file = read_file(path);
@@ -152,7 +152,7 @@ inline GuestOptions take_guest_options(std::span<char* const>& arguments) {
     return options;
 }
 
-// How a program ran to its end.
+// The result of a program that ran to its end.
 struct GuestRun {
     int status;
     double seconds;  // time that this computer's processor took

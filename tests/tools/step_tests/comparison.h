@@ -1,4 +1,4 @@
-// Public single-step vectors as a test of a processor.
+// Tests a processor with public single-step vectors.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -22,7 +22,7 @@ struct BitField {
     uint32_t mask() const { return 0xFFFFFFFF >> (32 - width); }
     uint32_t value() const { return static_cast<uint32_t>(bytes >> shift) & mask(); }
     uint32_t at_top() const { return value() << (32 - width); }
-    unsigned reg() const { return extension >> 12 & 7; }  // the result's register, or the new value's
+    unsigned reg() const { return extension >> 12 & 7; }  // the register for the result or with the new value
 };
 
 inline constexpr unsigned field_bytes = 5;

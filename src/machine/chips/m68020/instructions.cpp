@@ -15,8 +15,8 @@ constexpr ModeSet PcRelative = modes({PcDisplaced, PcIndexed});
 constexpr ModeSet ControlOrData = Control | modes({DataRegister});
 constexpr ModeSet ControlAlterableOrData = ControlAlterable | modes({DataRegister});
 
-// The rows that only the 68020 has come first. m68k/disassembly.h and disassembler.cpp explain the small
-// letters in names.
+// The first rows are the 68020's own. m68k/disassembly.h and disassembler.cpp explain the small letters in
+// names.
 constexpr M68020Instruction table[] = {
     {0xFF00, 0x0C00, "CMPI.z #i,e", PcRelative, {cmpi<uint8_t>, cmpi<uint16_t>, cmpi<uint32_t>}},
     {0xFFFF, 0x0CFC, "CAS2.W j", 0, {cas2<uint16_t>}},

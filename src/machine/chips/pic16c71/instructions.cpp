@@ -10,8 +10,8 @@ using namespace pic16c71;
 
 namespace {
 
-// Letters in names: f is a file register, d the result's destination, b the number of a bit, k a byte, and a
-// the address of a jump.
+// Small letters in names stand for operands: a file register (f), the result's destination (d), a bit's
+// number (b), a byte (k) or a jump's address (a).
 constexpr Pic16c71Instruction table[] = {
     {0x3FFF, 0x0008, "RETURN", return_},
     {0x3FFF, 0x0009, "RETFIE", retfie},

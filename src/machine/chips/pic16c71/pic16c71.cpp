@@ -54,7 +54,8 @@ uint16_t Pic16c71::pop_pc() {
     return regs.stack[regs.stack_pointer];
 }
 
-// DECFSZ on a general register and a GOTO back to it only let time pass: 3 cycles a round, 2 to leave.
+// DECFSZ on a general register, followed by a GOTO back to the DECFSZ, only lets time pass: 3 cycles for each
+// round, and 2 to leave the loop.
 bool Pic16c71::skip_delay(uint16_t word, unsigned rounds) {
     const uint16_t next = program_[regs.pc];
     const unsigned own_address = (regs.pc - 1u) & last_address();

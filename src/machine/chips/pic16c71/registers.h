@@ -9,14 +9,14 @@
 namespace ivra {
 
 namespace pic16c71 {
-// STATUS
+// Bits of STATUS
 inline constexpr uint8_t flag_c = 0x01, flag_dc = 0x02, flag_z = 0x04;
 inline constexpr uint8_t status_pd = 0x08, status_to = 0x10, status_bank = 0x20;
-// INTCON
+// Bits of INTCON
 inline constexpr uint8_t timer_flag = 0x04, converter_enable = 0x40, interrupts = 0x80;
-// OPTION
+// Bits of OPTION
 inline constexpr uint8_t prescaler_for_watchdog = 0x08, timer_has_own_clock = 0x20;
-// ADCON0
+// Bits of ADCON0
 inline constexpr uint8_t converter_on = 0x01, converter_done = 0x02, converter_go = 0x04;
 }  // namespace pic16c71
 

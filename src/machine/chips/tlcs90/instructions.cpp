@@ -39,7 +39,7 @@ constexpr Tlcs90Operation blocks[8] = {
     {"CPD", block_compare<-1, false>}, {"CPDR", block_compare<-1, true>},
 };
 
-// One operation, or eight, one for each value of an opcode's lower three bits.
+// Either one operation, or eight: one for each value of the opcode's lower three bits.
 class Operations {
 public:
     constexpr Operations(const char* name, void (*execute)(Tlcs90Core&, const Tlcs90Decoded&))
@@ -165,8 +165,8 @@ constexpr Instruction register_table[] = {
     {0xF8, 0xB8, {"SET", set}, 4, Bit, G},           {0xF0, 0xD0, {"RET", ret}, 14, Condition, None, 6, 0xFE},
 };
 
-// Instructions after a prefix that names memory. The states are for the addresses (BC) to (SP); others take
-// more.
+// Instructions after a prefix that names memory. The states are for the addresses (BC) to (SP); other
+// addresses take more.
 constexpr Instruction source_table[] = {
     {0xFF, 0x10, {"RLD", rotate_digits<true>}, 12, M},
     {0xFF, 0x11, {"RRD", rotate_digits<false>}, 12, M},

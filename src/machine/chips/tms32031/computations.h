@@ -43,7 +43,7 @@ void compute(Tms32031& dsp, uint32_t destination, Operands... operands) {
     }
 }
 
-// --- A source and a destination, which is also the first operand of an operation with two
+// --- A source and a destination. If the operation has two operands, the destination is also the first one.
 
 template <auto operation>
 void compute_with(Tms32031& dsp, uint32_t word, OperandOf<operation> source) {

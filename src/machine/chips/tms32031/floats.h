@@ -42,7 +42,7 @@ inline TmsFloat absf(uint32_t& status, TmsFloat a) {
     return a.is_negative() ? negf(status, a) : with_flags(status, a);
 }
 
-// Two significands in the units of the larger number.
+// The significands of two numbers, both in the units of the larger one.
 struct Aligned {
     int64_t a, b;
     int32_t exponent;

@@ -127,8 +127,8 @@ T source_operand(Tms32031& dsp, uint32_t word) {
         return source == Source::Signed ? static_cast<uint32_t>(sign_extend(word, 16)) : word & 0xFFFF;
 }
 
-// --- Functions for all four kinds of sources, or only for the two in memory. These and the other forms are
-// flattened: inlining all that they call makes them a quarter faster.
+// --- Functions for all four kinds of sources, or only for the two in memory. They are flattened, like the
+// functions in computations.h: inlining all that they call makes them a quarter faster.
 
 inline void nothing(Tms32031&, uint32_t) {}
 

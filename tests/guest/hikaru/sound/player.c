@@ -69,7 +69,7 @@ static void start_music(uint32_t chosen) {
     step = 0;
 }
 
-// --- Effects. A run of bells is played string by string.
+// --- Effects. A run of bells is played one bell at a time.
 
 static uint32_t run_note, run_left, run_tick;
 

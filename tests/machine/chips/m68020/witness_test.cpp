@@ -169,7 +169,8 @@ private:
     std::mt19937 random_{1};
 };
 
-// Instructions that the witness doesn't have, or that crash it: the most negative number divided by -1.
+// True if the witness doesn't have the instruction, or may crash: it does if the most negative number is
+// divided by -1.
 bool beyond_witness(const Case& test) {
     const std::string text = test.text();
     const auto is = [&](auto... names) { return (text.starts_with(names) || ...); };
