@@ -6,8 +6,8 @@
 
 namespace ivra {
 
-// The path of the game's picture of this kind, or else of the fallback game's. Empty if neither exists.
-// Capital and small letters count as the same, and `fallback_game` may be empty.
+// The path of the game's picture of this kind, or of the fallback game's picture if the game has none. Empty
+// if neither exists. Capital and small letters count as the same, and `fallback_game` may be empty.
 std::string find_artwork(const std::string& folder, std::string_view game, std::string_view kind,
                          std::string_view fallback_game);
 

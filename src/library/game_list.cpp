@@ -51,7 +51,7 @@ std::string printable(std::string_view text) {
     return shown;
 }
 
-// Each of these returns the lines that say what is wrong, or an empty text.
+// Each of these functions returns the lines that say what is wrong, or an empty text.
 
 std::string fault_of_version(const json_t* root) {
     const json_t* version = json_object_get(root, "version");

@@ -1,4 +1,4 @@
-// What a machine's name in the games list says about its games: a row for each in machines.cpp.
+// What Ivra knows of a machine by its name in the games list. machines.cpp has a row for each machine.
 //
 //     machine_traits(game.mach).title              // "Sega Hikaru"
 //     machine_traits(game.mach).has_network_board

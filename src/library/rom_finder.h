@@ -28,14 +28,14 @@ struct GameFile {
     size_t entry = 0;
 };
 
-// A search: what it opened and read stays known until it ends.
+// A search. Until it ends, it remembers what it has opened and read.
 class RomFinder {
 public:
     // An empty folder is not searched. `opened_dir`: the folder of the archive that the player opened.
     RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir = {});
 
-    // Looks for the chip's name in the game's folder and archives, then in the chip's sets, and last for its
-    // content in all of these folders.
+    // Looks for the chip's name in the game's folder and archives, then in the chip's sets, and finally for
+    // the chip's content in all of these folders.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
     // Lines that say why chips were not found. They name files with a chip's name but another size or CRC,

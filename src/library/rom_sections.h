@@ -16,8 +16,8 @@ namespace ivra {
 // section that the game needs cannot be loaded.
 std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name);
 
-// The chips that a game needs and the player does not have, by its entry in the list. Prints nothing, and
-// reads files only to recognise a chip by its content.
+// The chips that a game needs and the player does not have, according to the game's entry in the list. Prints
+// nothing, and reads files only to recognise a chip by its content.
 std::vector<ChipEntry> game_missing_chips(const json_t* game, RomFinder& finder);
 
 }  // namespace ivra

@@ -1,5 +1,5 @@
-// The 128 bytes of a serial EEPROM in which Hikaru games keep settings: two pages that hold the same, each
-// closed by its check word.
+// The 128 bytes of a serial EEPROM in which Hikaru games keep settings: two pages with the same data, each
+// with a check word at its end.
 #pragma once
 
 #include <cstdint>

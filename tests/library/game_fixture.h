@@ -27,7 +27,7 @@ std::string errors_of(Call call) {
     return testing::internal::GetCapturedStderr();
 }
 
-// The error line alone, without those after it that say more.
+// Only the error line, without the lines after it that say more.
 template <class Call>
 std::string error_of(Call call) {
     const std::string told = errors_of(call);

@@ -134,7 +134,7 @@ private:
     static constexpr uint32_t no_block = 0xFFFFFFFF;  // the block of an empty file
 
     std::string file_name(UInt32 file) const {
-        if (!database_.FileNameOffsets) return {};  // packed from a pipe
+        if (!database_.FileNameOffsets) return {};  // an archive that was packed from a pipe has no names
         std::vector<UInt16> name(SzArEx_GetFileNameUtf16(&database_, file, nullptr));
         SzArEx_GetFileNameUtf16(&database_, file, name.data());
         return utf8(name);
