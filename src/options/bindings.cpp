@@ -106,7 +106,7 @@ std::optional<Binding> parse_pad_part(std::string_view text) {
     if (const auto button = pad_button_from_name(text)) return Binding{.kind = Kind::Pad, .number = *button};
 
     const Part part = cut_axis_part(text);
-    if (text.starts_with('-')) return {};  // SDL ignores a sign
+    if (text.starts_with('-')) return {};  // SDL would ignore the sign
     const SDL_GamepadAxis axis = SDL_GetGamepadAxisFromString(std::string(text).c_str());
     const bool trigger = axis >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
     if (axis == SDL_GAMEPAD_AXIS_INVALID || (trigger && part != Part::Axis)) return {};

@@ -34,8 +34,8 @@ struct BoundControl {
 // The game's controls, then the cabinet's own switches: coin1, coin2, test, board_test and board_service.
 using BindingTable = std::vector<BoundControl>;
 
-// The game's controls, with the axes that the player inverted, or a standard set for two players. Then the
-// two service switches.
+// The game's controls, or standard controls for two players if it lists none. Then the two service switches.
+// Axes that the player inverted are already inverted here.
 std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& game_controls,
                                               const Settings& settings, std::string_view game);
 

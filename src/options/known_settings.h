@@ -19,8 +19,8 @@
 
 namespace ivra {
 
-// The settings that the player's file shows, in its order. Some hotkeys depend on the pad button that they
-// are held with.
+// The settings that the player's file shows, in its order. `hotkey_button`: the pad button that hotkeys are
+// held with, on which some defaults depend.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
 // Call these once, at the start of Ivra or of a game. They log each line that is not valid, and what it can
@@ -102,7 +102,7 @@ struct ChosenDevices {
     std::string pad_path;
     std::string joystick;
     std::string joystick_path;
-    std::string gun;  // the name that the settings know the light gun by; empty: none
+    std::string gun;  // the light gun's name in the settings; empty: none
     bool operator==(const ChosenDevices&) const = default;
 };
 
