@@ -56,8 +56,8 @@ private:
     WindowSize windowed_{screen_width, screen_height};
     WindowSize wanted_ = windowed_, given_ = windowed_;  // given_: wanted_ as it was fitted to the display
     bool made_full_screen_ = false;
-    std::optional<SDL_Point>
-        place_before_;  // where the window was before Ivra itself made it fill the screen
+    // Where the window was before Ivra itself made it fill the screen; empty if Ivra did not.
+    std::optional<SDL_Point> place_before_;
 };
 
 }  // namespace ivra
