@@ -1,5 +1,5 @@
 // The card's memory. Cards allow only a few thousand allocations, so images share large blocks of memory, and
-// buffers share others.
+// buffers share other blocks.
 #pragma once
 
 #include <cstdint>

@@ -114,7 +114,7 @@ void VkDrawing::refresh_bound_buffers() {
     store_sets_.clear();
 }
 
-// The sets are kept until the card is done with them.
+// Frees the sets as soon as the card is done with them.
 void VkDrawing::forget_texture_sets() {
     texture_sets_.clear();
     commands_.keep(std::exchange(texture_pools_, vk::SetPools(context_)));
