@@ -13,8 +13,8 @@ MenuPointer::MenuPointer(SDL_Window* window)
     : window_(window),
       click_through_{SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, hint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH)},
       auto_capture_{SDL_HINT_MOUSE_AUTO_CAPTURE, hint(SDL_HINT_MOUSE_AUTO_CAPTURE)} {
-    SDL_SetHint(click_through_.name, "1");  // the click that brings the window to the front counts
-    SDL_SetHint(auto_capture_.name, "0");   // Dear ImGui does that itself
+    SDL_SetHint(click_through_.name, "1");  // a click that activates the window also acts on the menu
+    SDL_SetHint(auto_capture_.name, "0");   // Dear ImGui captures the mouse itself
 }
 
 MenuPointer::~MenuPointer() {

@@ -1,4 +1,4 @@
-// Gives the mouse to the menu while this object exists, and then back to the game as it was.
+// Gives the mouse to the menu while this object exists. Afterwards, the game has the mouse as before.
 #pragma once
 
 #include <SDL3/SDL_video.h>

@@ -211,7 +211,7 @@ private:
     std::vector<size_t> scrolling_;  // for each open part that scrolls, the index of its first item
     Box focused_;                    // the item with the focus
     ImVec2 panel_origin_;
-    Box button_box_;  // the button in the last row that has one
+    Box button_box_;  // the button of the last row with a button
     bool first_row_ = true;
     bool row_has_focus_ = false, row_is_pointed_at_ = false;
 };
