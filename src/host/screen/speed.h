@@ -1,4 +1,4 @@
-// How fast the frames come. Times are nanoseconds of one clock.
+// How fast the frames come. All times are in nanoseconds, from the same clock.
 #pragma once
 
 #include <cstdint>
