@@ -7,8 +7,8 @@ namespace ivra {
 
 std::string program_file();  // empty if the system does not say
 
-// Sets HOME to the user's home folder if it is missing, as in a service: libraries read it, too. Call this
-// before any thread starts.
+// If HOME is missing, as in a service, sets it to the user's home folder, because libraries read it, too.
+// Call this before any thread starts.
 void find_home();
 
 // Empty if the player has no home folder.

@@ -13,7 +13,7 @@
 namespace ivra {
 namespace {
 
-// When the program ends, it takes the lock of every open file.
+// When a program ends, it locks every open file, so it must wait for a read that holds the file's lock.
 TEST(SlowFile, IsNotLockedWhileItsDiskKeepsTheReaderWaiting) {
     const TemporaryFolder folder;
     const std::string path = folder / "disk";
