@@ -229,7 +229,7 @@ TEST_F(SettingsFile, ThatCannotBeReadIsLeftAlone) {
         settings.complete_file(path);
         put(settings, path, "sound", "volume", "6");
         EXPECT_EQ(testing::internal::GetCapturedStderr(), line + line + line);
-        EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "6"}}));  // the choice holds anyway
+        EXPECT_EQ(settings.section("sound"), (SettingPairs{{"volume", "6"}}));  // the choice stays in effect
     };
     const std::string archive("PK\3\4\0\0\n[sound]\n", 15);
     write(archive);
