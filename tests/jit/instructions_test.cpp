@@ -163,7 +163,7 @@ const auto comparisons = all<Compare>(8);
 
 class Listing {
 public:
-    // One instruction with every combination of the operands listed.
+    // Adds an instruction with every combination of the listed operands.
     template <class... Operands>
     void add(const std::string& name, auto write, const std::vector<Operands>&... listed) {
         // Passed as a plain function, so that add_all is compiled only once for each kind of operands.
