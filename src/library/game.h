@@ -12,7 +12,7 @@
 
 namespace ivra {
 
-// A switch of a player's two JVS switch bytes, read as one big-endian word.
+// A player's switch. `mask` is its bit in the player's two JVS switch bytes, read as one big-endian word.
 struct JvsSwitch {
     uint8_t player = 0;
     uint16_t mask = 0;

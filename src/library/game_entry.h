@@ -19,7 +19,7 @@ std::string place_of_cabinet(std::string_view game, std::string_view id);
 
 // Like refuse(), for a single part of the place. A second line says why the part is not valid.
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
-void log_fault(const std::string& place, const std::string& fault);  // the second line alone
+void log_fault(const std::string& place, const std::string& fault);  // prints only the second line
 
 // Writes into `fault` what is wrong with a member, and what it can be. Returns false.
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right);
