@@ -43,8 +43,8 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// Logs lines of the section and defaults of the games list that are not valid, and keys that either of them
-// gives to two controls. A line is valid if any game that shares the section can use it.
+// Logs lines of the section and defaults of the games list that are not valid, and keys that the section or
+// the list gives to two controls. A line is valid if any game that shares the section can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
 // The default lines of the section "controls.GAME".
@@ -59,7 +59,7 @@ std::pair<std::string, std::optional<std::string>> binding_setting(const BoundCo
 BindingList reset_bindings(const BindingList& current, const BindingList& defaults,
                            const std::vector<Binding::Kind>& kinds, bool take_defaults);
 
-// Whether the mouse plays any control of player 1 or the cabinet itself.
+// Whether the mouse plays any control of player 1 or of the cabinet itself.
 bool is_played_by_mouse(const BindingTable& table);
 
 // The ids of the analog controls that the player inverted.
