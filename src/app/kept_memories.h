@@ -52,7 +52,7 @@ private:
     struct File {
         std::string memory;
         std::string path;
-        std::optional<Bytes> before;  // the file before this run; empty: no usable one
+        std::optional<Bytes> before;  // what the file held before this run; empty: there was no usable file
         Bytes sent;                   // last sent to the disk
         // Only for the worker while it is busy: whether `sent` is on the disk, and whether writing it failed.
         // Failed writes are tried again, but only the first failure is logged.

@@ -72,7 +72,7 @@ public:
     virtual uint32_t picture_columns() const { return screen_width; }  // the width of the board's own picture
 
     // The path of one of the board's kept memories, usually in the game's own folder. Empty if the memory is
-    // not kept, as without a folder.
+    // not kept, for example because there is no folder.
     virtual std::string kept_file(const std::string& folder, const std::string& memory) const;
 
     // Called before the first frame, when the board's kept memories are loaded.
