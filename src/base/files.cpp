@@ -85,7 +85,7 @@ bool write_file_replacing(const std::string& path, std::span<const uint8_t> byte
 }
 
 FolderLock lock_for_change(const std::string& path) {
-    constexpr std::chrono::seconds patience(5);  // another program may not release the folder
+    constexpr std::chrono::seconds patience(5);  // another program might never release the folder
     make_folder_of(path);
     const std::string folder = std::filesystem::path(follow_links(path)).parent_path().string();
     return FolderLock(folder.empty() ? "." : folder, patience);

@@ -170,7 +170,7 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// Notes which lines of the section use each key, and which keys the games list or the player has chosen.
+// Notes which lines of the section use each key, and the keys chosen by the player or the games list.
 void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& players_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {

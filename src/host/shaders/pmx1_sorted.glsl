@@ -1,6 +1,6 @@
 // The PMX1's sorted fragments. A node's colour has 8 bits a channel, and its depth is negated, so that
-// smaller is nearer. Its mode holds the chip's codes: from bit 0 the factor of its colour, from bit 3 that of
-// the colour below, from bit 6 its depth test, and in bit 9 whether it writes its depth.
+// smaller is nearer. Its mode holds the chip's codes: its colour's factor from bit 0, the factor of
+// the colour below from bit 3, its depth test from bit 6, and in bit 9 whether it writes its depth.
 #define NODE_COLOUR uint
 #include "fragment_lists.glsl"
 

@@ -173,8 +173,8 @@ void AudioOutput::wait_for_device() {
     std::fprintf(stderr, "sound: no device, waiting for one\n");
 }
 
-// Starts SDL's sound again, because SDL does not find a restarted server. Such a server may not open a device
-// for some seconds, so a thread waits for the default device. The player's choice is opened later.
+// Starts SDL's sound again, because SDL does not find a restarted server. Such a server can take some seconds
+// to open a device, so a thread waits for the default device. The player's choice is opened later.
 void AudioOutput::restart_system() {
     server_.reset();
     removed_.clear();

@@ -9,7 +9,7 @@ float river_middle(float way);  // how far to the right the river's middle is at
 
 // --- For the master
 typedef struct {
-    float way;   // the boat's place down the river, where z is 0
+    float way;   // how far down the river the boat is; z is 0 there
     float time;  // in seconds
 } RiverView;
 void ask_for_river(const RiverView* view);

@@ -12,4 +12,5 @@ void play_effect(uint32_t effect, uint32_t strength);
 void start_sound_program(uint8_t bank);
 void stop_sound_program(uint8_t bank);
 bool sound_program_runs(uint8_t bank);
-uint32_t clock_seconds(void);  // since 1964, local time; the main sound board has a battery
+// Seconds since 1964 began, in local time, from the main sound board's clock, which has a battery.
+uint32_t clock_seconds(void);

@@ -405,8 +405,8 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     const ImVec2 mouse = ImGui::GetMousePos();
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
         asked_at_ = mouse;
-    // After a click the pad no longer counts as in use, but its button stays in the footer until the click
-    // ends, so that "Stop" does not move.
+    // When the mouse button is pressed, the pad no longer counts as in use. The footer still shows the pad's
+    // button until the mouse button is released, so that "Stop" does not move.
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 

@@ -121,7 +121,7 @@ void Library::take_step(MenuStep step) {
     }
 }
 
-// The pages for single games are about the selected game.
+// The menu's pages for a single game show the selected one.
 void Library::open_menu(std::optional<MenuTab> tab) {
     world_.edited.open_for(selected_);
     menus_.open(tab);

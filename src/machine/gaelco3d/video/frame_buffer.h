@@ -9,8 +9,8 @@
 
 namespace ivra::gaelco3d {
 
-// A pixel's word: the texel's address from bit 0, and the palette's bank from bit 25. Then comes the pixel's
-// distance from the texel in sixteenths: to the right from bit 32, down from bit 36.
+// A pixel's word: the texel's address from bit 0, and the palette's bank from bit 25. Bits 32 to 35 hold how
+// far the pixel is to the right of the texel, and bits 36 to 39 how far below it, in sixteenths of a texel.
 constexpr uint64_t pixel_word(uint32_t address, uint8_t bank, uint32_t right, uint32_t below) {
     return address | uint32_t{bank} << 25 | uint64_t{right} << 32 | uint64_t{below} << 36;
 }

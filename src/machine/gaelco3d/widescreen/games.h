@@ -19,8 +19,8 @@ enum class WideValue : uint8_t {
     HeightForWidth,  // the picture's height divided by its width, also as a float
     // Two floats for the plane through the eye and the picture's side, beyond which nothing is seen. Both
     // depend on the angle between that plane and straight ahead.
-    SidePlaneAhead,   // minus the angle's cosine
-    SidePlaneAcross,  // minus the angle's sine
+    SidePlaneAhead,   // the angle's cosine, negated
+    SidePlaneAcross,  // the angle's sine, negated
     WidthBothWays,    // the whole width in pixels, with the original's sign, for the main processor
 };
 

@@ -39,7 +39,7 @@ TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     EXPECT_EQ(devices.pad(1), nullptr);
 }
 
-// The mouse's picture lights up the button that is held.
+// The mouse's picture has more vertices while a button is held, because the button lights up.
 TEST_F(PlayerDevicesTest, OnlyPlayer1IsShownTheMouse) {
     choices_.change({{"display", "window", "640x480"}});
     start(games, "duel");

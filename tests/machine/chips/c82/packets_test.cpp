@@ -261,7 +261,8 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
         board.run(arrives - board.chip.time());
         EXPECT_EQ(board.chip.tc().queued(C82::Tc::for_pp1), interrupts);
         board.run(4);
-        EXPECT_FALSE(board.chip.tc().queued(C82::Tc::for_pp1));  // delayed by no more than the XPT took
+        // PP1's packet waited no longer than the XPT took.
+        EXPECT_FALSE(board.chip.tc().queued(C82::Tc::for_pp1));
         board.run(100);
         EXPECT_EQ(board.log.size(), 9u);
         EXPECT_EQ(

@@ -1,5 +1,4 @@
-// Makes programs as small as possible while they still run differently with a TMS320C82's shortcuts than
-// without them.
+// Reduces programs to what still runs differently with a TMS320C82's shortcuts than without them.
 //
 //     std::vector<LockstepCase> programs = ...;  // that run one after another
 //     make_smaller(programs, shortcuts);

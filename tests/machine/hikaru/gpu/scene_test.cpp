@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t nop = 0;
 
-// A list that draws meshes with the depth bias `mark`, and has `commands` commands more than it needs.
+// A list that draws meshes with the depth bias `mark`. `commands`: how many commands without effect it has.
 CommandList marked_list(int mark, uint32_t commands = 0) {
     CommandList list;
     list.polygons(PolygonType::Opaque).depth_bias(mark).vertex({});

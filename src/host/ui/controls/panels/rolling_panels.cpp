@@ -51,8 +51,8 @@ struct Caption {
     ImVec2 control;  // where the caption's line ends
 };
 
-// Draws texts beside the picture, each with a line to its control. `Caption::control` must follow a control
-// that turns with the player.
+// Draws texts beside the picture, each with a line to its control. If a control is drawn turned,
+// `Caption::control` must be its position after the turn.
 void draw_captions(Panel& panel, std::span<const Caption> captions) {
     constexpr float middle_of_text = 19.6129f, line_height = 67.742f;
     for (const auto& [id, text, place, control] : captions) {

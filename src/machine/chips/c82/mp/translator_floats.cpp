@@ -259,7 +259,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     movq(rsi, result);
 }
 
-// Leaves results below 2^least, and those from 2^limit on, to the table's function.
+// The table's function takes over if the result's absolute value is less than 2^least, or 2^limit or more.
 void C82MpCodeWriter::expect_size(int least, int limit) {
     lea(rax, Address(rsi * 2));
     mov(rdi, double_power_of_2(least));

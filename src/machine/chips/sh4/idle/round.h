@@ -89,7 +89,7 @@ private:
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
     unsigned moved_loads_ = 0;  // loads whose value differs from the recorded round's
-    bool differs_ = false;      // true if the rounds up to this one may not all go the same way
+    bool differs_ = false;      // true if this round, or one before it, might not go like the recorded one
 };
 
 }  // namespace ivra
