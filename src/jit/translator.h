@@ -52,7 +52,8 @@ protected:
     // --- What each translator writes. Null: the buffer is full.
     virtual void write_shared() = 0;  // what all blocks use, into an empty buffer
     virtual const uint8_t* write_block(const Place& begin, Links& links) = 0;
-    virtual const uint8_t* write_exit(const Place& place) = 0;  // leaves translated code at this place
+    // Code that returns to the interpreter at this place.
+    virtual const uint8_t* write_exit(const Place& place) = 0;
 
     // --- What each translator calls
     void begin_run() {
@@ -80,7 +81,7 @@ private:
 
     struct Block {
         const uint8_t* code = nullptr;
-        bool is_exit = false;  // the code only leaves translated code
+        bool is_exit = false;  // the code comes from write_exit()
         uint32_t changes = 0;
         uint32_t visits = 0;          // since the last change
         std::vector<JumpSite> jumps;  // jumps that wait for this block's code

@@ -1,5 +1,5 @@
-// The controls of a game's cabinet and what plays them: the defaults, and over them the player's own section
-// "controls.GAME".
+// The controls of a game's cabinet and their bindings, which come from the player's section "controls.GAME"
+// or else from the defaults.
 #pragma once
 
 #include <cstddef>

@@ -82,7 +82,8 @@ std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
     return key;
 }
 
-constexpr std::string_view pad_alone = "pad:guide";  // the hotkey button alone, whichever it is
+// The hotkey button alone, which need not be the guide button.
+constexpr std::string_view pad_alone = "pad:guide";
 
 std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {
     if (text == pad_alone) return Hotkeys::guide_button;

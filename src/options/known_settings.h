@@ -147,7 +147,7 @@ struct OutputSettings {
 };
 OutputSettings output_settings(const Settings& settings);
 
-// What the motors of a game's cabinet drive, by the outputs' ids.
+// What each rumble output of a game's cabinet drives, by the output's id.
 using OutputRoutes = std::map<std::string, OutputRoute, std::less<>>;
 OutputRoutes output_routes(const Settings& settings, const Game& game);
 

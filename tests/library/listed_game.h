@@ -1,4 +1,4 @@
-// A game of one of our own lists, with its chips.
+// Loads a game from a games list, with its chips.
 #pragma once
 
 #include <string>

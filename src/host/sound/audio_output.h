@@ -92,7 +92,7 @@ private:
     std::vector<SDL_AudioDeviceID> removed_;
     std::optional<SoundServerProbe> server_;  // finds out when a sound server starts, which may have devices
     std::future<SDL_AudioStream*> opening_;
-    size_t played_since_look_ = 0;  // pairs, since the last look at the devices
+    size_t played_since_look_ = 0;  // pairs, since the last look_at_devices()
     float volume_ = 1;
     bool audible_ = true;
     bool paused_ = false;

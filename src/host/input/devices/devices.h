@@ -90,7 +90,7 @@ private:
     bool is_away_ = false;
 };
 
-// What a player with these devices plays with.
+// The kind of device that a player uses, depending on what the player chose and was assigned.
 DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered);
 
 }  // namespace ivra

@@ -30,9 +30,9 @@ struct alignas(16) Composition {
     float mult_f = 1, mult_b = 1;       // brightness; 4 for 32-bit layers, which use a quarter of their range
     float mult_1 = 0, mult_2 = 0;       // brightness of layers over or below the mixture; 0: not drawn there
     uint32_t keyed_1 = 0, keyed_2 = 0;  // the layer covers only pixels whose alpha is set
-    uint32_t keyed_3d = 0;              // layers below the mixture can be seen
-    uint32_t above_1 = 0, above_2 = 0;  // the layer is over the mixture, otherwise below
-    uint32_t scale = 1, widen = 0;      // layers are in the middle of a widened picture
+    uint32_t keyed_3d = 0;              // 1: layers below the mixture show where no polygon was drawn
+    uint32_t above_1 = 0, above_2 = 0;  // 1: the layer is over the mixture, 0: below it
+    uint32_t scale = 1, widen = 0;      // as in SceneSize; layers are in the middle of a widened picture
 };
 
 using LayersShown = std::array<bool, 2>;

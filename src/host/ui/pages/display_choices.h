@@ -9,8 +9,8 @@ namespace ivra {
 
 struct MenuWorld;
 
-// A note on a setting that changes nothing in the running game's widened picture: "not in widescreen", or the
-// choice that still works. Empty for any other setting.
+// A note on a setting that has no effect while the running game's picture is widened: "not in widescreen", or
+// "only Blur in widescreen" for a bezel image. Empty for any other setting.
 std::string_view widescreen_note(const MenuWorld& world, std::string_view setting);
 
 inline constexpr std::array<std::string_view, 2> api_labels = {"OpenGL", "Vulkan"};

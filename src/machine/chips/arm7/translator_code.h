@@ -47,7 +47,8 @@ public:
     void write_entry();  // void entry(registers, code, frame)
     void write_leave();
     void write_jump(const Arm7SharedCode& shared);
-    void write_exit(uint32_t pc, const Arm7SharedCode& shared);  // only leaves translated code
+    // Writes code that returns to the interpreter at `pc`.
+    void write_exit(uint32_t pc, const Arm7SharedCode& shared);
 
     // Writes the block that starts at an address in RAM.
     void write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, Links& links);

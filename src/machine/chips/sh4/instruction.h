@@ -96,8 +96,8 @@ struct Sh4Instruction {
     Sh4Kind kind;
     Sh4Effects effects;  // with operands by their role, such as Rn; sh4_effects() replaces them by registers
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // While one operand only rises or only falls, and keeps its sign, the result also moves in one direction
-    // only, at most this many times as far. 0: the result may jump about.
+    // If only one operand changes, in one direction and without changing its sign, the result also moves in
+    // one direction, by at most `stretch` times as much. 0: the result can move in both directions.
     uint32_t stretch = 0;
 };
 

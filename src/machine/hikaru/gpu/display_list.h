@@ -34,7 +34,7 @@ struct Viewport {
     std::array<float, 2> depth_range{};
     float queue_p = 0, queue_q = 0;
     std::array<uint8_t, 4> queue_mask{};
-    uint32_t depth_func = 0;  // the group of the meshes drawn with this viewport, 0 to 7
+    uint32_t depth_func = 0;  // despite its name, the group (0 to 7) of the meshes drawn with this viewport
     uint32_t queue_type = 0;
     uint32_t queue_behind = 0;
     uint32_t queue_bit16 = 0;

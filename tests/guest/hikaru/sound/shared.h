@@ -14,9 +14,10 @@ enum {
 
 enum { Silence, CalmMusic, LivelyMusic };
 
-// An effect's number, and in the upper half what it depends on.
+// The lower half of a word in the ring buffer is one of these numbers. The upper half is the effect's
+// strength, which only CatchEffect uses.
 enum {
-    CatchEffect = 1,  // higher the more lanterns were caught in a row
+    CatchEffect = 1,  // its note gets higher with each lantern caught in a row
     BumpEffect,
     GateEffect,
     PaddleEffect,

@@ -584,7 +584,9 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         const char* what;
         const VirtualDevice::Kind& kind;
         int axis;
-        std::vector<int> found, told, moves;  // before Ivra looked, before the question, and after it
+        // The axis's positions: `found` before Ivra opens the device, `told` before it asks for a control,
+        // and `moves` after that.
+        std::vector<int> found, told, moves;
         const char* answers;
         bool is_next_game = false;
     } cases[] = {

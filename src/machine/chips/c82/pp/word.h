@@ -82,7 +82,7 @@ private:
     }
 };
 
-// With operation 1, this function just returns source 2: "set d1, 0x1234", "jump 0x40000100".
+// The `function` with which operation 1 just returns source 2: "set d1, 0x1234", "jump 0x40000100".
 constexpr uint8_t c82_pp_gives_number = 0xF0;
 
 // What a word can contain besides the data unit's operation.
