@@ -64,7 +64,7 @@ HostTexture MenuPainter::texture(const std::shared_ptr<const MenuImage>& image) 
 
 void MenuPainter::draw() {
     if (!picture_) return;
-    // If the window was resized, the menu stays in the corner until its next picture.
+    // If the window was resized, the menu stays in its top left corner until take() gets a new picture.
     draw(whole_area(picture_->window.width, picture_->window.height), std::identity());
 }
 

@@ -98,8 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Blackens the sides that a wider picture adds to the board's own. The black ends where a polygon that
-    // fills the board's own picture begins, so that there is no gap between them.
+    // Blackens the sides that a wider picture adds to the board's own. The black reaches to the edge of a
+    // polygon that fills the board's own picture, so that there is no gap.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
@@ -196,7 +196,7 @@ private:
     const Scene& scene_;
     const PieceShapes shapes_;
     const Ends picture_;    // the picture's left and right rim
-    const Ends outermost_;  // the middles of its first and last whole pixel
+    const Ends outermost_;  // the middles of the picture's first and last whole pixels
     const double margin_;
 
     Pieces pieces_;

@@ -106,8 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // If there was no room for all of the previous list's fragments, that list is drawn again and mixed with
-    // the same kept picture. So if it is about to replace that kept picture, it must be finished first.
+    // If there was no room for all of the previous list's fragments, the list is drawn again and mixed with
+    // the same kept picture. So finish the list before its own picture replaces that kept picture.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 

@@ -64,7 +64,7 @@ private:
     void next_frame(const Scene& scene);
     void draw_list(const Scene& scene);
     void draw_again(DrawnList& drawn);
-    HostTexture scene_picture(const DrawnList& drawn);  // the picture that its scene is drawn into
+    HostTexture scene_picture(const DrawnList& drawn);  // the picture that the list's scene is drawn into
     void mix(const DrawnList& drawn);
     void keep(const DrawnList& drawn);
     void finish(DrawnList& drawn);

@@ -154,7 +154,8 @@ private:
     void touch(const Mesh& mesh, const MeshBlock& block) {
         if (common_area(scissor_, translucent_) == scissor_) return;
         const auto indices = std::span(list_.indices).subspan(mesh.first_index, size_t{3} * mesh.triangles);
-        const auto [first, last] = std::ranges::minmax(indices);  // meshes share no vertices
+        const auto [first, last] = std::ranges::minmax(indices);
+        // Meshes share no vertices, so all vertices from the first to the last belong to this mesh.
         const auto corners = std::span(list_.vertices).subspan(first, last - first + 1);
         const auto projection = projection_of(list_.viewports[mesh.viewport], settings_.size.widen);
         translucent_ =

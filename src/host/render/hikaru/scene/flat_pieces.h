@@ -1,5 +1,5 @@
-// Text and gauges are flat pieces that face the player. In a finer picture, their edges would be in other
-// places than on the board, so they are drawn on the board's own pixels.
+// Text and gauges are flat pieces that face the player. In a finer picture, their edges would not be where
+// the board draws them, so they are drawn on the board's own pixels.
 #pragma once
 
 #include "machine/hikaru/gpu/display_list.h"

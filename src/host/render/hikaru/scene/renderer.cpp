@@ -99,7 +99,7 @@ uint32_t SceneRenderer::take_count(DrawnScene& scene) {
 
 bool SceneRenderer::gets_more_room(const DrawnScene& scene, uint32_t wanted) {
     if (wanted <= scene.fragment_room.fragments) return false;
-    const bool has_grown = lists_->room() != scene.fragment_room;  // meanwhile, for another scene
+    const bool has_grown = lists_->room() != scene.fragment_room;  // another scene has needed more room
     return has_grown || lists_->grow_fragment_lists(wanted);
 }
 
