@@ -54,8 +54,8 @@ vec4 fogged(vec4 colour, float vertex_fog) {
 void gather(vec4 drawn, float depth) {
     uint colour = packUnorm4x8(drawn);
     vec4 packed_colour = unpackUnorm4x8(colour);
-    // Leaves out fragments that change nothing. The sum grows evenly with the colour below, so it is enough
-    // to test black and white.
+    // Leaves out fragments that change nothing. The blended colour is a linear function of the colour below,
+    // so it is enough to test black and white.
     bool leaves_all = weighted_sum(vec3(0), packed_colour, u_mode) == vec3(0) &&
                       weighted_sum(vec3(1), packed_colour, u_mode) == vec3(1);
     if (leaves_all && (u_mode & leaves_depth) == 0u) return;
