@@ -16,7 +16,7 @@ public:
     bool fragment_lists = true, stamps = false;
     uint32_t storage_bytes = 128 << 20;
 
-    // What it was asked to do.
+    // What the card was asked to do.
     struct Counts {
         uint32_t passes = 0, draws = 0, binds = 0, textures = 0;
         uint64_t bytes = 0;  // written to buffers

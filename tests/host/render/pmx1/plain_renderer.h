@@ -97,7 +97,7 @@ private:
     };
 
     struct Depth {
-        float value = 0;   // 1 is the scene's nearest
+        float value = 0;   // 1: the nearest depth in the scene
         double slope = 0;  // the change from pixel to pixel
     };
 
@@ -140,7 +140,8 @@ private:
             });
             return;
         }
-        // Draws whole pixels of the chip. Their parts outside the triangle look like the pixel's middle.
+        // Draws whole pixels of the chip. The part of a pixel that lies outside the triangle looks like the
+        // pixel's middle.
         polygon(corners, 1).visit_pixels({0, 0, width, 480}, [&](const Polygon::Pixel& pixel) {
             if (!pixel.covered) return;
             for (uint32_t y = pixel.y * size_.scale; y < (pixel.y + 1) * size_.scale; ++y) {
@@ -182,8 +183,8 @@ private:
             put(colour, pixel);
     }
 
-    // True if two depths are so close that a card may swap them. Depths are equal on all cards only in the
-    // same plane.
+    // True if two depths are so close that a card may swap them. Equal depths with equal slopes lie in the
+    // same plane, where every card finds them equal.
     static bool is_close(const Depth& a, const Depth& b) {
         if (a.value == b.value && std::abs(a.slope - b.slope) < 1e-9) return false;
         return std::abs(a.value - b.value) <= 1e-6 * a.value + (a.slope + b.slope) / 64;
@@ -255,7 +256,7 @@ private:
         return wrap == TextureWrap::MirroredRepeat ? Wrap::MirroredRepeat : Wrap::Repeat;
     }
 
-    // `right` and `above`: the steps in the texture to the next pixels.
+    // `right` and `above`: the steps in the texture to the next pixel on the right, and to the one above.
     Vec texel_at(const Batch& batch, const Vec& place, const Vec& right, const Vec& above, uint32_t pixel) {
         const auto found = images_.find(batch.image);
         if (found == images_.end()) return {0, 0, 0, 1};
