@@ -8,7 +8,7 @@ namespace ivra::sh4 {
 using Execute = Sh4Flow(Sh4Core&, const Sh4Op&);
 
 Execute lds_fpul, ldsl_fpul, sts_fpul, stsl_fpul;
-Execute lds_fpscr, ldsl_fpscr, sts_fpscr, stsl_fpscr;  // writes return Stop: translated code depends on them
+Execute lds_fpscr, ldsl_fpscr, sts_fpscr, stsl_fpscr;  // LDS returns Stop: translated code depends on FPSCR
 Execute fschg, frchg;
 Execute fsts, flds, float_fpul, ftrc, fneg, fabs, fsqrt, fsrra, fldi0, fldi1, fcnvsd, fcnvds;
 Execute fipr, fsca, ftrv;

@@ -1,4 +1,4 @@
-// The FPU's sums of products. Each product is added with a single rounding, as by the host's FMA
+// The FPU's sums of products. Each product is added with a single rounding, as with the host's FMA
 // instructions. Hosts without them get the same results by exact arithmetic.
 #pragma once
 

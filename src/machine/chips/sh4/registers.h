@@ -8,7 +8,7 @@ namespace ivra {
 
 struct Sh4Registers {
     std::array<uint32_t, 16> r;  // R0 to R7 are those of the bank in use
-    uint32_t pc;                 // of the instruction being run, also in a delay slot
+    uint32_t pc;                 // of the instruction being run, even if that is in a delay slot
     uint32_t pr, gbr, vbr, dbr, mach, macl, spc, ssr, sgr;
     uint32_t sr;  // without T
     uint32_t t;   // 0 or 1

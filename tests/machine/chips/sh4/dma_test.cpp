@@ -12,8 +12,8 @@ constexpr uint32_t ram = Sh4Machine::ram, device = Sh4Machine::device;
 constexpr uint32_t dmaor = 0xFFA00040;
 enum Step : uint32_t { Still, Up, Down };
 
-// A machine whose RAM is filled with its own offsets. The core reaches its other memory only through the
-// bus's spans.
+// A machine with RAM in which each word holds its own offset. `bank` is extra memory that the core can only
+// reach through read_span() and write_span().
 struct Machine : Sh4Machine {
     static constexpr uint32_t banked = 0x02000000;
 

@@ -37,7 +37,7 @@ struct Loop {
     uint32_t timer_top;
     uint32_t limit;  // in R12, and as a float in FR2
     bool skipped;
-    std::string program;  // the loop; when it ends, the program goes on after this text
+    std::string program;  // the loop; the test adds the code that runs after it
 };
 const Loop loops[] = {
     {"an interrupt", 0, 0, true, "bra loop; nop"},

@@ -98,7 +98,7 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
         {0xFFA0002C, 4, 0x10000, bits},                                 // CHCR2 alone refuses bit 16
         {0xFFA00040, 4, 0x8, bits},                                     // DMAOR
         {frqcr, 2, 0x0E0D, ratio},                                      // the peripheral clock has no code 5
-        {frqcr, 2, 0x0E49, ratio},                                      // 3 / 2
+        {frqcr, 2, 0x0E49, ratio},                                      // 1.5 CPU cycles per peripheral cycle
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << std::hex << c.address << " " << c.value);

@@ -185,7 +185,8 @@ void Sh4IdleRound::store_later(uint32_t address, uint64_t value) {
     differs_ |= address != store.address;
     store.later_value = value;
     if (value == store.value) return;
-    // A load before the store finds the previous round's value.
+    // A load that comes before this store in the round reads what the previous round has stored, which may
+    // not be the recorded value.
     differs_ |= std::ranges::any_of(
         accesses_, [&](const Access& load) { return load.finds_old && overlap(load, store); });
 }

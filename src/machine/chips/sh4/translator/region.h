@@ -26,14 +26,15 @@ struct Sh4Region {
     const Run* run_at(uint32_t pc) const;
 };
 
-// Memory around a region's entry, as far as it is also contiguous on the host, but not beyond the hook.
+// Memory around a region's entry. It is contiguous on the host, too, and never includes the address of the
+// board's hook.
 struct Sh4CodeAround {
     uint32_t start;
     std::span<const uint8_t> bytes;
 };
 
-// The region that is entered at an address, without code that is translated already. It has no runs if the
-// first instruction cannot be translated.
+// The region that is entered at an address. It leaves out code that has been translated already, and has no
+// runs if the first instruction cannot be translated.
 Sh4Region sh4_find_region(uint32_t entry, const Sh4CodeAround& code,
                           const std::function<bool(uint32_t pc)>& is_translated);
 

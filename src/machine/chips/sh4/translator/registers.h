@@ -48,11 +48,11 @@ public:
     static const char* origin(const Sh4Core& core) { return reinterpret_cast<const char*>(&core.regs) + 128; }
 
     static bool in_host_register(unsigned n) { return host_registers[n] != none; }
-    // The host register that holds a guest register, or `otherwise` if that is in memory.
+    // The host register that holds a guest register, or `otherwise` if the guest register is in memory.
     static jit::Gp32 home(unsigned n, jit::Gp32 otherwise) {
         return in_host_register(n) ? jit::Gp32(host_registers[n]) : otherwise;
     }
-    // Like home(), but the host register also holds the guest register's value.
+    // Like home(), but if the guest register is in memory, also loads its value into `otherwise`.
     jit::Gp32 value(unsigned n, jit::Gp32 otherwise);
     jit::Xmm float_value(unsigned n, jit::Xmm otherwise);
 

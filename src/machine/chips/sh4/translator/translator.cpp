@@ -178,8 +178,8 @@ void Sh4Translator::drop_and_restart() {
     ++core_.statistics_.drops;
 }
 
-// The page of an address, with its neighbours if they are also contiguous on the host, but not beyond the
-// hook.
+// The page of an address, along with each neighbouring page that is contiguous with it on the host, too.
+// Never includes the address of the board's hook.
 Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
     uint32_t start = pc & ~(page_size - 1), end = start + page_size;
     const uint8_t* memory = core_.memory_at(start);
