@@ -56,7 +56,7 @@ public:
     Arm7Registers regs{};
     uint64_t instructions = 0;       // carried out since the reset
     bool decoded = true;             // false: run() only calls step()
-    Arm7Watcher* watcher = nullptr;  // while set, run() only calls step(), and the watcher sees all
+    Arm7Watcher* watcher = nullptr;  // while set, it sees all that happens, and run() only calls step()
 
     // --- For instructions
     template <std::unsigned_integral T>

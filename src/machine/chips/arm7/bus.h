@@ -9,8 +9,8 @@ class Arm7Bus {
 public:
     virtual ~Arm7Bus() = default;
 
-    // Addresses are aligned. Reads return all ones if nothing answers. While the ARM7 runs, devices must not
-    // change except by its own accesses.
+    // Addresses are aligned. Reads return all ones if nothing answers. While the ARM7 runs, only its own
+    // accesses may change devices.
     virtual uint8_t read8(uint32_t address) = 0;
     virtual uint16_t read16(uint32_t address) = 0;
     virtual uint32_t read32(uint32_t address) = 0;

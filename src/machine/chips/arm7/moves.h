@@ -74,7 +74,7 @@ constexpr Arm7Function transfer(uint32_t word) {
     return bit(word, 25) ? shifted[bits(word, 5, 2)] : transfer_by<move, Form::Immediate>;
 }
 
-// Transfers of halfwords and signed bytes: the offset is a number of eight bits or a register.
+// LDRH, STRH, LDRSB and LDRSH: the offset is an eight-bit number or a register.
 constexpr uint32_t small_number(uint32_t word) {
     return (word >> 4 & 0xF0) | (word & 0xF);
 }

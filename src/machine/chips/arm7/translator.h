@@ -12,7 +12,7 @@
 
 namespace ivra {
 
-// What the base class calls a place is the address of an instruction.
+// The base class's `Place` is the address of an instruction.
 class Arm7Translator final : public jit::Translator<uint32_t> {
 public:
     explicit Arm7Translator(Arm7Core& arm);

@@ -155,7 +155,7 @@ Label& Arm7CodeWriter::slow_call() {
 }
 
 // Sets R15 to the instruction's address + 8, as the function expects. Unless the function jumps, this is also
-// the value that R15 must have after it.
+// the value that R15 must have afterwards.
 void Arm7CodeWriter::write_call(SlowCall& call) {
     bind(call.begin);
     mov(dword[rbx + r15_at], call.pc + 8);

@@ -118,7 +118,7 @@ private:
     Links* links_ = nullptr;
 
     uint32_t start_ = 0, pc_ = 0, word_ = 0;
-    uint32_t counted_ = 0;  // instructions up to here that always run
+    uint32_t counted_ = 0;  // unconditional instructions in the block so far
     bool ends_ = false;     // the block ends with this instruction
     jit::Label begin_;
     std::deque<Exit> exits_;

@@ -47,7 +47,7 @@ TEST(Arm7Trace, WritesALineForEveryFetchAccessAndNotice) {
     free(text);
 }
 
-// A recorder finds what a program changes: it sees the memory as it was before each write.
+// A watcher is called before each write, so it can record what was in memory until then.
 TEST(Arm7Watcher, SeesConditionsAndMemoryBeforeItChanges) {
     struct Recorder : Arm7Watcher {
         explicit Recorder(const Arm7Core& core) : arm(core) {}
