@@ -21,7 +21,7 @@ public:
     AicaDsp(const AicaRegisters& regs, const WaveMemory& memory) : regs_(regs), memory_(memory) {}
 
     void reset();
-    void program_changed() { decoded_ = false; }          // also call this for a new ring or RAM size
+    void program_changed() { decoded_ = false; }  // also call this if the ring or the RAM size changes
     void run(const Sends& sends, aica::Stereo external);  // one sample
     int16_t output(uint32_t number) const { return state_.efreg[number]; }
     bool translated = true;  // false: the program's steps are always interpreted
