@@ -15,8 +15,8 @@ constexpr uint16_t load_byte = 0x1039, load_word = 0x3039, load_address = 0x41F9
 constexpr uint16_t add_word = 0xD079, multiply_word = 0xC1F9;
 constexpr uint16_t test_word = 0x4A79, clear_byte = 0x4239, call = 0x4EB9;
 constexpr uint16_t store_byte = 0x13FC, store_word = 0x33FC,
-                   store_long = 0x23FC;        // a number comes before the address
-constexpr uint16_t test_bit_of_byte = 0x0839;  // a number comes before the address, too
+                   store_long = 0x23FC;        // the value to store comes before the address
+constexpr uint16_t test_bit_of_byte = 0x0839;  // the bit's number comes before the address
 constexpr uint16_t compare_word = 0x0C40, set_status = 0x46FC, divide_by_16 = 0xE880, go_back = 0x4E75;
 constexpr uint8_t branch_if_equal = 0x67;
 
@@ -177,7 +177,7 @@ std::optional<uint16_t> find_kick_loop(std::span<const uint16_t> program) {
 // --- What driving games keep
 
 std::optional<ForceVariables> find_force_variables(Program program) {
-    // The code to look for tests whether the car is on the ground, computes (factor * factor / 16) + ..., and
+    // The wanted code tests whether the car is on the ground, computes (factor * factor / 16) + ..., and
     // compares the sum with -128.
     const auto computes_force = [&](size_t at) {
         constexpr uint16_t lowest = 0xFF80;

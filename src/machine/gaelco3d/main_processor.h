@@ -8,9 +8,10 @@
 // Registers that are read, in longs:
 //
 //   51000C, 51001C, 51003C  high word: switches; a closed one reads 0
-//   51002C                  high word: a bit of each analog control, four switches, eight ones
+//   51002C                  high word: a bit of each analog control, four switches; all other bits are 1
 //   510040                  low byte: the sound board's status
-//   510100                  high word: the link's status in bits 0 and 1, inverted EEPROM data in bit 2, ones
+//   510100                  high word: the link's status in bits 0 and 1, inverted EEPROM data in bit 2; all
+//                           other bits are 1
 //                           low byte: the byte from the link
 //
 // Registers that are written, a byte each:
@@ -72,8 +73,8 @@ public:
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // `time_is_sound` checks the state's time, which time() returns while it runs. If it returns false, the
-    // state is refused.
+    // `time_is_sound` checks the state's time, which time() already returns during the check. If the check
+    // fails, the state is refused.
     template <class Sound>
     [[nodiscard]] bool list_core(StateFile& state, Sound time_is_sound) {
         if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_sound);

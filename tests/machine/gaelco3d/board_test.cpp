@@ -76,8 +76,8 @@ Game game_with(const char* machine, const std::vector<uint16_t>& program) {
     return game;
 }
 
-// Programs that wait in the same loops as the known programs. The main processor's sends the sound board a
-// number each frame.
+// Programs that wait in the same loops as the known programs. The main processor's program sends the sound
+// board a number each frame.
 Game waiting_game(const char* machine) {
     std::vector<uint16_t> main(0x1000);
     put(main, 0, 0xFE, 0xF000, 0, 0x10A4);
@@ -128,7 +128,7 @@ TEST(Gaelco3d, SkipsWaitingWithoutATrace) {
     }
 }
 
-// All processors run random bytes, mixed with real code, and each chip ends at a random place.
+// All processors run random bytes mixed with real code. Their ROMs are cut to random lengths.
 TEST(Gaelco3d, EndsItsFrameWhateverItsProgramsDo) {
     std::mt19937 random(7);
     const Game whole = test_game("provball");

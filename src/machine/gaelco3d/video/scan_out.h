@@ -31,7 +31,7 @@ private:
     Pixels colours_ = Pixels(picture_columns * picture_lines);
 };
 
-// Makes one picture of the two fields. The older field is seen only where nothing has moved since.
+// Mixes the two fields into one picture. The older field is seen only where nothing has moved since.
 class FieldMixer {
 public:
     void restart(const FrameBuffer& frame);  // every pixel counts as moved

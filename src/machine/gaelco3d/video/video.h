@@ -47,7 +47,7 @@ public:
     // --- States: framebuffer, depths, the unfinished polygon and the field
     void draw_for_card();  // draws into the framebuffer what only the graphics card has drawn
     [[nodiscard]] bool list_state(StateFile& state);
-    void state_loaded();  // call this after the palette was written again
+    void state_loaded();  // call this after the palette has been written again
 
 private:
     void hand_over();  // gives complete polygons to the drawing threads

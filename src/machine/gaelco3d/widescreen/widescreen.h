@@ -13,7 +13,7 @@ namespace ivra::gaelco3d {
 
 class Widescreen {
 public:
-    // Changes the images, which must outlive this.
+    // Changes the images, which must outlive this object.
     explicit Widescreen(RomImages& roms, std::span<const WideGame> known = known_wide_games());
 
     const std::vector<uint32_t>& side_textures() const { return found_.textures; }  // of the landscapes
