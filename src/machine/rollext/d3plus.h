@@ -77,7 +77,7 @@ private:
     // The end of a picture. It waits until the packets before it have been taken.
     struct Marker {
         uint8_t packets;  // packets that the end still waits for
-        uint32_t frame;   // the frame in which the end came
+        uint32_t frame;   // the frame in which end_picture() was called
 
         template <class Visitor>
         void visit_state(Visitor& v) {

@@ -38,7 +38,7 @@ std::array<Complex, 5> poles_of(const FilterStages& s) {
 
 OutputFilter::OutputFilter(const FilterStages& stages, double rate) : gain_(stages.r1 / 3300) {
     const auto poles = poles_of(stages);
-    Complex all = 1;  // so that frequencies that pass keep their loudness
+    Complex all = 1;  // this factor keeps the loudness of frequencies that pass the filter
     for (size_t i = 0; i < 4; ++i) all *= -poles[i];
     for (size_t i = 0; i < poles.size(); ++i) {
         Complex others = 1;

@@ -91,7 +91,7 @@ public:
     };
     std::vector<NamedMemory> memories() const;
     C82& chip() { return chip_; }
-    void print_processors();  // prints the master's PC, and the errors of the others
+    void print_processors();  // prints the master processor's PC and the parallel processors' errors
 
     // --- state.cpp
     bool save_state(StateFile& file, const ScreenPictures* pictures) override;

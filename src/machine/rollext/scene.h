@@ -79,7 +79,7 @@ struct Piece {
     uint8_t palette = 0, table = 0;  // indices into the scene's palettes and tables
 
     bool is_flat() const { return q.x == 0 && q.y == 0; }
-    // Late pieces are drawn after all others. The flat ones of them, called panels, are drawn last.
+    // Late pieces are drawn after all others. Those that are flat, called panels, come last.
     bool is_late() const { return is_sorted && opacity != 0; }
 
     template <class Visitor>
