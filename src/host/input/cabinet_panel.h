@@ -30,7 +30,7 @@ public:
 private:
     // An analog control follows the source that moved last: its keys, or one of its analog bindings.
     struct Source {
-        uint16_t value = 0;  // its value when it last drove the control, or appeared
+        uint16_t value = 0;  // its value when it last drove the control, or when it appeared
         bool was_there = false;
         bool was_seen = false;
     };

@@ -98,7 +98,7 @@ bool Controls::is_played_with(const SDL_GamepadButtonEvent& button) const {
 std::optional<Hotkey> Controls::handle_event(const SDL_Event& event) {
     SDL_Event meant = event;
     if (event.type == SDL_EVENT_KEY_DOWN && is_played_with(event.key.key)) {
-        // A player who fires with Ctrl and steers with R does not want to reset the game.
+        // Ctrl+R must not reset the game for a player who fires with Ctrl and steers with R.
         for (const auto& [modifier, bit] : modifier_keys)
             if (is_played_with(modifier)) meant.key.mod &= static_cast<SDL_Keymod>(~bit);
     }

@@ -106,10 +106,11 @@ private:
     PlayerSettings player_settings_;
 
     Hotkeys hotkeys_;
-    bool mouse_plays_ = false;                    // player 1's bindings use the mouse
-    std::set<Binding> game_bindings_;             // all that play the game
-    std::map<SDL_Scancode, uint32_t> down_keys_;  // key codes when pressed: the keyboard's layout may change
-    bool ignores_held_ = false;                   // ignore_held() is due in the next frame
+    bool mouse_plays_ = false;         // player 1's bindings use the mouse
+    std::set<Binding> game_bindings_;  // all that play the game
+    // The code that each held key had when it was pressed: the keyboard's layout may have changed since.
+    std::map<SDL_Scancode, uint32_t> down_keys_;
+    bool ignores_held_ = false;  // ignore_held() is due in the next frame
 
     Devices devices_;
     Pointers pointers_;

@@ -19,7 +19,7 @@
 namespace ivra {
 
 struct PadState {
-    std::array<int16_t, 6> axes{};  // in SDL's order, after the sticks' dead zones were taken off
+    std::array<int16_t, 6> axes{};  // in SDL's order, adjusted for the sticks' dead zones
     uint16_t trigger_level = 1;     // a trigger counts as pressed from this value on
     Buttons buttons;
     std::bitset<32> taken;    // buttons that were pressed for a hotkey

@@ -29,9 +29,9 @@ using PlayerIds = std::array<uint32_t, 2>;
 using WantedDevices = std::array<WantedDevice, 2>;
 using LastDevices = std::array<PluggedDevice, 2>;  // the last device that each player had
 
-// Whether a player may get the other's device: not with WhatIsFree, which applies when a device is plugged in
-// or unplugged. Anything applies after a choice or when another game begins. In a game for one player,
-// AnythingAlone always applies.
+// Whether a player may get the other player's device. WhatIsFree forbids it, and applies when a device is
+// plugged in or unplugged. Anything allows it, and applies after a choice or when another game begins.
+// AnythingAlone also allows it, and always applies in a game for one player.
 enum class AssignmentRule : uint8_t { WhatIsFree, Anything, AnythingAlone };
 
 // The devices' ids, sorted by port. In SDL's own list, a device that was plugged in again comes last.
@@ -56,8 +56,8 @@ std::string resolve_device_path(const std::string& path);
 // The name that the device's port has at every start. Empty if it has none.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
-// The lasting name of a device with this serial number. It leaves out characters that are not safe in the
-// settings. Empty if the serial number has no others.
+// The lasting name of a device with this serial number, without the characters that are not safe in the
+// settings. Empty if no characters are left.
 std::string serial_name(uint16_t vendor, uint16_t product, const char* serial);
 
 }  // namespace ivra

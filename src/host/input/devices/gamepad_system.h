@@ -1,5 +1,5 @@
-// SDL looks for pads and joysticks as long as this lives: from the program's start to its end, so that
-// devices keep their ids from one game to the next.
+// SDL looks for pads and joysticks as long as a GamepadSystem exists: from the program's start to its end, so
+// that devices keep their ids from one game to the next.
 #pragma once
 
 #include <cstdint>

@@ -137,9 +137,9 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
 }
 
 // Many devices report nothing before they are touched, and SDL shows their axes at an end or in the middle.
-// So an axis starts at its first report. If that is at an end, it may be a resting pedal or a stick that is
-// held there. A released stick jumps to the middle and stays there, but a pedal moves on. An axis that later
-// returns from the other side to exactly the same middle is a stick after all.
+// So an axis starts at the first value that it reports. If that is an end, the axis may be a resting pedal or
+// a stick that is held there. A released stick jumps to the middle and stays there, but a pedal moves on past
+// it. An axis that later returns to exactly the same middle from the other side is a stick after all.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {

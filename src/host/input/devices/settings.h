@@ -14,7 +14,7 @@ namespace ivra {
 
 class DeviceSettings {
 public:
-    // `game`: its section "players.GAME" is the one that changes.
+    // `game`: the changes go into its section "players.GAME".
     DeviceSettings(const Settings& settings, std::string_view game);
 
     // `all`: the pads, or the joysticks, that are plugged in. Two identical ones are told apart by their

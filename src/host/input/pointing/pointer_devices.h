@@ -51,8 +51,8 @@ public:
     // chose by its port is left to that player.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
-    // All devices that have been plugged in since the start, and the players' chosen ones even if they have
-    // not. `lines`: each player's line in the settings, where the display name follows the device's name.
+    // All devices plugged in since the start, and those that a player chose even if never plugged in.
+    // `lines`: each player's line in the settings, where the display name follows the device's name.
     std::vector<ListedGun> listed(const GunNames& lines) const;
 
 private:

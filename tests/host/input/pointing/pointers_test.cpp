@@ -155,7 +155,7 @@ TEST_F(PointersTest, AGunThatPlaysLeavesTheSystemsPointerAlone) {
     play({"path:A", ""});
     frame();
     frame();
-    EXPECT_TRUE(guns_.moves_pointer);  // other programs must see the button released
+    EXPECT_TRUE(guns_.moves_pointer);  // other programs must first see the held button released
     guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
     EXPECT_FALSE(guns_.moves_pointer);
