@@ -60,7 +60,8 @@ void GameRun::run_frame() {
         SDL_DelayNS(static_cast<uint64_t>(pacing_.wait_for_next(now(), board.frame_period())));
 }
 
-// A paused game's picture stays, and the bar may come and go over it.
+// Called instead of run_frame() while the game is paused or the menu is open. The picture stays as it is, but
+// the bar over it may appear or disappear.
 void GameRun::rest() {
     if (outputs_) outputs_->serve();
     if (!menus_.is_open() && menus_.takes_frame()) {
