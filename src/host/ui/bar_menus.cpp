@@ -40,7 +40,7 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
     return bar_item(label, look);
 }
 
-static constexpr ImGuiID text_room = 1;  // the key in ImGui's storage for each menu
+static constexpr ImGuiID text_room = 1;  // key of bar_text_room() in each menu's ImGui storage
 
 // How wide a text in a menu may be. `left` and `width`: those of the window from which the menu opens.
 static float measure_text_room(float left, float width) {

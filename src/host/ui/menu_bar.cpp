@@ -134,7 +134,7 @@ bool MenuBar::handle_event(const SDL_Event& event) {
             return false;
         default: break;
     }
-    if (is_in_library) {  // the kit draws the library, too
+    if (is_in_library) {  // the kit also draws the library, which needs these events
         give();
         return false;
     }
@@ -195,7 +195,8 @@ void MenuBar::draw_in(WidgetContext& widgets, const BarStatus& status) {
 std::shared_ptr<const MenuPicture> MenuBar::draw(const BarStatus& status) {
     show_or_hide();
     if (SDL_GetTicks() >= message_end_) message_.clear();
-    const bool looks_frozen = status.paused && world_.display.is_full_screen();  // no title says "paused"
+    // In full screen, there is no window title to say that the game is paused.
+    const bool looks_frozen = status.paused && world_.display.is_full_screen();
     if (!shows() && !looks_frozen) return {};
     MenuKit& kit = menu_.kit();
     WidgetContext widgets = kit.begin_frame(

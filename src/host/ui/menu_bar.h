@@ -60,8 +60,8 @@ private:
     bool hears_key_ = false;        // the bar takes the key pressed last, and its repeats
 
     // As of the last frame.
-    bool is_open_ = false;  // one of its menus is open
-    bool is_over_ = false;  // the pointer is over it
+    bool is_open_ = false;  // one of the bar's menus is open
+    bool is_over_ = false;  // the pointer is over the bar
     float height_ = 0;
 
     std::string message_;

@@ -57,7 +57,7 @@ public:
     virtual std::string hint() const = 0;
     // Draws the page's own footer after everything else. False if there is none: help is then shown instead.
     virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
-    virtual float footer_height(const WidgetContext&) const { return 0; }  // the footer's least height
+    virtual float footer_height(const WidgetContext&) const { return 0; }  // the footer's minimum height
     // True while the page needs the footer to itself, without a row's help and the keys that close the menu.
     virtual bool fills_footer() const { return false; }
 

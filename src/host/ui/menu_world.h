@@ -47,7 +47,7 @@ struct MenuWorld {
     // in the section "paths".
     void ask_for_folder(const std::string& setting);
 
-    // True if this computer has any sound. Checked at the first call.
+    // True if SDL finds a sound system on this computer. Checked at the first call.
     bool has_sound_system();
     std::shared_ptr<const SoundSystem> sound_system = {};
 

@@ -246,7 +246,7 @@ bool Menus::takes_frame() {
 void Menus::rest() {
     if (menu_.is_open() && takes_frame()) menu_.show();
     world_.controls.rest();
-    // SDL's own wait polls far more often while a pad is open.
+    // While a pad is open, SDL's own wait would poll far more often than every 16 ms.
     constexpr uint64_t between_looks = 16'000'000;
     const uint64_t passed = SDL_GetTicksNS() - rested_;
     if (passed < between_looks) SDL_DelayNS(between_looks - passed);

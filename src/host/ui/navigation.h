@@ -1,5 +1,5 @@
-// Turns keys and pad buttons into steps in the menu, by the player's bindings. While a pad's hotkey button is
-// held, its buttons are hotkeys instead.
+// Turns keys and pad buttons into steps in the menu, according to the player's bindings. While a pad's hotkey
+// button is held, its other buttons are hotkeys instead.
 #pragma once
 
 #include <SDL3/SDL_events.h>

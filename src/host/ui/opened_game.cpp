@@ -9,7 +9,8 @@ namespace ivra {
 
 namespace {
 
-// The game whose archive has this name, or empty. Capitals count only if games differ in nothing else.
+// The game whose archive has this name, or empty. Upper and lower case matter only between games whose names
+// differ in nothing else.
 std::string game_of_archive(const std::string& name, const GameList& games) {
     if (games.find(name)) return name;
     const std::string lowered = lower_ascii(name);

@@ -21,7 +21,7 @@ const Pad* pad_in_hand(const MenuWorld& world) {
     return pad == pads.end() ? nullptr : pad->get();
 }
 
-// The pad whose button names the menu shows.
+// The menu shows the names of this pad's buttons. Null without a pad.
 static const Pad* named_pad(const MenuWorld& world) {
     if (const Pad* const pad = pad_in_hand(world)) return pad;
     for (const size_t player : {0, 1}) {

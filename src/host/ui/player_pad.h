@@ -10,11 +10,11 @@ namespace ivra {
 
 // The pad that the player used last. Null if a key or the mouse was used since: hints then name keys.
 const Pad* pad_in_hand(const MenuWorld& world);
-// The kind of pad whose button names the menu shows: the pad in hand, or else player 1's or player 2's. 0
-// without a pad.
+// The kind of the pad in hand, or else of player 1's or player 2's pad. The menu shows the names of that
+// pad's buttons. 0 without a pad.
 int player_pad_kind(const MenuWorld& world);
-// The name of the hotkey button on the pad whose button names the menu shows. `chosen`: the player's choice
-// for all pads.
+// The name of the hotkey button on the pad in hand, or else on player 1's or player 2's pad. `chosen`: the
+// player's choice for all pads.
 std::string hotkey_button_label(const MenuWorld& world, uint8_t chosen);
 
 // The name of a step's pad button, even if there is no pad, so that players learn of it. Empty if no button

@@ -222,7 +222,8 @@ bool BindingCapture::take_motion(const SDL_MouseMotionEvent& event) {
     SDL_GetWindowSize(SDL_GetWindowFromID(event.windowID), &width, &height);
     float right = std::abs(event.x - pointer_->first) / static_cast<float>(std::max(width, 1));
     float down = std::abs(event.y - pointer_->second) / static_cast<float>(std::max(height, 1));
-    if (swept_) (*swept_ == 0 ? right : down) = 0;  // the mouse may still move along the previous axis
+    // Ignores the axis that was just bound, since the mouse may still be moving along it.
+    if (swept_) (*swept_ == 0 ? right : down) = 0;
     if (std::max(right, down) < far_moved) return false;
     const uint32_t axis = right >= down ? 0 : 1;
     bind({.kind = Kind::Mouse, .part = Part::Axis, .number = axis}, event.timestamp);

@@ -36,8 +36,8 @@ public:
                    Controls& controls)
         : editor_(editor), players_(players), game_(game), choices_(choices), controls_(controls) {}
 
-    // Times are in ns. If the control is already asked for, start_capture() cancels the question, or skips
-    // the control while all controls are asked for.
+    // Times are in ns. If the control is already asked for, start_capture() cancels the question; after
+    // start_capture_of_all(), it skips the control instead.
     void start_capture(const Places& places, uint64_t now);
     void start_capture_of_all(const Places& places, uint64_t now);
     void stop();

@@ -23,7 +23,7 @@ public:
 
     // One value for each control in the table.
     const std::vector<ControlValue>& values() const { return values_; }
-    // A lever's lists light up one by one, those of any other control all together.
+    // Each of a lever's lists lights up by itself. The lists of any other control light up together.
     bool is_lit(const BindingPlace& place) const {
         const Tested& tested = tested_[place.control];
         return tested.is_lever ? tested.held[place.list] : values_[place.control].is_on;

@@ -67,7 +67,7 @@ bool EditedPlayers::have_changed() {
 }
 
 Aims EditedPlayers::aims_now() {
-    // While the window's size is unknown, this would move a mouse that is used as a gun to the corner.
+    // While the window's size is unknown, a mouse that is used as a gun would end up in the corner.
     if (width_ <= 0) return {};
     const PictureGeometry::Area window = {0, 0, width_, height_};
     return controls_.pointers().aims_at_rest(

@@ -249,7 +249,7 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
     }
     frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const auto& gun = input.plays().gun;
-    frame.takes_clicks = !gun || !gun->mouse.is_absolute;  // a light gun can bind by shooting the panel
+    frame.takes_clicks = !gun || !gun->mouse.is_absolute;  // a light gun's shot at the panel binds a button
     const std::string section = "players." + game.name, usual = game.default_cabinet;
     const auto chosen = draw_panel_picture(widgets, area, game, state, frame);
     if (chosen) world_.choices.change({{section, "cabinet", *chosen == usual ? std::nullopt : chosen}});
@@ -410,9 +410,9 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // Now that everything is drawn, it is known whether a click hit an item. If not, it binds its mouse
-    // button, except below the controls, where a button may just have moved away, and outside an open list,
-    // which it closes.
+    // Now that everything is drawn, it is known whether a click hit an item. If not, the click binds its
+    // mouse button, unless it is below the controls, where a button may just have moved away, or closes an
+    // open list.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},

@@ -22,7 +22,7 @@ public:
     explicit PageColumns(WidgetContext& widgets);
 
     float picture_width() const { return frame_.size().x - 2 * margin_; }
-    // Draws a picture in the middle of the frame. If it is too high, it begins at the top and scrolls.
+    // Draws a picture in the middle of the frame. If it is too tall, it begins at the top and scrolls.
     void draw_picture(float height, const std::function<void(const ImVec2& place)>& draw) const;
     Box frame() const { return frame_; }
 

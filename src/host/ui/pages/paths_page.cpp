@@ -138,7 +138,7 @@ void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText 
         ask_for(widgets, setting);
 }
 
-// While the dialog is open, no row has a button that could have the focus, and the footer is about the
+// Takes the focus off the row: while the dialog is open, folders have no buttons, and the footer is about the
 // dialog.
 void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
     if (widgets.focus) focus_before_ = std::exchange(widgets.focus->item, 0);

@@ -40,7 +40,7 @@ public:
     void round_button(std::string_view id, const ImVec2& middle, float size, std::string_view label,
                       Side side);
     void key_button(std::string_view id, const ImVec2& middle, std::string_view label, Side side);
-    void stick(const std::string& prefix, const ImVec2& middle);  // in four directions
+    void stick(const std::string& prefix, const ImVec2& middle);  // moves in four directions
     void hand_lever(std::string_view id, const ImVec2& start, float length);
     void kick_ball(const std::string& prefix, const ImVec2& middle, float top);
     void service_buttons(const ImVec2& first);
