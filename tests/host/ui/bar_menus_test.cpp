@@ -12,8 +12,8 @@
 namespace ivra {
 namespace {
 
-// Games with all that the bar lists: players, light guns, the sound of a cabinet with a woofer, and of one
-// without.
+// Together, these games use everything that the bar lists: two players, light guns, and cabinets with and
+// without a woofer.
 constexpr const char* games =
     R"({"name": "hunt", "title": "The Hunt for the Last Lantern on the Broad River", "mach": "hikaru",
         "sections": [{}], "woofer": true, "controls": [

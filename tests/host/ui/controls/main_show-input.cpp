@@ -2,7 +2,8 @@
 //     IVRA_WINDOW_SHOT=FILE build/tests/show-input 1280x720 GAME keyboard|pad|wheel [SECTION.KEY=VALUE]
 //     [+held] [KEY...]
 // It also prints how long a frame of the page takes on the main thread.
-// `+held`: half of the device is pressed. Keys, by their names, are pressed one after the other.
+// `+held` presses some of the device's buttons and axes. Keys, given by name, are pressed one after the
+// other.
 #include <SDL3/SDL.h>
 
 #include <algorithm>

@@ -173,7 +173,7 @@ TEST_F(ChangingGames, AreLeftWithoutWaitingForTheirDisk) {
     const auto start = std::chrono::steady_clock::now();
     games.reset();
     EXPECT_LT(std::chrono::steady_clock::now() - start,
-              std::chrono::seconds(30));  // the system ends a lease after 45
+              std::chrono::seconds(30));  // the system ends a file lease after 45 s
 }
 
 TEST(OpenedGame, IsNamedAsItsArchive) {
