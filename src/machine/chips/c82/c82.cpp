@@ -57,7 +57,8 @@ void C82::reset() {
 }
 
 void C82::run_until(uint64_t time) {
-    change_board();  // the board's inputs may have changed since the last run, or it may ask for a packet
+    // Since the last run, the board may have received new inputs, or asked for a packet.
+    change_board();
     tc_->run_until(time_);
     mp_->idle_skip().begin_run();
     for (const auto& pp : pp_) pp->begin_run();

@@ -124,7 +124,7 @@ public:
         return size - (address & (size - 1));
     }
 
-    // --- Tables of these memories, for translated code
+    // --- Tables of the RAM and the board's memory, for translated code
     struct Page {  // a megabyte of the board's memory; null pointers if it needs the bus
         const uint8_t* bytes = nullptr;
         uint8_t* writable = nullptr;

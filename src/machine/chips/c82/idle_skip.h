@@ -96,8 +96,8 @@ public:
         is_on_ = on;
     }
 
-    // Called when the processor's turn begins. True if the processor only waits until `time`. After false,
-    // call look_until() if looks_now() is true: it runs the processor for part or all of its turn, and looks
+    // Called when the processor's turn begins. True if the processor only waits until `time`. If not, and
+    // if looks_now() is true, call look_until(): it runs the processor for part or all of its turn, and looks
     // for an idle loop meanwhile.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;

@@ -76,7 +76,7 @@ Side memory_of(const Words& word) {
     return destination_of(word).start == 0 ? source_of(word) : destination_of(word);
 }
 
-// Goes through the bytes of a side in order, starting at any of them.
+// Goes through the bytes of a side in order, starting at byte number `from`.
 class Walk {
 public:
     Walk(const Side& side, uint64_t from, bool down)

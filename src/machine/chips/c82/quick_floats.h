@@ -119,7 +119,7 @@ inline Quick convert(SoftFloat& unit, SoftFloat::Operand x, SoftFloat::Type type
         if (unit.rounding != SoftFloat::Nearest) return {};
         return sum(unit, other, product);
     }
-    // `total` is the sum, rounded to the nearest double. Rounds the exact sum to a single, toward zero.
+    // The result is the exact sum, rounded toward zero. `total` is the double nearest to that sum.
     const double total = other + product, lost = lost_in_sum(other, product);
     if (!is_in_safe_range(static_cast<float>(total))) return {};
     constexpr uint64_t below_single = (1 << 29) - 1;

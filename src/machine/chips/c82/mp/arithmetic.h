@@ -13,8 +13,8 @@ namespace ivra::c82_mp {
 
 // --- Logic and arithmetic
 
-// The opcode's lowest bits say which bits become 1: those set in both inputs, only in the operand, only in
-// the register, or in neither.
+// Each of the opcode's lowest four bits selects bits that become 1: those set in both inputs, only in the
+// operand, only in the register, or in neither.
 template <uint32_t table>
 void logic(Mp& mp, uint32_t word, uint32_t operand) {
     const uint32_t a = mp.regs.r[field_n(word)], b = operand;

@@ -16,7 +16,8 @@ using Type = SoftFloat::Type;
 
 constexpr unsigned fpst_keep_denormals = 19, fpst_at_once = 21;
 
-// False, with an exception, if the unit is off or the program has not dealt with an earlier exception yet.
+// Takes an exception and returns false if the floating-point unit is off, or if the program has not dealt
+// with an earlier exception yet.
 bool begin(Mp& mp) {
     if ((mp.regs.ie & interrupts_on) && !bit(mp.regs.fpst, fpst_unsettled)) return true;
     mp.take_exception(exception_floats_off);

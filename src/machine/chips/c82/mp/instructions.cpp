@@ -37,7 +37,8 @@ constexpr auto sign = Outside::Sign;
 //
 //     l     accumulator                     x  types
 //     o     result in n or l                z  type of the result, and whether l counts as 0
-//     v, u  result in n or d; empty: in l   m  load or store at the same time
+//     v     n, if the result goes there     m  load or store at the same time
+//     u     d, if the result goes there
 constexpr C82MpInstruction table[] = {
     {in_short, all_bits, 0, ".WORD i", illegal},
     {in_two, all_bits, 127, ".WORD i", illegal},

@@ -11,7 +11,8 @@
 namespace ivra::c82_pp {
 
 // A Boolean function of a, b and c, for all 32 bits at once. Bit 4a + 2b + c of its code is its value.
-// Returns the value for c = 0, and the bits that c changes. Sums add the two, other operations XOR them.
+// A call returns the value for c = 0, and the bits that c changes. Sums add these two numbers, other
+// operations XOR them.
 class AluFunction {
 public:
     struct Terms {

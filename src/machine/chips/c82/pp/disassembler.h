@@ -4,8 +4,8 @@
 //     sum4.12.3 d5, d4, ##0xff || if ge
 //
 // The data unit's operation comes first. It is named by what it does, or by its inputs and its function.
-// After a condition, a colon is followed by what it applies to (s: source 1, r: the result, t: the transfer),
-// and a slash by the flags of SR that stay unchanged.
+// A condition can be followed by a colon and what depends on it (s: source 1, r: the result, t: the
+// transfer), and by a slash and the flags of SR that stay unchanged.
 #pragma once
 
 #include <array>

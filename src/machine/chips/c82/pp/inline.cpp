@@ -196,8 +196,8 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
     return *base_of(t).number + (t.subtracts ? 0 - distance : distance);
 }
 
-// A PP's own memory is at dba, 32 KB above it, and at pba. Any other address differs from dba in one of these
-// bits.
+// A PP's own memory is at dba, 32 KB above it, and at pba. An address in any other memory differs from dba in
+// at least one of these bits.
 static constexpr uint32_t not_own = ~0x01008FFFu;
 
 // Finds the memory of all transfers before any of them changes something.

@@ -60,7 +60,7 @@ private:
     // --- inline.cpp
     static jit::Mem<32> reg(unsigned place);
     static Value value_of(unsigned place);
-    static bool is_kept(unsigned place);  // true if C82PpRegisters always has its value
+    static bool is_kept(unsigned place);  // true if C82PpRegisters always holds the register's value
     static bool can_give(unsigned place);
     void give(const C82PpInstruction& i, unsigned place, jit::Gp32 from);
     void give_sr(const C82PpInstruction& i, jit::Gp32 from);

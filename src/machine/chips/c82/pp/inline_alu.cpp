@@ -222,7 +222,7 @@ void C82PpInlineForms::write_call(const C82PpInstruction& i) {
         operation(pp, instruction, holds(instruction.condition, sr));
         return kept_flags(sr);
     };
-    constexpr Gp64 kept_over_it[] = {rdi, r10, r11, r11};  // an even number, which keeps the stack aligned
+    constexpr Gp64 kept_over_it[] = {rdi, r10, r11, r11};  // r11 twice, which keeps the stack aligned
     for (const Gp64 kept : kept_over_it) push(kept);
     mov(argument1, &pp_);
     mov(argument2, &i);

@@ -451,7 +451,7 @@ void C82::Pp::visit_state(Visitor& v) {
         if (!v.keeps()) continue;
         const bool has_step = is_step && word < sequence_steps.size();
         stage->instruction = has_step ? &sequence_steps[word] : decode(stage->pc, word);
-        // An illegal instruction never gets as far as this stage.
+        // Only a damaged state can have an illegal instruction in the execute stage.
         if (stage == executing_ && !stage->instruction->is_legal) stage->instruction = &sequence_steps[0];
     }
 }

@@ -198,7 +198,7 @@ private:
 
     // What the running instruction has done so far.
     struct {
-        uint64_t written;  // a bit for each general register, and above them for each loop's counter
+        uint64_t written;  // a bit for each general register and, from first_counter on, each loop's counter
         uint32_t waits;
         bool jumps;
         uint32_t target, target_flags;

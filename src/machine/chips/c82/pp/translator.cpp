@@ -161,7 +161,8 @@ const uint8_t* C82PpTranslator::code_after(C82PpStop& stop) {
     auto& known = jump.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
-    // If interrupts are let in only after the jump, this has to run each time, since an interrupt may be due.
+    // If interrupts are let in only after the jump, its target isn't cached: run() has to check each time
+    // whether an interrupt is due.
     if (code && (jump.interrupts_let_in || !(pc & interrupts_let_in))) known = {pc, code};
     return code;
 }

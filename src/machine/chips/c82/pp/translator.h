@@ -85,8 +85,7 @@ public:
 
     // Runs translated code until `end`. False if the interpreter has to run the next cycle.
     bool run(uint64_t end);
-    // When its time is up, a run leaves pc, SR's flags and the pipeline as they were. This brings them up to
-    // date.
+    // A run whose time is up leaves old values in pc, SR's flags and the pipeline. This updates them.
     void catch_up();
 
 private:

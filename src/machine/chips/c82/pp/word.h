@@ -87,7 +87,7 @@ constexpr uint8_t c82_pp_gives_number = 0xF0;
 
 // What a word can contain besides the data unit's operation.
 struct C82PpLayout {
-    uint64_t mask, bits;  // a word has the first layout with (word & mask) == bits
+    uint64_t mask, bits;  // a word's layout is the first one with (word & mask) == bits
     enum Offset : uint8_t { None, Short, Long } upper, lower;
     enum Rest : uint8_t { Nothing, Move, PartMove, Banks } rest;
     bool conditional;
