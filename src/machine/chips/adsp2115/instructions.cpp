@@ -52,7 +52,7 @@ constexpr Adsp2115Computation computations[] = {
 };
 
 // Operations of the shifter, indexed by bits 11 to 14 of an instruction. In their names, s stands for the
-// operand, and for the count if the instruction contains one.
+// operand, followed by the count if the instruction contains one.
 constexpr Adsp2115Shift shifts[] = {
     {"SR = LSHIFT s (HI)", shift_into_sr<lshift_high>},
     {"SR = SR OR LSHIFT s (HI)", shift_into_sr<lshift_high, true>},
