@@ -28,7 +28,7 @@ void scatter_words(C82Board& board, uint32_t seed) {
             if (random() % 2 == 0) word = (word & ~0x00301000u) | 0x00300000;  // operations on registers
             if (random() % 4 == 0)
                 word = (board.memory_address | (next() & 0x1FFC)) | random() % 4;  // addresses
-            if (random() % 8 == 0) word = 0x01010000 | (next() & 0xFF0);           // lists
+            if (random() % 8 == 0) word = 0x01010000 | (next() & 0xFF0);  // addresses of packet entries
             board.put(address + i, {word});
         }
     };
