@@ -19,7 +19,7 @@ TEST(Adsp2115Registers, KeepAsManyBitsAsTheyHave) {
                           {1, 5, 0x2001, 0xE001},   // M1
                           {2, 7, 0x1FFF, 0x1FFF},   // M7
                           {2, 8, 0xC123, 0x0123},   // L4
-                          {1, 13, 0x1234, 0x0000},  // reads L1
+                          {1, 13, 0x1234, 0x0000},  // no such register: reads as L1
                           {3, reg_astat, 0x12FF, 0x00FF},
                           {3, reg_mstat, 0xFFFF, 0x007F},
                           {3, reg_sstat, 0x0000, 0x0055},

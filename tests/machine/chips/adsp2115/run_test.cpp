@@ -30,7 +30,7 @@ constexpr SoundLoop sound_loops[] = {
      {0x838050, 0x838064, 0x22E00F, 0x1C13D5, 0x8380D0, 0x22780F, 0x1C04C1, 0x18044F}},
 };
 
-// A board with such a loop and the rest of a small sound program.
+// A board that runs a small sound program with the given idle loop.
 class SoundMachine : public Adsp2115Machine {
 public:
     SoundMachine(const SoundLoop& loop, bool skips) : numbers_(&core.data[loop.numbers - 0x3800]) {
