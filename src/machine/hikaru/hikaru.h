@@ -12,7 +12,6 @@
 //     if (!Hikaru::can_run(game)) return;                 // prints why not
 //     Hikaru board(game, hikaru::read_options(verbose));  // switched on; `game` must outlive it
 //     board.restore_memory(...);                          // one of the last run's kept_memories()
-//     board.restore_memory(...);                         // one of the last run's kept_memories()
 //     board.run_frame(inputs);
 #pragma once
 

@@ -1,5 +1,5 @@
 // One of the Hikaru's two sound boards: an AICA and its ARM7 with 8 MiB of wave RAM. It makes 44,100 pairs of
-// samples a second of the main board's time, and runs the ARM7 for 512 cycles with each.
+// samples a second of the main board's time, and runs the ARM7 for 512 cycles per pair.
 //
 // The Hikaru's main board lends the RAM and passes on what the SH-4s read and write. It runs the optional
 // sound board before the main one, which mixes in the other's sound:

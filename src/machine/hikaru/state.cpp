@@ -11,7 +11,7 @@ using namespace hikaru;
 
 namespace {
 
-// The board's time, and when the current video line ends. The format also has 15 unused events.
+// The board's time, and when the current video line ends. The format also has 15 unused times.
 struct Schedule {
     static constexpr uint64_t none = ~uint64_t{0};
 

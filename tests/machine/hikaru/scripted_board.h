@@ -40,7 +40,7 @@ inline std::vector<uint8_t> scripted_boot_rom(const Script& master, const Script
     static constexpr uint32_t first_script = 0x10000, script_bytes = 0x10000;
     static constexpr uint16_t program[] = {
         0xD01A, 0x6002, 0xD81A,                  // R8 := master's script
-        0x2008, 0x8901, 0xD11A, 0x381C,          // or the slave's, where the word at 04000000 is not 0
+        0x2008, 0x8901, 0xD11A, 0x381C,          // or the slave's, if the word at 04000000 is not 0
         0xD91A, 0xDF1A,                          // R9 := results, R15 := stack
         0x6086, 0x6186, 0x6286, 0x0023, 0x0009,  // next: R0, R1, R2 := step; BRAF R0
         0xAFFE, 0x0009, 0x0009, 0x0009,          // End: BRA to itself

@@ -186,7 +186,7 @@ void Cabinet::run_mie(uint64_t until) {
     if (time_ < until) time_ += board_.mie.run(static_cast<uint32_t>(until - time_));
 }
 
-// The I/O board runs ahead. The MIE never overtakes it, and stops whenever something from it arrives.
+// The I/O board runs ahead of the MIE, which never overtakes it and stops whenever a byte or level arrives.
 void Cabinet::run_mie_with_io_board(uint64_t until) {
     while (time_ < until) {
         const uint64_t now = time_ * Mie::cycle;

@@ -61,7 +61,7 @@ struct CabinetSetup {
     std::string io_board = "837-13551";  // or "837-13741"
     std::span<const uint8_t> io_rom{};   // its program; if incomplete, the board is imitated
     bool imitate_io_board = false;       // even if its program is complete
-    std::vector<JvsSwitch> grounded{};   // switches that the cabinet holds on
+    std::vector<JvsSwitch> grounded{};   // switches that are always on in this cabinet
 
     DriveBoardSetup drive_board{};
     CardReaderSetup card_reader{};
@@ -113,7 +113,7 @@ public:
     bool has_possible_times() const { return !io_board_ || io_board_->has_possible_times(); }
     template <class Visitor>
     void visit_state(Visitor& v);  // 43,616 bytes, without the drive board
-    // A state has an item for the drive board only if that board ran its own program.
+    // Saves or loads the drive board. A state has an item for it only if it ran its own program.
     [[nodiscard]] bool list_drive_board(StateFile& state);
 
 private:
@@ -165,7 +165,7 @@ template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
     // Only the MIE's clock is saved in full. The I/O board's is saved as its lead over the MIE's, so that the
     // two cannot be far apart.
-    constexpr int32_t longest_instruction = 5 * 0x10000;  // a Z80 that reads only prefix bytes
+    constexpr int32_t longest_instruction = 5 * 0x10000;  // cycles, if all memory holds prefix bytes
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
     v.range(time_, 0u, uint64_t{1} << 50);

@@ -5,7 +5,7 @@
 //
 //   Ports   10, 11  timer channels. A value with bit 0 set is a control word: bit 1 stops the channel, bit 2
 //                   announces the time constant, which starts it. If channel 1 counts the pulses of
-//                   channel 0 (bit 6), the end of its count is a non-maskable interrupt.
+//                   channel 0 (bit 6), the end of its count causes a non-maskable interrupt.
 //           24-27   in: the next bit of the shift register, the highest first
 //                   out: loads the register with 00 (24, 27), the wheel's position (25) or 80 (26)
 //           28      in: the command that the game gives

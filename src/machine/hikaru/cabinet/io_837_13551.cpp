@@ -13,7 +13,7 @@ constexpr std::array<uint8_t, 8> player_port(unsigned player) {
     return port;
 }
 
-// The player's switches that player_port() lacks, a system switch and the coin slot.
+// The player's switches that are not in player_port(), then a system switch and the coin slot.
 constexpr std::array<uint8_t, 8> second_port(unsigned player) {
     std::array<uint8_t, 8> port{};
     constexpr unsigned switches[] = {6, 5, 4, 3, 14};

@@ -1,7 +1,7 @@
 // The I/O board 837-13551 with its own program, on a TMP90PH44.
 //
 //   Ports 0, 1, 2, 4  switches and coins, which read 0 while closed
-//   Port 3  a 0 in bit 2 pulls the line's sense level, a 0 in bit 4 turns the line driver on
+//   Port 3  a 0 in bit 2 sets the line's sense level, and a 0 in bit 4 turns the line driver on
 //   Port 5  bit 6 puts the analog inputs 0 to 3 on the converter instead of 4 to 7
 //   Ports 6, 7  outputs 1 to 6, on bits 1 to 3 of each port; on while the program outputs 0
 #pragma once

@@ -1,7 +1,7 @@
 // An I/O board that runs its own program at the far end of the main MIE's JVS line.
 //
 // All times are line units (1/9,216,000,000 s) since the last reset, which the board shares with the MIE. The
-// board runs a little ahead of the MIE, so whatever one sends the other carries its time of arrival.
+// board runs a little ahead of the MIE, so bytes and levels carry the times at which they arrive.
 #pragma once
 
 #include <array>
@@ -36,8 +36,8 @@ public:
     void add_coin(unsigned slot);  // 0 or 1
     void run(uint64_t until);
     virtual uint64_t now() const = 0;
-    virtual void set_now(uint64_t time) = 0;  // after loading a state, which does not hold this time
-    bool has_possible_times() const;          // false if something waits impossibly long in a loaded state
+    virtual void set_now(uint64_t time) = 0;  // call this after loading a state, which lacks the board's time
+    bool has_possible_times() const;          // false if anything in a loaded state is due impossibly late
     virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
 
     // --- The line. push() takes times since the last set_line_time().

@@ -21,7 +21,7 @@ struct CommandState {
     bool running = false;
 
     bool condition = false;
-    bool size_mode = false;  // sizes were compared, so `bid` is valid
+    bool size_mode = false;  // a size was compared with two limits, and `bid` is the result
     uint32_t bid = 0;
     std::array<float, 4> lod_vector{};  // a point in eye coordinates, and its distance
     float lod_threshold = 0;
@@ -31,7 +31,7 @@ struct CommandState {
     uint16_t pattern = 0;
     uint32_t polygon_type = 0;
     float polygon_alpha = 0;
-    float precision = 0;                              // scale of short positions
+    float precision = 0;                              // factor for positions in their short form
     std::array<std::array<int16_t, 2>, 4> tex_pan{};  // in 1/16 texel; the first is never applied
 
     // --- For the picture

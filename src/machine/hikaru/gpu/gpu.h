@@ -63,7 +63,7 @@ public:
     CommandRun run_commands(uint32_t budget);
     bool take_start();  // true if a command list was started since the last call: that ends the SH-4's slice
     void finish_commands();  // reports a list's end to the game, after the slice in which it ended
-    // Takes how many lines of the frame have passed, and how many are shown.
+    // `line`: how many of the frame's lines have passed. `shown`: how many of them the screen shows.
     void end_line(uint32_t line, uint32_t shown);
     void end_frame(uint32_t frame);  // after its last line: latches the layers, makes the scene
     std::shared_ptr<const Scene> scene() const { return scene_; }

@@ -32,7 +32,7 @@ public:
     Vertex& add_vertex(uint32_t push, const CommandState& state);
     bool has_three_vertices() const { return vertex_count_ == 3; }
     void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // age: 0 for the newest vertex, up to 2
-    void add_triangles(uint32_t push);                               // adds none, one, or one for each face
+    void add_triangles(uint32_t push);  // adds no triangle, one, or two: a front and a back
     void forget_vertices() { vertex_count_ = 0; }
 
     // The unfinished list and all that belongs to it.

@@ -27,7 +27,8 @@ constexpr Register registers[] = {
     {control, 4, "the transfer registers are 32 bits wide"},
 };
 
-// Registers with the banks of `count` areas of 16 MiB. `area`: the upper byte of the first area's address.
+// `count` registers from `offset` on, each with the bank that a 16 MiB area shows. `area`: the upper byte of
+// the first area's address.
 struct BankRegisters {
     uint32_t area;
     uint32_t offset;

@@ -135,7 +135,7 @@ TEST(Commands, NonsenseEndsTheList) {
     }
 }
 
-// The missing words read as 0, and the list goes on at the start of the memory.
+// The command's words beyond the memory's end read as 0, and the next command's address wraps around.
 TEST(Commands, TheMemoryEndsWithinACommand) {
     GpuMachine machine;
     machine.show(CommandList().viewport());

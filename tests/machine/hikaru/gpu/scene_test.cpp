@@ -42,7 +42,8 @@ TEST(Scene, APictureIsShownWhenItsListHasEnded) {
     EXPECT_EQ(marks(*machine.end_frame()), (Marks{1, 1}));
     EXPECT_EQ(machine.gpu.scene()->clear_colour[0], 1);
 
-    // Nothing new: the colour stays, even while the next list sets another.
+    // The next list has set another clear colour, but has not ended: there is no new picture, and the old
+    // colour stays.
     machine.start(marked_list(2, 100));
     machine.gpu.run_commands(104);
     EXPECT_EQ(marks(*machine.end_frame()), Marks());
@@ -58,7 +59,7 @@ TEST(Scene, ListsOfAFrameMakeOnePicture) {
     EXPECT_EQ(marks(*machine.end_frame()), Marks());
     machine.run();
 
-    // The next frame's lists make the next picture. While that is not finished, the previous one is shown.
+    // The next frame's lists make the next picture. Until that one is finished, the previous one is shown.
     machine.start(marked_list(3, 100));
     machine.gpu.run_commands(50);
     EXPECT_EQ(marks(*machine.end_frame()), (Marks{1, 1, 2, 2}));

@@ -34,15 +34,15 @@ struct JvsModel {
     std::string_view identity;  // as the board sends it
     std::array<uint8_t, 16> features;
 
-    uint8_t system_mask;           // of the byte before the switches
-    uint16_t switch_mask;          // of each player's switches
+    uint8_t system_mask;           // the bits that the board has in the byte of system switches
+    uint16_t switch_mask;          // the bits that it has in each player's switches
     bool asks_for_whole_switches;  // refuses requests for 0 players or 0 bytes, unless both are 0
 
     uint8_t most_output_bytes;
     uint8_t output_mask;
     bool skips_refused_outputs;  // false: runs the bytes of refused outputs as commands
 
-    bool any_coin_slot;  // takes all slot numbers above 1 for the second slot
+    bool any_coin_slot;  // every slot number above 1 means the second slot
     bool answers_broadcasts;
 
     // Answer times, in cycles of the MIE. If all are 0, the answer comes after the time that two bytes take.

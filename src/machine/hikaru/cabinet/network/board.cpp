@@ -1,4 +1,4 @@
-// Time, interrupts and frames.
+// The network board's time, interrupts and frames.
 #include "machine/hikaru/cabinet/network/board.h"
 
 #include <algorithm>

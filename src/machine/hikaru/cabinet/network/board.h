@@ -36,7 +36,7 @@ public:
     // --- board.cpp
     void reset();              // doesn't reset the time
     void run(uint64_t until);  // the last instruction may end later
-    // The frame arrives `delay` cycles after its end, but never before an earlier frame.
+    // The frame arrives `delay` cycles after `frame.end`, but never before an earlier frame.
     void deliver(NetFrame frame, uint64_t delay);
 
     uint64_t time() const { return core_.cycles; }

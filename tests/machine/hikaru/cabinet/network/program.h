@@ -8,7 +8,8 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // Where the program handles each kind of step. After the last step, or End, it only waits.
+    // Each value is the offset of that step's code, counted from End's. After the last step, or End, the
+    // program only waits.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
