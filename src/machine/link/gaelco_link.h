@@ -61,8 +61,8 @@ public:
 private:
     GaelcoLink() = default;
     void send(LinkWord word);
-    // Drops words that a cabinet sent before it restarted. If it has another number now, it would pass on its
-    // own words instead of removing them.
+    // Drops the waiting words. A cabinet that has restarted with another number would not recognise its own
+    // old words, and would pass them on instead of removing them.
     void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 
