@@ -57,8 +57,8 @@ enum class BlendFactor : uint8_t {
 // How a texel and the vertices' colour are combined.
 enum class Shading : uint8_t {
     Texel,            // the texel alone
-    Product,          // both colours multiplied, with the texel's alpha
-    TexelOverColour,  // both colours mixed by the texel's alpha, with the vertices' alpha
+    Product,          // both colours multiplied; the alpha is the texel's
+    TexelOverColour,  // both colours mixed by the texel's alpha; the alpha is the vertices'
     WholeProduct      // both colours and both alphas multiplied
 };
 
