@@ -10,8 +10,8 @@ namespace ivra {
 
 class HostDrawingChoice {
 public:
-    // If the graphics card cannot take textures with `texture_rows` rows, begin_frame() logs one line about
-    // it. `whose` says in that line whose textures they are, such as "the Gaelco 3D's".
+    // begin_frame() logs one line if a higher resolution is wanted, but textures with `texture_rows` rows are
+    // too large for the graphics card. `whose` names their owner, such as "the Gaelco 3D's".
     HostDrawingChoice(const char* whose, uint32_t texture_rows)
         : whose_(whose), texture_rows_(texture_rows) {}
 
