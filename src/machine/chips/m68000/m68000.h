@@ -51,7 +51,7 @@ public:
     }
 
     uint16_t fetch();                       // the word after the opcode; the next word takes its place
-    uint16_t fetch_last();                  // like fetch(), but before a jump: the next word is not fetched
+    uint16_t fetch_last();                  // like fetch(), but reads no further word, since a jump follows
     void prefetch() { regs.ir = fetch(); }  // an instruction's last fetch
     void jump(uint32_t address) {
         regs.pc = address;

@@ -25,7 +25,8 @@ struct M68020Registers {
     uint32_t& d(unsigned number) { return r[number]; }
     uint32_t& a(unsigned number) { return r[8 + number]; }
     uint32_t& sp() { return r[15]; }
-    uint32_t instruction_address() const { return pc; }  // between two instructions, that of the next one
+    // Between two instructions, this is the address of the next one.
+    uint32_t instruction_address() const { return pc; }
     // Where the current mode's stack pointer is kept while A7 holds that of another mode.
     uint32_t& sp_slot() {
         if (!(sr & m68020::sr_supervisor)) return usp;

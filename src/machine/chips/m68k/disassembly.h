@@ -9,7 +9,7 @@
 //   q, n       a number from 1 to 8 (q), or such a number or a register (n)
 //   s, v       a signed byte (s), and the last four bits of the opcode (v)
 //   cc         a condition
-//   b, t       a branch's target; that of t is always in the next word
+//   b, t       the target of a branch (b), or of one whose distance is always in the next word (t)
 //   i, ib, iw  an immediate operand of the instruction's size (i), a byte (ib) or a word (iw)
 //   p, l       a displacement (p), and a list of registers (l)
 #pragma once
@@ -48,8 +48,8 @@ public:
     }
 
 protected:
-    // Called before anything is written. Reads the word that describes some operands, since that word comes
-    // before the operands' own words.
+    // Called before the first operand is written as text. In some instructions, a word that describes the
+    // operands comes before the operands' own words: this reads it.
     virtual void begin(std::string_view& name) {
         const size_t dot = name.find('.');
         const char size = dot != name.npos ? name[dot + 1] : 'W';

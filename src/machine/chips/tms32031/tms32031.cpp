@@ -68,7 +68,7 @@ inline void Tms32031::step() {
     tms32031_functions[word >> 21](*this, word);
 }
 
-// A delayed branch in a slot of another one has no slots of its own.
+// A delayed branch in a delay slot of another one has no delay slots of its own.
 void Tms32031::branch_delayed(bool taken, uint32_t target) {
     const bool first = !std::exchange(in_slots_, true);
     if (first) {

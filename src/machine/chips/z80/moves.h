@@ -148,7 +148,8 @@ inline void out_zero(Z80Core& z80, uint8_t) {
 inline uint16_t block_direction(uint8_t opcode) {
     return opcode & 8 ? -1 : 1;
 }
-// Runs the instruction again if it repeats and there is more to do. Its address then shows in flags 3 and 5.
+// Runs the instruction again if it repeats and there is more to do. Flags 3 and 5 then come from the
+// instruction's address.
 inline bool repeat_block(Z80Core& z80, uint8_t opcode, bool more) {
     if (!(opcode & 0x10) || !more) return false;
     z80.regs.pc -= 2;
@@ -195,7 +196,8 @@ inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t
                   parity((sum & 7) ^ b));
     if (!repeat_block(z80, opcode, b != 0)) return;
 
-    // While repeating, the chip adjusts B as if it went on counting, which shows in the flags.
+    // If the instruction runs again, P/V and H also depend on the sum of B and the carry, or on their
+    // difference if N is set.
     const unsigned carry = regs.f() & flag_c, negative = regs.f() & flag_n;
     const uint8_t adjusted = !carry ? b : negative ? b - 1 : b + 1;
     unsigned flags = regs.f() ^ (parity(adjusted & 7) ^ flag_pv);
