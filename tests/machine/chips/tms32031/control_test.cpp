@@ -122,7 +122,7 @@ TEST(Tms32031Interrupts, ALineAsksUntilItIsReleased) {
     EXPECT_EQ(machine.core.regs.pc, Tms32031Machine::handler(1));
     EXPECT_EQ(machine.core.read(stack + 1), start + 1);
     EXPECT_EQ(machine.r(reg_st) & status_interrupts, 0u);
-    EXPECT_EQ(machine.run(2), 1u + 4 + 4);  // and again when it returns
+    EXPECT_EQ(machine.run(2), 1u + 4 + 4);  // taken again when the handler returns
     EXPECT_EQ(machine.r(0), 1u);
     EXPECT_EQ(machine.core.regs.pc, Tms32031Machine::handler(1));
     machine.core.set_line(0, false);
