@@ -5,7 +5,7 @@
 // Words of SHARED: the number and place of the list that is asked for, and the number of the last one drawn.
 // Two lists follow; one is written while the other one is drawn.
 enum { Asked, Place, Drawn, FirstList = 0x10, ListWords = 0x37F0 };
-enum { SharedPlace = 0x1000 };  // where the geometry processor sees the first word
+enum { SharedPlace = 0x1000 };  // where the geometry processor sees SHARED's first word
 
 static volatile uint16_t* at;
 static volatile uint16_t* list;

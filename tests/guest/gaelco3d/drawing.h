@@ -4,7 +4,8 @@
 //             2^-14, and the world's origin as seen from the eye
 //     Piece   a parallelogram: its colours, the row and column of its first texel, how many texels it has
 //             across and down, its first corner, and from there its sides across and down
-//     Model   a list in the ROM, by the word where it begins: it is drawn before the rest of this list
+//     Model   a list in the ROM, given by the number of its first word. It is drawn before the rest of this
+//             list.
 //     End
 //
 // At a distance of 400, a unit is as large as a pixel.

@@ -53,7 +53,8 @@ static void set_all_colours(void) {
 
 // --- Sound: each output alone, then all, then none
 
-enum { ToneFrames = 16, Tones = 6, FirstTone = 32 };  // some boards are silent in their first frames
+// The tones begin in frame `FirstTone`, since some boards are silent in their first frames.
+enum { ToneFrames = 16, Tones = 6, FirstTone = 32 };
 
 static void play(uint8_t outputs) {
     static uint8_t playing;

@@ -45,7 +45,7 @@ void write_word(uint16_t place, uint16_t value) {
 // of the settings around it is right.
 
 enum { Single = 232, Seat = 233 };                // boards with surf controls
-enum { Sum = 83, SumTurned = 84, SeatWord = 8 };  // boards with a woofer: the sum of words 0 to 82
+enum { Sum = 83, SumTurned = 84, SeatWord = 8 };  // boards with a woofer; Sum adds up words 0 to 82
 enum { Settings = 247, LastSetting = 255, Check = 246, SeatSetting = 248 };  // all other boards
 
 void prepare_memory(void) {

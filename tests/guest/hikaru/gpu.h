@@ -70,14 +70,14 @@ void make_textures(void);  // call this once, before the first picture
 // --- Lights, as the eye sees them. Four shine at a time.
 enum { Lights = 4 };
 typedef struct {
-    Point place;  // without a reach: the direction that the light comes from
+    Point place;  // if `reach` is 0: the direction that the light comes from
     float reach;
     float red, green, blue;  // 0 to 4
 } Light;
 void use_lights(const Light lights[Lights]);
 
-// --- Vertices form a strip: each one makes a triangle with the two before it. A strip begins on the left,
-// with its far or upper corner, then the near or lower one.
+// --- Vertices form a strip: each one makes a triangle with the two before it. A strip begins on the left:
+// first comes its far or upper corner, then its near or lower one.
 void begin_strip(bool mirrored);  // mirrored strips are seen from the other side
 // u and v are the place in the texture, as fractions of its size.
 void vertex(Point place, Point normal, float u, float v);

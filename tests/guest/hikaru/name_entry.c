@@ -2,7 +2,7 @@
 
 #include "numbers.h"
 
-enum { Letters = 26, ButtonsWork = 60, Repeats = 20 };  // the last two in pictures
+enum { Letters = 26, ButtonsWork = 60, Repeats = 20 };  // ButtonsWork and Repeats are numbers of pictures
 
 // If the wheel is still turned from the ride, it has to come back before it can change a letter.
 NameEntry begin_name(uint32_t score) {

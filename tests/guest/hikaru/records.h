@@ -11,6 +11,6 @@ typedef struct {
 
 void load_records(void);  // from the backup RAM or, if it holds none, those of a new cabinet
 const Record* record(int place);
-int place_for(uint32_t score);  // `Records`: the score is not one of the best
+int place_for(uint32_t score);  // returns `Records` if the score is not one of the best
 void keep_record(int place, const Record* made);
 bool backup_ram_keeps(void);  // a test for the test page

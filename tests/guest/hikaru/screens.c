@@ -13,7 +13,7 @@ static void bright(void) {
     colour(255, 255, 255);
 }
 
-// Fades in and out again.
+// The opacity of something that fades in from the time `from` on, and has faded out by the time `to`.
 static float part_of_show(float time, float from, float to) {
     return clamp(smaller_float(time - from, to - time) * 2, 0, 1);
 }

@@ -1,4 +1,5 @@
-// Writes the chips that hold no program into a folder: the textures, and the flash ROM with their holes.
+// Writes the chips that hold no program into a folder: the textures, and the flash ROM, which says where the
+// textures have holes.
 //
 //     make-chips FOLDER
 #include <stdint.h>

@@ -31,7 +31,7 @@ enum {
     MasterVolume = 0x2800,
     EffectMemory = 0x2804,  // size << 13 | place in units of 2 KB
     ShownChannel = 0x280C,  // number << 8
-    ShownVoice = 0x2810,    // Released while it fades, and once it is silent
+    ShownVoice = 0x2810,    // the bits of Released are set while the voice fades, and once it is silent
     Coefficients = 0x3000,  // a factor for each step; 0x7FF8 is 1
     Delays = 0x3200,        // in samples
     EffectSteps = 0x3400,   // 4 words each

@@ -1,6 +1,7 @@
 #include "instruments.h"
 
-// The fundamental of every sound has a period of 64 samples. Sounds are as long as they can be heard.
+// The fundamental of every sound has a period of 64 samples. A sound that fades ends when it can no longer be
+// heard.
 enum { Period = 64, Circle = 1024, FirstPlace = 0x10000 };
 
 Samples samples[Instruments];
@@ -23,7 +24,8 @@ static void make_circle(void) {
     }
 }
 
-// A tone that fades, added to the others. Its pitch is in 1/16 of the fundamental's, its volume in 1/256.
+// One of the tones that add up to a sound. Its pitch is in 1/16 of the fundamental's, its volume in 1/512 of
+// the largest possible sample.
 typedef struct {
     int16_t pitch, volume;
     int32_t loss;  // how much volume is lost with every sample, in units of 2^-30

@@ -8,7 +8,7 @@
 
 #define SHARED ((volatile uint32_t*)SharedPlace)
 
-enum { StepTicks = 31, StrokeTicks = 12 };  // ticks of a quaver, and from note to note in a run
+enum { StepTicks = 31, StrokeTicks = 12 };  // ticks of a quaver, and between two bells of a run
 
 // A few channels for each part, so that a note may ring on while the next begins.
 enum {

@@ -21,7 +21,7 @@ enum {
     BumpEffect,
     GateEffect,
     PaddleEffect,
-    HurryEffect,  // the candle is short
+    HurryEffect,  // the candle has almost burnt down
     EndEffect,
     ChooseEffect
 };
