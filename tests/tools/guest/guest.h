@@ -94,7 +94,7 @@ private:
         const size_t to = number(part.p_vaddr) & map_.address_mask;
         const size_t end = to + std::max<size_t>(number(part.p_memsz), bytes);
         if (end > map_.memory_bytes) return false;
-        if (bytes != 0) {  // memory without contents may claim any place in the file
+        if (bytes != 0) {  // otherwise, the offset in the file has no meaning
             if (from + bytes > file.size()) return false;
             std::copy_n(file.data() + from, bytes, memory_.get() + to);
         }

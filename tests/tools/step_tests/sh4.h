@@ -16,7 +16,7 @@ namespace ivra {
 
 namespace sh4_steps {
 
-// A case as it lies in a file.
+// A case as it is stored in a file.
 struct Case {
     struct State {
         std::array<uint32_t, 2> length_and_tag;

@@ -110,7 +110,9 @@ inline Z80Registers registers(const Json& state) {
     regs.interrupt_mode = byte("im");
     regs.after_ei = byte("ei");
     regs.after_ld_a_ir = byte("p");
-    regs.q = byte("q") & z80::flags_53;  // the vectors have the flags themselves, but the core has a mask
+    // In the vectors, q holds all flags that the last instruction computed. In the core, it is a mask for
+    // flags 3 and 5.
+    regs.q = byte("q") & z80::flags_53;
     return regs;
 }
 
