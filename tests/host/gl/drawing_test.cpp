@@ -133,7 +133,8 @@ TEST_P(DrawingTest, ComparesDepths) {
     }
 }
 
-// The first area that is set in a new context is empty. OpenGL itself begins with the whole window.
+// In a new OpenGL context, areas begin with the size of the whole window. So even an empty area must be set,
+// not skipped as unchanged.
 TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     drawing().begin_pass({.colour = {picture_, LoadOp::Clear, {0, 0, 1, 1}}});
     drawing().clear({}, {1, 1, 1, 1});
@@ -332,7 +333,7 @@ void main() { o_colour = vec4(floor(gl_FragCoord.y) / 255, 0, 1, 1); }
     window().graphics().present(false);
 }
 
-// The second draw runs without the functions that bind: it must need none of them.
+// Removes the functions that bind before the second draw, which must need none of them.
 TEST_P(DrawingTest, BindsNothingTwice) {
     const Pipeline pipeline = {.program = coloured_,
                                .vertices = &corner_layout,
@@ -358,7 +359,7 @@ TEST_P(DrawingTest, BindsNothingTwice) {
     EXPECT_GT(at(0, 0) & 0xFF, 0xA0u) << "drawn twice";
 }
 
-// Each fragment counts itself, and leaves its number in its pixel.
+// Each fragment adds 1 to a counter, and stores the old count in its pixel.
 TEST_P(DrawingTest, ShadersStoreNumbers) {
     if (!drawing().has_fragment_lists()) GTEST_SKIP() << "OpenGL 4.1 has no storage buffers";
     const HostTexture heads = drawing().make_picture(TexelFormat::R32U, width, height);

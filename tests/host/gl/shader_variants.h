@@ -1,5 +1,5 @@
-// The defines that tests compile shaders with; they also compile each shader without any. For a new shader
-// with variants, add enough of them here to reach all of its lines.
+// Tests compile each shader without defines, and then with those that are listed here. For a new shader with
+// variants, add enough of them to reach all of its lines.
 #pragma once
 
 #include <string>
