@@ -6,7 +6,7 @@
 //     commands.submit();
 //
 // Images are normally ready for shaders to read. For anything else call use(), which also makes the images of
-// the last call ready for shaders again.
+// the previous use() ready for shaders again.
 #pragma once
 
 #include <cstdint>

@@ -15,7 +15,8 @@
 
 namespace ivra::vk {
 
-// Prefixes to a uniform's name in OpenGL: for its value, and for whether it was set.
+// Two uniforms replace one with an initial value. Their names begin with these prefixes: the first holds the
+// value, the second whether it was set.
 constexpr const char* filter_set_prefix = "ivra_set_";
 constexpr const char* filter_has_prefix = "ivra_has_";
 

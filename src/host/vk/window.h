@@ -21,7 +21,7 @@ public:
     Image& picture(uint32_t width, uint32_t height);  // a new one if the size has changed
     std::vector<uint8_t> read(uint32_t width, uint32_t height);
 
-    bool set_wait(const DisplayWait& wait);  // false: some frames should not wait, but the display makes them
+    bool set_wait(const DisplayWait& wait);  // false: the display makes frames wait that should not
     // Submits what was recorded, and shows the picture unless the window is hidden.
     void show(bool late);
 

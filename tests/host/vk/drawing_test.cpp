@@ -113,7 +113,7 @@ TEST_F(VulkanDrawingTest, WhatTheCardStillReadsStays) {
     drawing().end_pass();
     drawing().flush();
     const uint32_t gone = card.images_gone;
-    // The picture is kept until the next submission is done, although that one is still empty.
+    // The picture is kept until the next submission is done, although that submission is still empty.
     drawing().forget_textures({&picture, 1});
     const HostTexture next = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
     drawing().flush();

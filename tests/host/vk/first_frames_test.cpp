@@ -9,8 +9,8 @@
 namespace ivra {
 namespace {
 
-// Counts only pipelines that draw whole pictures. Pipelines for polygons have vertices, and depend on the
-// games' display lists.
+// Counts only pipelines without vertices, which draw whole pictures. Those for polygons depend on the games'
+// display lists, so they cannot be prepared.
 uint32_t pipelines = 0;
 
 void count_pipelines(vk::Functions& functions) {
