@@ -277,7 +277,7 @@ void Display::show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool
     else
         worker_->post(std::move(job));
     if (is_traced) wait_drawn();
-    if (!paused_) count_frame();  // in a pause, the frame is only a loaded state's picture
+    if (!paused_) count_frame();  // while paused, only loading a state shows a frame
 }
 
 void Display::show_again() {

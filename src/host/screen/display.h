@@ -129,7 +129,7 @@ private:
     const ScreenSwitches switches_;
     DisplayOptions options_;
     std::string filter_;               // the path of the filter's preset
-    SDL_DisplayID vsync_display_ = 0;  // the display whose rate decided about vsync
+    SDL_DisplayID vsync_display_ = 0;  // the display that wait_for_display() was last called for
     bool unthrottled_;                 // does not change while a game runs
 
     // Members that draw must come after what they draw into, so that they are destroyed first.
