@@ -159,7 +159,7 @@ void AudioOutput::follow_choice() {
     if (!open_chosen_device() && !on_default) open_default_device();
 }
 
-// True if the stream's device was removed. SDL lists such a device only until another one replaces it.
+// True if the stream's device was removed and not replaced yet: until then, SDL still lists it.
 bool AudioOutput::is_silenced() const {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     return std::ranges::any_of(removed_, [&](SDL_AudioDeviceID device) {

@@ -60,7 +60,7 @@ public:
     void play(std::span<const int16_t> main, std::span<const int16_t> optional);
 
     void set_volume(int32_t percent);
-    void set_audible(bool audible);  // false: silent, but the sound goes on
+    void set_audible(bool audible);  // false: muted, but not paused
     void set_paused(bool paused);    // false: the sound goes on where it stopped
     void set_device(const std::string& name);
     // False, and nothing changes, if the mode has another number of channels, which needs a new AudioOutput.

@@ -49,7 +49,7 @@ void DynamicRateControl::count(double added, double waiting, double since) {
     delay_ += (counted_ - delay_) / 3;
 }
 
-// The game's speed in the last frames except the longest one: the queue outlasts a single stall.
+// The game's speed in the last frames, without the longest one: the queue is long enough for a single stall.
 double DynamicRateControl::newest_pace(double frame) const {
     const double longest = std::ranges::max(frame_times_);
     const double time = std::accumulate(frame_times_.begin(), frame_times_.end(), -longest);

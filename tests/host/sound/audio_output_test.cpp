@@ -69,7 +69,7 @@ std::vector<int16_t> frame(int16_t left, int16_t right) {
 }
 
 struct AudioOutputTest : testing::Test {
-    void SetUp() override { SDL_SetMainReady(); }  // without video, nothing else tells SDL its main thread
+    void SetUp() override { SDL_SetMainReady(); }  // without video, SDL learns its main thread only here
     void TearDown() override { SDL_Quit(); }       // clears the hints, too
 };
 
