@@ -1,4 +1,4 @@
-// Draws pictures made of outlines, such as a cabinet's panel or a player's pad: sharp in any size, and in the
+// Draws pictures made of outlines, such as a cabinet's panel or a player's pad: sharp at any size, and in the
 // theme's colours. The caller chooses the units and draws each picture twice. The first pass only measures
 // it, so that the second one fits:
 //

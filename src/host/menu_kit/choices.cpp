@@ -154,7 +154,7 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
     for (const ListItem& item : items) {
         const float icon = item.icon == Icon::None ? 0 : size + scaled(6);
         const float tag = item.tag.empty() ? 0 : tag_width(item) + scaled(12);
-        const float beside_detail = item.tag_pill ? 0 : tag;  // a framed tag is only beside the label
+        const float beside_detail = item.tag_pill ? 0 : tag;  // framed tags stand beside the label only
         const float text = std::max(text_width(item.detail) + beside_detail, text_width(item.label) + tag);
         width = std::max(width, 2 * (border + scaled(7)) + icon + swatches_width(item) + text);
         height += item_height(item) + gap;
@@ -162,7 +162,7 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
     width = std::min(std::ceil(width), display.x - scaled(16));
     if (!footnote.empty()) height += scaled(6) + wrapped_height(footnote, width - 2 * border - scaled(14));
 
-    // Above the control if there is no room below it.
+    // The list opens above the control if there is no room below it.
     const float x = std::max(std::min(display.x - scaled(8) - width, place.x), scaled(8));
     const bool fits = place.y + height <= display.y - scaled(8);
     const float y = fits ? place.y : std::max(flip_bottom - height, scaled(8));

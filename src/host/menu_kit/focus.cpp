@@ -8,7 +8,7 @@ namespace ivra {
 static constexpr int32_t frames_to_follow = 2;
 
 // Follows the steps to the left or right from button to button, up to the line's end. Returns the index of
-// the button that they lead to. Other items keep the focus, because they use such steps themselves.
+// the button that they lead to. Items that are not buttons use such steps themselves, and keep the focus.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;

@@ -84,7 +84,7 @@ private:
     std::optional<std::pair<float, float>> rests_at_;  // where the ignored pointer is on the screen
     int32_t frames_of_use_ = 0;  // frames that are left to take a click or a turn of the wheel
     std::vector<std::shared_ptr<const MenuImage>> images_;
-    std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's number of their texture
+    std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's texture number
 };
 
 }  // namespace ivra

@@ -9,7 +9,7 @@ namespace ivra {
 
 namespace {
 
-// The size of a text with margins. It is at least as wide as high.
+// The size of a text with margins. It is at least as wide as it is high.
 ImVec2 label_size(std::string_view text, float margins, float least_margins) {
     const float height = ImGui::GetFontSize() + least_margins;
     return {std::max(text_width(text) + margins, height), height};

@@ -91,7 +91,7 @@ struct ComboLook {
     std::string_view help = {};      // shown while the box has the focus
 };
 
-// Draws widgets during one frame. MenuKit makes it.
+// Draws widgets during one frame. MenuKit::begin_frame() returns it.
 class WidgetContext {
 public:
     const ThemeColours& colours;
@@ -120,8 +120,8 @@ public:
     bool row_list(const RowText& text, std::span<const ListItem> items, int32_t& index);
     bool row_long_list(const RowText& text, std::string_view now, const Labels& choices, int32_t& index);
     bool row_slider(const RowText& text, int32_t& value, const Range& range, std::string_view value_text);
-    // A text with a button: true if that was pressed. row_value shows only the text, with or without a tag
-    // after it.
+    // A text with a button. True if the button was pressed. row_value shows only the text, with or without a
+    // tag after it.
     bool row_button(const RowText& text, std::string_view value, std::string_view button);
     void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
     // Whether the row just drawn is under the pointer or has the focus, for pages that explain it.
@@ -150,8 +150,8 @@ public:
     // Whether the pointer is on something drawn in this frame that can be clicked.
     bool is_mouse_on_item() const;
 
-    // --- Parts that scroll. They follow the focus. With the first or last item, they also show as much as
-    // possible of what is above or below that item. A part without items scrolls with each step.
+    // --- Parts that scroll. They follow the focus. If their first or last item has the focus, they also show
+    // as much as possible of what is above or below it. A part without items scrolls with each step.
     void begin_scrolling(const char* id, const ImVec2& size);
     void end_scrolling();
 

@@ -1,4 +1,4 @@
-// Draws every widget in every theme and in small, middle and large windows, for people to look at:
+// Draws every widget in every theme and in small, medium and large windows, for people to look at:
 //     build/tests/show-widgets FOLDER
 // It also prints how long a frame takes the main thread.
 #include <SDL3/SDL.h>

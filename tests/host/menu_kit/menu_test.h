@@ -45,7 +45,7 @@ protected:
         ImGui::End();
         return kit_->end_frame();
     }
-    // Draws as many frames as a change needs to be seen.
+    // Draws enough frames for a change to show.
     void settle(const std::function<void(WidgetContext&)>& draw) {
         for (int i = 0; i < 3; ++i) frame(draw);
     }
