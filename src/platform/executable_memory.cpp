@@ -9,7 +9,7 @@ namespace {
 // 64 MiB and a bit. Processors predict jumps by the lower bits of their addresses: when two pieces of memory
 // had the same lower bits, switching between their code took twice as long.
 constexpr intptr_t step = 0x4053000;
-constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB: the program and the memory itself need room, too
+constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB, not 2: the program and the memory itself need room, too
 
 uint8_t* map(intptr_t address, size_t bytes, int flags) {
     void* memory = mmap(reinterpret_cast<void*>(address), bytes, PROT_READ | PROT_WRITE | PROT_EXEC,

@@ -49,7 +49,8 @@ inline void sockets_wait_readable(std::initializer_list<const Descriptor*> socke
 
 // Takes the bytes that have arrived, and returns their number. Empty if the connection is closed.
 std::optional<size_t> socket_receive(const Descriptor& socket, std::span<uint8_t> bytes);
-// Sends the bytes that fit in at once, and returns their number. Empty if the connection is closed.
+// Sends as many of the bytes as the system takes at once, and returns their number. Empty if the connection
+// is closed.
 std::optional<size_t> socket_send(const Descriptor& socket, std::span<const uint8_t> bytes);
 // False if the connection is closed, if the peer takes nothing for some seconds, or if `stop` is set.
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes, const std::atomic<bool>& stop);
