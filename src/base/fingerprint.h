@@ -10,7 +10,7 @@ namespace ivra {
 
 class Fingerprint {
 public:
-    // Numbers and records, with the bytes that they have in memory.
+    // The fingerprint of numbers and records, from their bytes in memory.
     template <class... Values>
     explicit Fingerprint(const Values&... values) {
         add(values...);

@@ -19,8 +19,8 @@ bool log_start(const std::string& path);
 // apart by their addresses.
 bool log_once_check(const char* format, std::string_view text);
 
-// True if a text that was printed before is to be printed again. If not, it counts as left out, and the
-// caller need not even format it.
+// Call this before printing a text again. False if repeated texts are left out: this one is then counted, and
+// need not even be formatted.
 bool log_shows_repeats();
 
 // Forgets what was printed. With `tell_all` every line is printed from now on.

@@ -45,7 +45,8 @@ inline constexpr bool is_vector = false;
 template <class T>
 inline constexpr bool is_vector<std::vector<T>> = true;
 
-// Numbers in a row have the same bytes in a state as in memory. Bools do not, since a file may hold any byte.
+// A list of numbers has the same bytes in a state as in memory. A list of bools does not, since a file may
+// hold bytes other than 0 and 1.
 template <class T>
 concept Memory = std::ranges::contiguous_range<T> && std::is_arithmetic_v<std::ranges::range_value_t<T>> &&
     !std::is_same_v<std::ranges::range_value_t<T>, bool>;

@@ -71,9 +71,9 @@ public:
     // A number, a vector or span of numbers whose size never changes, or whatever has a visit_state.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // Calls `sound` while the part holds the file's state, even if that is only checked, so that parts can be
-    // compared before anything is kept. `sound` itself prints why it refuses. It must accept a machine that
-    // is being saved, too.
+    // Also calls `sound` while the part holds the file's state. This already happens while the state is
+    // checked, so that parts can be compared before anything is loaded. `sound` itself prints why it refuses.
+    // It must accept a machine that is being saved, too.
     template <class T, class Sound>
     [[nodiscard]] bool part(T& part, Sound sound);
 

@@ -28,7 +28,8 @@ public:
 private:
     void run();
 
-    // Guards all below. But the owner reads `busy_` without it, and `thrown_` while the thread is idle.
+    // Guards `busy_` and `stopping_`, but the owner also reads `busy_` without it. Only the thread uses
+    // `job_` and `thrown_` while it is busy, and only the owner while it is idle.
     std::mutex lock_;
     std::condition_variable wake_;
     std::condition_variable idle_;
