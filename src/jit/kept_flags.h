@@ -1,6 +1,6 @@
 // An emulated processor's N, Z, C and V, in the form in which LAHF and SETO put the host's flags into EAX. So
-// an emulated sum needs only two short instructions to keep its flags. Some tests need more, but tests are
-// rare.
+// an emulated sum needs only two short instructions to keep its flags. Some tests need more instructions, but
+// tests are rare.
 #pragma once
 
 #include <cstdint>

@@ -50,7 +50,7 @@ protected:
     ~Translator() = default;
 
     // --- What each translator writes. Null: the buffer is full.
-    virtual void write_shared() = 0;  // what all blocks use, into an empty buffer
+    virtual void write_shared() = 0;  // the code that all blocks use; the buffer is still empty
     virtual const uint8_t* write_block(const Place& begin, Links& links) = 0;
     // Code that returns to the interpreter at this place.
     virtual const uint8_t* write_exit(const Place& place) = 0;
