@@ -47,7 +47,7 @@ public:
     std::vector<Row> rows() const;           // in the order of the files
 
 private:
-    JsonOwner games_;  // a list of the entries, the first of each name
+    JsonOwner games_;  // the entries; of several with the same name, only the first
     bool has_players_list_ = false;
     std::string fault_;
     std::unordered_map<std::string_view, const json_t*> by_name_;

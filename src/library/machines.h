@@ -21,7 +21,7 @@ struct MachineTraits {
     PictureKind picture = PictureKind::Usual;
     bool has_ports = false;          // controls are bits of its input ports, not JVS switches
     bool has_network_board = false;  // links cabinets; its games restart by themselves to take their seat
-    bool has_woofer_filter = false;  // even without a woofer in the game's entry
+    bool has_woofer_filter = false;  // its woofer has a filter, even if the game's entry lists no woofer
     bool has_volume_dial = false;
 };
 

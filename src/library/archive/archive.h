@@ -19,7 +19,7 @@ struct ArchiveEntry {
     std::string name;  // as stored, with its folder if it has one; a 7z may store no name
     uint64_t size = 0;
     std::optional<uint32_t> crc;  // a 7z need not store one
-    uint32_t block = 0;           // entries of one block unpack together
+    uint32_t block = 0;           // entries of one block are unpacked together
 
     std::string_view base_name() const { return std::string_view(name).substr(name.find_last_of("/\\") + 1); }
 };

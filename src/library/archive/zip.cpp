@@ -15,7 +15,7 @@ namespace {
 using Bytes = Archive::Bytes;
 
 Bytes inflate_all(Bytes packed, uint64_t size) {
-    // An entry may claim any size, but deflate unpacks a byte to no more than this.
+    // An entry may claim any size, but deflate unpacks a byte to at most this many bytes.
     constexpr uint64_t most = 1032;
     if (size / most > packed.size() || size > std::numeric_limits<uInt>::max()) return {};
     Bytes bytes(size);
@@ -33,7 +33,7 @@ Bytes inflate_all(Bytes packed, uint64_t size) {
 
 class Zip : public Archive {
 public:
-    // Each entry is a block of its own, with its number in the zip.
+    // Each entry is a block of its own. The block's number is the entry's index in the zip.
     Zip(const std::string& path, zip_t* zip) : zip_(zip) {
         std::error_code ignored;
         file_size_ = std::filesystem::file_size(path, ignored);
