@@ -14,7 +14,7 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-// Binding texts without the device and its colon. Keys have one for each player.
+// Binding texts without the device and its colon. Lists of keys have a text for each player.
 struct RoleDefaults {
     ControlRole role;
     std::array<std::string_view, 2> keys = {};

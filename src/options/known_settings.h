@@ -114,7 +114,7 @@ struct PlayerSettings {
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
-    int32_t wheel_rotation = 0;     // degrees that a 900° wheel turns to steer fully; 0: all of them
+    int32_t wheel_rotation = 0;     // degrees that a 900° wheel turns to steer fully; 0: all 900
     bool keep_calibration = false;
     SindenBorder sinden_border;
     std::optional<std::string> cabinet;

@@ -110,7 +110,7 @@ SettingValue by_default(std::string standard, SettingValue value) {
     return value;
 }
 
-// What the command line gave stays, but a wrong value in the settings is still logged.
+// If the command-line option was given, the setting is ignored, but a wrong value is still logged.
 SettingValue unless(char option, bool RunOptions::*given, SettingValue value) {
     value.option = option;
     value.given = given;
