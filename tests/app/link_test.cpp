@@ -11,8 +11,7 @@ namespace {
 
 using testing::HasSubstr;
 
-// Installs a game that writes its settings when it is switched on: "abc", of which the second byte is the
-// seat.
+// Installs a game that writes its settings, "abc", when it is switched on. Their second byte is the seat.
 void install_linked_game(const TemporaryFolder& here) {
     install_game(here,
                  {{Step::Write32, 0xA0C003FC, 0x00038AD1},

@@ -167,7 +167,7 @@ TEST_F(Start, ListOnADiskThatIsNotMountedIsNotPassedOver) {
 // The program has no terminal here, as if it was started from the desktop's menu.
 TEST_F(Start, FailureIsShownUntilThePlayerHasReadIt) {
     if (!can_press_keys()) GTEST_SKIP() << "no jwm or xdotool";
-    const std::string box = "IVRA_STOP_BOX=1 LC_ALL=C ";  // xdotool knows no title in UTF-8
+    const std::string box = "IVRA_STOP_BOX=1 LC_ALL=C ";  // xdotool cannot find titles in UTF-8
     const std::string wrong_list = here_.write("ivra-games.json", R"({"version": 2, "roms": [})");
     for (const std::string cause : {"", "MESA_GL_VERSION_OVERRIDE=3.3 "}) {
         SCOPED_TRACE(cause);
