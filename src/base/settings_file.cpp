@@ -96,7 +96,7 @@ bool can_show(const SettingDefault& known) {
 
 struct Known {
     const SettingDefault* setting;
-    bool present = false;  // the file has it, set or as a shown default
+    bool present = false;  // the file has a line for it, perhaps only a comment with the default
 };
 struct Section {
     std::unordered_map<std::string_view, Known> keys;

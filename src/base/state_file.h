@@ -68,7 +68,8 @@ public:
     // --- Each call writes, checks or loads the next item. False, after one error line, if the state
     // lacks the item or the item is refused.
 
-    // A number, a vector or span of numbers whose size never changes, or whatever has a visit_state.
+    // The part can be a number, a vector or span of numbers whose size never changes, or anything that has a
+    // visit_state.
     template <class T>
     [[nodiscard]] bool part(T&& part);
     // Also calls `sound` while the part holds the file's state. This already happens while the state is

@@ -73,8 +73,8 @@ bool json_bool_member(const json_t* object, const char* key, Bool& flag) {
     return true;
 }
 
-// A list of one or more texts, none empty. False if the key holds anything else; without the key nothing is
-// changed.
+// Adds a member's texts. False if the member is not a list of one or more texts, or if one of them is empty.
+// True, with nothing changed, if the key is missing.
 bool json_texts_member(const json_t* object, const char* key, std::vector<std::string>& texts);
 
 // The enumerator with that name. An enumerator whose name is empty cannot be chosen.

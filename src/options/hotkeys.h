@@ -39,8 +39,8 @@ struct HotkeyKey {
     bool operator==(const HotkeyKey&) const = default;
 };
 
-// `pad` is pressed while the pad's hotkey button is held. If `pad` is the guide button, the hotkey button
-// alone triggers the hotkey.
+// A hotkey's keys and pad button. The pad button counts only while the pad's hotkey button is held, except
+// for the guide button, which counts if pressed alone.
 struct HotkeySlot {
     std::array<HotkeyKey, 2> keys;
     std::optional<uint8_t> pad;
@@ -88,7 +88,7 @@ public:
     // that is free, or else the first free one, so that pads can still open the menu.
     void replace_menu_pad(std::optional<uint8_t> wished = {});
 
-    // Removes the hotkeys that would also play the game: keys without a modifier, and pad buttons that the
+    // Removes the hotkeys that the game's controls use: keys without a modifier, and pad buttons that the
     // game uses together with the hotkey button. Logs a line for each.
     void leave_to_game(const std::set<Binding>& game_bindings);
 

@@ -107,7 +107,7 @@ inline std::vector<uint8_t> program() {
         0x3E, 0x32, 0xD3, 0x01,  //       LD A,50 ; OUT (1),A
         0x18, 0xFE,              // wait: JR wait
     };
-    rom.resize(0x66);                                             // where the end of a frame interrupts
+    rom.resize(0x66);  // the NMI handler, called at the end of each frame
     rom.insert(rom.end(), {0x04, 0x78, 0xD3, 0x00, 0xED, 0x45});  //  INC B ; LD A,B ; OUT (0),A ; RETN
     return rom;
 }

@@ -51,12 +51,12 @@ public:
     Controls(const Controls&) = delete;
     Controls& operator=(const Controls&) = delete;
 
-    // The hotkey that the event triggers, unless the same key or button plays the game.
+    // The hotkey that the event triggers, unless the game uses the same key or button.
     std::optional<Hotkey> handle_event(const SDL_Event& event);
-    // Use this one in a menu, where keys and buttons do not play the game.
+    // Use this one in a menu, where keys and buttons do not control the game.
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
 
-    // The player's hotkeys, except those whose keys play this game.
+    // The player's hotkeys, except those whose keys this game uses.
     const Hotkeys& hotkeys() const { return hotkeys_; }
     bool is_played_with(uint32_t key) const;
 
@@ -107,7 +107,7 @@ private:
 
     Hotkeys hotkeys_;
     bool mouse_plays_ = false;         // player 1's bindings use the mouse
-    std::set<Binding> game_bindings_;  // all that play the game
+    std::set<Binding> game_bindings_;  // the bindings of all the game's controls
     // The code that each held key had when it was pressed: the keyboard's layout may have changed since.
     std::map<SDL_Scancode, uint32_t> down_keys_;
     bool ignores_held_ = false;  // ignore_held() is due in the next frame

@@ -1,5 +1,5 @@
 // The state of a player's devices during a frame, and what a binding reads from it. Plain data that events
-// have filled: nothing here asks a device.
+// have filled: this code never asks a device.
 #pragma once
 
 #include <array>

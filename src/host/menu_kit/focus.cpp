@@ -66,7 +66,7 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     const auto now = std::ranges::find(items, item, &Item::id);
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
-    } else {  // the first step only shows the focus; a press meant for an item that is missing now is ignored
+    } else {  // the first step only shows the focus; a press is ignored if its item has disappeared
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {

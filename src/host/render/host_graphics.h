@@ -37,7 +37,8 @@ public:
     virtual std::unique_ptr<Drawing> make_drawing() = 0;
     // At first no frame waits. False if the driver refuses: SDL_GetError() then says why.
     virtual bool set_wait(const DisplayWait& wait) = 0;
-    // Shows the window's picture. `late`: the frame is late, so it waits only if set_wait() asked for that.
+    // Shows the window's picture. Depending on set_wait(), and on whether the frame is late, this first waits
+    // for the display.
     virtual void present(bool late) = 0;
     // Reads the window's picture before it is shown: red, green, blue, bottom row first.
     virtual std::vector<uint8_t> read_window(uint32_t width, uint32_t height) = 0;

@@ -96,7 +96,7 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 
     if (hotkey && !is_kits) {
-        // On a keyboard, only the menu's key ends a test, since other keys may play the game. On a pad, every
+        // On a keyboard, only the menu's key ends a test, since the game may use other keys. On a pad, every
         // hotkey ends it, except the cabinet's buttons, which are tested as well.
         const bool ends_test = is_pad ? !is_cabinet_button(*hotkey) : hotkey == Hotkey::Menu;
         if (tests ? ends_test && take_hotkey(Hotkey::Menu) : take_hotkey(*hotkey)) return;

@@ -32,7 +32,7 @@
 
 namespace ivra {
 
-// What the player can do on a page with keys and pads, besides moving the focus and pressing items.
+// What keys and pads can do on a page, besides moving the focus and pressing items.
 struct PageSteps {
     bool clear = false;     // clears the item with the focus
     bool standard = false;  // sets that item back to its default
@@ -44,7 +44,7 @@ std::string why_no_settings_file();  // why changes last only until the program 
 // Ends a page's hint, such as "These settings apply to every game", with a full stop or with the reason why
 // they are not saved.
 std::string ended_hint(std::string text, const Choices& choices);
-// A sentence that says why the settings are not saved, to add to a row's help. Empty if they are saved.
+// A sentence that says why the settings are not saved, to add to a row's help text. Empty if they are saved.
 std::string not_saved_note(const Choices& choices);
 
 class MenuPage {
@@ -58,7 +58,8 @@ public:
     // Draws the page's own footer after everything else. False if there is none: help is then shown instead.
     virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
     virtual float footer_height(const WidgetContext&) const { return 0; }  // the footer's minimum height
-    // True while the page needs the footer to itself, without a row's help and the keys that close the menu.
+    // True while the page needs the whole footer. The footer then shows neither a row's help text nor the
+    // keys that close the menu.
     virtual bool fills_footer() const { return false; }
 
     // Asked every 16 ms. True if something moves or has changed since it was drawn.

@@ -37,7 +37,7 @@ struct MenuWorld {
     const OutputsServer* outputs = nullptr;  // null: other programs don't get the outputs
 
     Requests requests = {};                               // from the menu and its bar, for Menus::next()
-    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // including those whose keys play the game
+    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // even those whose keys the game uses
     EditedGame edited = {games, choices, game};           // the game whose own settings the pages show
     size_t edited_player = 0;                             // the player whose controls the pages show
     SDL_JoystickID pad_in_hand = 0;               // the pad that was used last; 0 after a key or a click

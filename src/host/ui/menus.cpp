@@ -98,8 +98,8 @@ void Menus::handle_event(SDL_Event event) {
     if ((!is_playing || bar_.is_in_use()) && (!steps.empty() || is_button(event)))
         is_used_ = may_change_rows_ = true;
     if (!menu_.is_open() && bar_.handle_event(event)) return;
-    // The controls see every event, so that they always know what is held. In the menu, keys that play the
-    // game are hotkeys, too.
+    // The controls see every event, so that they always know what is held. In the menu, keys that the game
+    // uses are hotkeys, too.
     const std::optional<Hotkey> hotkey = menu_.is_open()
                                              ? world_.controls.handle_event(event, menu_.hotkeys())
                                              : world_.controls.handle_event(event);

@@ -14,7 +14,8 @@
 
 namespace ivra {
 
-// Adds a step to those for the kit's next frame. False if the step is for the page or the menu itself.
+// Adds `step` to `steps`, which the menu kit takes in its next frame. False, with nothing added, if the step
+// is for the page or the menu itself.
 bool add_step(MenuSteps& steps, MenuStep step);
 
 class Navigation {

@@ -97,7 +97,7 @@ int16_t write_number(int16_t x, int16_t y, uint16_t value, uint16_t base) {
     return write_text(x, y, first);
 }
 
-// Approximates each half of a turn by an arch, with an error of about a hundredth.
+// Approximates each half of a turn with a polynomial of degree 4. The error is about a hundredth.
 int16_t sine(uint16_t angle) {
     const uint16_t half = angle & 0x7FFF, rest = 0x8000 - half;
     const uint16_t arch = (uint16_t)(((uint32_t)half * rest) >> 14);  // 0 to 0x4000

@@ -32,7 +32,7 @@ static void add(Game* game, Kind kind, float way, float offset) {
 // of each stage.
 static void plan(Game* game) {
     while (game->planned_to < game->scene.way + Sight) {
-        // A row begins where the boat can get to from the end of the previous row.
+        // A row begins near the end of the previous row, so that the boat can reach it.
         const float from = clamp(game->row_ended + any_of(-4, 4), -5, 5), to = any_of(-5, 5),
                     bend = any_of(-2, 2);
         game->row_ended = to;

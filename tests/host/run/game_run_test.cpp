@@ -26,7 +26,7 @@ protected:
     void SetUp() override {
         WindowTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
-        other_alphabets();  // logs a line now, not during a test when the mouse first shows the bar
+        other_alphabets();  // logs its line now, and not when a test first shows the bar
         options_.unthrottled = true;
         choices_.change({{"paths", "states", folder_ / "states"}});
         open();

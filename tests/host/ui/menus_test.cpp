@@ -72,7 +72,7 @@ TEST_F(MenusTest, HotkeyThatIsChangedWorksAtOnce) {
     EXPECT_THAT(asked(), ElementsAre(What::Settings));
 }
 
-// In the menu, keys that play the game are hotkeys, too.
+// In the menu, keys that the game uses are hotkeys, too.
 TEST_F(MenusTest, GameThatIsPlayedWithCtrlAndQCanBeLeftFromTheMenu) {
     choices_.change({{"controls.drive", "fire", "key:Left Ctrl, key:Q"}});
     start(drive, "drive");
@@ -128,7 +128,7 @@ TEST_F(MenusTest, HintsNameWhatThePlayerUses) {
     }
 }
 
-// The buttons that the menu names for leaving the game must work, even if they also play the game.
+// The buttons that the menu names for leaving the game must work, even if the game uses them, too.
 TEST_F(MenusTest, GameThatIsPlayedWithAHotkeysButtonsCanBeLeftFromTheMenu) {
     VirtualDevice pad(usual_pad);
     choices_.change({{"controls.drive", "fire", "pad:guide+start"}});

@@ -14,8 +14,8 @@
 
 namespace ivra {
 
-// A new port each time, from a range that the system never gives out itself. A UDP socket with the same
-// number stays open until the program ends. It keeps the port from tests that run at the same time.
+// Returns a different port each time, from a range that the system never gives out itself. A UDP socket
+// reserves the port until the program ends, so that other tests running now don't choose it.
 inline uint16_t free_port() {
     static auto port = static_cast<uint16_t>(
         10'000 + std::chrono::steady_clock::now().time_since_epoch().count() / 1000 % 20'000);

@@ -94,7 +94,7 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (is_away_) return {};
     if (down) state_.taken.reset(button);
     if (button == holding) {
-        // Pressed alone, the guide button is a hotkey of its own, but any other hotkey button plays the game.
+        // Pressed alone, the guide button is a hotkey of its own, but the game gets any other hotkey button.
         const bool was_alone = std::exchange(hotkey_button_alone_, guide_holds && down);
         return was_alone && !down ? hotkey_of(hotkeys, Hotkeys::guide_button) : std::nullopt;
     }

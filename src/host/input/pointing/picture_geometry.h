@@ -1,5 +1,5 @@
-// Where the window shows the game's picture, to find out where players point in it. The caller fills this in:
-// nothing here knows the window.
+// Where the window shows the game's picture, to find out where players point in the picture. The caller fills
+// this in, since this code has no access to the window.
 #pragma once
 
 #include <cstdint>

@@ -94,7 +94,7 @@ struct Sh4Instruction {
     const char* name;  // "MOV.L Rm,@(disp,Rn)"
     Sh4Form form;
     Sh4Kind kind;
-    Sh4Effects effects;  // with operands by their role, such as Rn; sh4_effects() replaces them by registers
+    Sh4Effects effects;  // Rn, Rm and the like stand for the operands; sh4_effects() fills in the registers
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
     // If only one operand changes, in one direction and without changing its sign, the result also moves in
     // one direction, by at most `stretch` times as much. 0: the result can move in both directions.

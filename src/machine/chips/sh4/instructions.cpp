@@ -25,7 +25,7 @@ constexpr uint64_t FPUL = reg_fpul, FPSCR = reg_fpscr, FR0 = reg_fr0, XF = reg_x
 constexpr uint64_t Rb = reg_bank, Banks = Rb | 0xFF, Fpu = FPSCR | XF | 0xFFFF * FR0;
 constexpr uint64_t Mem = reg_memory;
 
-// Operands by their role. sh4_effects() replaces them by the actual registers.
+// These stand for an instruction's operands until sh4_effects() replaces them with the actual registers.
 constexpr uint64_t Rn = 1ull << 49, Rm = 1ull << 50, FRn = 1ull << 51, DRn = 1ull << 52;
 constexpr uint64_t FVn = 1ull << 53, FVm = 1ull << 54;
 constexpr uint64_t Pn = 1ull << 55, Pm = 1ull << 56;  // FRn and FRm, or DRn and DRm when PR is set

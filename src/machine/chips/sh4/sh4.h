@@ -227,7 +227,7 @@ private:
 
     RunState run_state_ = RunState::Running;
     int32_t budget_ = 0;  // cycles left in the slice, including the instruction being run
-    // Cycles taken off budget_ while translated code runs, so that it stops in time for next_look_.
+    // Cycles subtracted from budget_ while translated code runs, so that it stops in time for next_look_.
     int32_t held_back_ = 0;
     int32_t slice_ = 0;  // cycles that the slice began with
     uint32_t overrun_ = 0;

@@ -58,7 +58,7 @@ struct PolygonList {
     }
 };
 
-// A range of columns in a line, without `end`.
+// A range of columns in a line, up to but not including `end`.
 struct Columns {
     int32_t first = 0, end = 0;
 

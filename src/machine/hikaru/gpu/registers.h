@@ -1,5 +1,5 @@
-// The graphics chips' registers: plain words, found by their address. The side effects of accesses are in
-// registers.cpp.
+// The graphics chips' registers: plain words that are looked up by address. The side effects of accesses are
+// in registers.cpp.
 #pragma once
 
 #include <array>

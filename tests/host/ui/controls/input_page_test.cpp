@@ -111,7 +111,7 @@ TEST_F(InputPageTest, APadsButtonsForTheCabinetAreTested) {
     EXPECT_TRUE(menus_->is_open());
 }
 
-// Other hotkeys must not end the test, since their keys, such as Ctrl, C and Enter, may play the game.
+// Other hotkeys must not end the test, since the game may use their keys, such as Ctrl, C and Enter.
 TEST_F(InputPageTest, OnlyTheMenusKeyEndsATest) {
     open();
     click(50, 392);  // "Test"
@@ -386,7 +386,8 @@ TEST_F(InputPageTest, EachLineOfControlsThatShareAButtonCanBeClicked) {
         {"name": "The long lever's button", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
         {"name": "The short lever's button", "id": "other", "switch": "1P PUSH2", "role": "button2"}]})");
     const SettingPairs both = {{"fire", "pad:leftshoulder, key:X"}, {"other", "pad:leftshoulder, key:X"}};
-    for (float y = 150; y < 250 && lines() != both; y += 8) {  // down beside the pad's picture
+    // Clicks beside the pad's picture, further down each time.
+    for (float y = 150; y < 250 && lines() != both; y += 8) {
         click(150, y);
         tap(SDLK_X);
     }

@@ -291,7 +291,7 @@ bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     return true;
 }
 
-// Adds x, y and the first carry into EAX. The host's flags are then those for SR.
+// Adds x, y and the carry-in into EAX. The host's flags are then those for SR.
 void C82PpInlineForms::write_sum(const C82PpInstruction& i, Truth x, Truth y) {
     const bool by_sign = i.parts.operation != 7;
     const bool carry_varies = (i.carry.sign && by_sign) || i.carry.status || i.carry.input_a;

@@ -71,7 +71,7 @@ void give(C82::Pp& pp, const Transfer& t, uint32_t value) {
     pp.write(t.data, value);
 }
 
-// The second transfer accesses memory first.
+// The second transfer accesses memory before the first one does.
 template <DataUnit unit>
 void with_anything(C82::Pp& pp, const Instruction& i, const Instruction::Addresses& addresses,
                    bool condition) {
@@ -195,15 +195,15 @@ Beside decode_beside(Instruction& i) {
     return t.does == Transfer::Does::Store ? Beside::Store : Beside::Load;
 }
 
-// The kinds of sums, indexed by C82PpWord::sum(): the ALU's function and its first carry.
+// The kinds of sums, indexed by C82PpWord::sum(): the ALU's function and its carry-in.
 struct Sum {
     uint8_t function;
     bool carry;
     enum : uint8_t {
         Plain,
         BySign,  // if source 1 is negative, inverts the first term where input a is 0
-        // If input a consists of flags, XORs the first carry with them. If not, this is like BySign, but a
-        // negative source 1 also inverts the first carry.
+        // If input a consists of flags, XORs the carry-in with them. If not, this is like BySign, but a
+        // negative source 1 also inverts the carry-in.
         ByInput,
     } kind = Plain;
 };

@@ -71,7 +71,7 @@ struct C82PpInstruction {
     c82_pp::AluFunction alu;
     bool inverts_by_sign = false;  // inverts the bits where input a is 0, if source 1 is negative
     bool none_is_all = false;      // a mask with a count of 0 has all bits
-    struct {                       // which values are XORed to give the first carry
+    struct {                       // which values are XORed to give the carry-in
         bool one = false, sign = false, status = false, input_a = false;
     } carry;
 

@@ -1,6 +1,6 @@
 // Writes the x86-64 code of a region.
 //
-// Before a run of instructions begins, its cycles are taken off the cycles left; if there are too few,
+// Before a run of instructions begins, its cycles are subtracted from the cycles left; if there are too few,
 // the program leaves translated code. T is in memory, except between a comparison and its branch: there the
 // host's flags hold it. If other instructions would change these flags, the comparison waits until just
 // before its branch. Memory is accessed directly. Accesses to devices, and instructions without an inline
@@ -21,7 +21,7 @@
 
 namespace ivra {
 
-// Where T is at a point of translated code.
+// Where translated code currently holds the T bit.
 class Sh4TNow {
 public:
     constexpr Sh4TNow() = default;                                  // in memory
@@ -43,7 +43,7 @@ struct Sh4RowCall {
     Sh4Op op;
     uint32_t pc;
     uint32_t next;  // PC after the step; for a delay slot the jump's target
-    int32_t paid;   // cycles already taken off for the instruction and the rest of its run
+    int32_t paid;   // cycles already subtracted for the instruction and the rest of its run
     uint32_t region;
     const uint8_t* resume;
 };
@@ -51,7 +51,7 @@ struct Sh4RowCall {
 // A way out of translated code.
 struct Sh4Exit {
     uint32_t pc;
-    int32_t paid = 0;       // cycles taken off already and not used
+    int32_t paid = 0;       // cycles subtracted in advance, which the exit gives back
     bool can_link = false;  // the jump may be redirected to the translation of `pc`
     Sh4TNow t = {};
     jit::JumpSite jump = {};
@@ -194,7 +194,7 @@ private:
     size_t in_run_ = 0;  // index of the instruction being written
     uint32_t pc_ = 0;
     uint32_t next_ = 0;  // PC after the step
-    int32_t paid_ = 0;   // cycles taken off already for the instruction and the rest of its run
+    int32_t paid_ = 0;   // cycles already subtracted for the instruction and the rest of its run
     uint32_t mode_ = 0;
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
