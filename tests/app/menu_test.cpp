@@ -1,4 +1,4 @@
-// The menu and the library in the whole program.
+// Tests the menu and the library in the whole program.
 #include <gmock/gmock.h>
 
 #include <filesystem>

@@ -1,4 +1,4 @@
-// The Gaelco 3D board through the whole program, with the game that tests/guest/gaelco3d builds for it.
+// Runs the whole program with the game that tests/guest/gaelco3d builds for the Gaelco 3D board.
 #include <gmock/gmock.h>
 
 #include <algorithm>

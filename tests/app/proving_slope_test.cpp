@@ -1,4 +1,4 @@
-// The Rolling Extreme board through the whole program, with the game that tests/guest/rollext builds for it.
+// Runs the whole program with the game that tests/guest/rollext builds for the Rolling Extreme board.
 #include <gmock/gmock.h>
 
 #include <filesystem>

@@ -1,4 +1,4 @@
-// What the search for leaks is to pass over, in tests that use SDL.
+// Leaks that are ignored in tests that use SDL.
 #pragma once
 
 // SDL talks to the desktop through the first library. The second checks calls of Vulkan, and the others draw.

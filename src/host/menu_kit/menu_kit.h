@@ -82,7 +82,7 @@ private:
     MenuFocus* focus_ = nullptr;  // the focus in the frame that is being made
     bool close_popups_ = false;
     std::optional<std::pair<float, float>> rests_at_;  // where the ignored pointer is on the screen
-    int32_t frames_of_use_ = 0;  // frames that are left to take a click or a turn of the wheel
+    int32_t frames_of_use_ = 0;  // frames in which ImGui may still take the last click or turn of the wheel
     std::vector<std::shared_ptr<const MenuImage>> images_;
     std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's texture number
 };

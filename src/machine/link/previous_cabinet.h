@@ -21,10 +21,11 @@ public:
 
     bool is_open() const { return bool{listener_}; }  // the port was free
     bool is_connected() const { return connected_; }
-    uint8_t shared_number() const { return shared_number_; }  // of both cabinets; 0: their numbers differ
+    // This cabinet's number if the previous cabinet has the same one, or else 0.
+    uint8_t shared_number() const { return shared_number_; }
     // True while two cabinets connect here and keep replacing each other.
     bool is_contested() const { return is_contested_; }
-    bool loops_back() const { return loops_back_; }  // this cabinet is its own next one
+    bool loops_back() const { return loops_back_; }  // this cabinet is linked to itself
     bool runs_another_game() const { return clock_() < other_game_until_.load(); }
     void run(const std::atomic<bool>& stop);  // on a thread of its own
 

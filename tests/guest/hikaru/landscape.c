@@ -77,7 +77,7 @@ static void write_ground(const RiverView* view, int row, int side, bool mirrored
     const Point normal = upright_or_not((Point){-0.45f * (float)side, 0.85f, 0.25f}, mirrored);
     begin_strip(mirrored);
     for (int i = 0; i < Steps; ++i) {
-        const int step = side < 0 ? Steps - 1 - i : i;  // always from the left to the right
+        const int step = side < 0 ? Steps - 1 - i : i;  // always from left to right
         if (mirrored && TESTED(step) == 0) continue;    // the first step is under water
         tint(colours[step][0], colours[step][1], colours[step][2], mirrored);
         for (int on = row + 1; on >= row; --on)

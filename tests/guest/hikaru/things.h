@@ -6,7 +6,7 @@
 typedef enum { Nothing, FloatingLantern, FloatingGoldLantern, FloatingRock, StandingGate } Kind;
 typedef struct {
     Kind kind;
-    float way, aside;  // down the river, and to the right of the world's middle
+    float way, aside;  // distances down the river and to the right of the world's middle
     float gone;        // seconds since the thing was caught
 } Thing;
 

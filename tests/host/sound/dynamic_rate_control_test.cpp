@@ -15,7 +15,7 @@ struct Play {
     double seconds = 600;
     double device_block = 1024;  // pairs that it takes at once
     double settled_after = 1;    // seconds
-    double slow_frames = 0;      // frames a second in five of every fifteen seconds; 0: never slow
+    double slow_frames = 0;      // frames a second in the last 5 s of every 15 s; 0: never slow
 
     // The results, counted only once the sound has settled.
     uint32_t holes = 0, dropped = 0;

@@ -347,7 +347,7 @@ TEST(Ring, NextCabinetThatHangsUpIsWaitedFor) {
 
 TEST(Ring, PortIsOpenToTheNetworkOnlyWhereItHasToBe) {
     const std::tuple<HostPort, uint32_t, ReachableFrom> cases[] = {
-        {{"127.0.0.1", 13404}, 4, ReachableFrom::ThisComputer},  // the cabinet is its own next one
+        {{"127.0.0.1", 13404}, 4, ReachableFrom::ThisComputer},  // the cabinet is linked to itself
         {{"localhost", 13405}, 2, ReachableFrom::ThisComputer},
         {{"127.0.1.1", 13405}, 2, ReachableFrom::Network},  // some computers' own names resolve to it
         {{"127.0.0.1", 13405}, 3, ReachableFrom::Network},

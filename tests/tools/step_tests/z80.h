@@ -1,4 +1,4 @@
-// The Z80's single-step vectors: one instruction, with every access to the bus.
+// The Z80's single-step vectors: one instruction each, with every access to the bus.
 #pragma once
 
 #include <cstdint>

@@ -22,7 +22,7 @@ public:
 
     HostTexture list(uint32_t number) const { return pictures_[kept + number]; }
     void keep(uint32_t list, uint32_t into);
-    // The picture in which a display list is drawn before merge() mixes it with a kept one.
+    // The picture into which a display list is drawn before merge() mixes it with a kept one.
     HostTexture unmixed();
     void merge(uint32_t list, uint32_t kept_one, uint32_t rate);
 

@@ -49,8 +49,9 @@ namespace ivra {
 
 class Mie : private Z80Bus {
 public:
-    static constexpr uint32_t clock = 16'000'000;          // Hz
-    static constexpr uint64_t line_clock = 9'216'000'000;  // line units a second
+    static constexpr uint32_t clock = 16'000'000;  // Hz
+    // Times on the JVS line are in line units of 1/9,216,000,000 s.
+    static constexpr uint64_t line_clock = 9'216'000'000;
     static constexpr uint64_t cycle = line_clock / clock;  // in line units
     static constexpr uint32_t shared_bytes = 0x8000;
 
@@ -63,7 +64,7 @@ public:
 
     // --- mie.cpp
     void reset();
-    uint32_t run(uint32_t cycles);  // returns the cycles run; the last instruction may end later
+    uint32_t run(uint32_t cycles);  // returns the cycles run, including all of the last instruction
     uint64_t line_time() const { return (cycles_ - run_begin_) * cycle; }  // since the current run() began
     bool skips_idle_rounds = true;
     // Set this if the board calls inputs_changed() whenever an input of a parallel port changes.

@@ -319,7 +319,7 @@ private:
     uint8_t prefix_ = 0;
     uint8_t opcode_ = 0;
     Tlcs90Operand memory_;
-    uint8_t states_of_memory_ = 0;  // what this kind of address adds to the states of (BC)
+    uint8_t states_of_memory_ = 0;  // how many more states this kind of address takes than (BC)
     bool exists_ = true;            // true if every operand so far exists
 };
 

@@ -5,7 +5,7 @@
 
 typedef enum { Koto, Flute, Bass, Bell, Drum, Instruments } Instrument;
 typedef struct {
-    uint32_t place, length;  // in wave RAM, and in samples of 16 bits
+    uint32_t place, length;  // the address in wave RAM, and the number of 16-bit samples
 } Samples;
 extern Samples samples[Instruments];
 void make_instruments(void);

@@ -20,7 +20,7 @@ public:
         port_ = {.node = ::ptsname(gun_.number()), .vendor = 0x1209, .product = number};
     }
     const PluggedSerialPort& port() const { return port_; }
-    // All commands that the gun received, up to these letters.
+    // All commands that the gun received, up to the letters `last`.
     std::string told(std::string_view last) const {
         constexpr int patience = 20'000;  // ms
         std::string all;

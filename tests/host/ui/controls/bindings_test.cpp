@@ -531,8 +531,8 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        start_capture({gear_2});  // already asked for, so this skips the control
-        start_capture({gear_2});  // now only this control is asked for, so it can share a pedal
+        start_capture({gear_2});  // skips gear_2, since it is already being asked for
+        start_capture({gear_2});  // asks for gear_2 alone, which can then share the pedal of `gas`
         press(5);
         EXPECT_FALSE(capture_->asked());
     }
@@ -646,7 +646,7 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     capture_->look(100 * second);
     EXPECT_EQ(*capture_->asked(), gear_2);
     EXPECT_EQ(capture_->number(), 2u);
-    start_capture({gear_2});  // already asked for, so this skips the control
+    start_capture({gear_2});  // skips gear_2, since it is already being asked for
     EXPECT_FALSE(capture_->asks_for_all());
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }

@@ -23,7 +23,7 @@ public:
 
     // --- mp.cpp
     void set_translation(bool on);  // translates the program, if the host allows that
-    void program_moved();           // called when the board has mapped other memory
+    void program_moved();           // called when the board has changed the memory map
     void reset();
     void run_until(uint64_t time);  // the last instruction may end after `time`
     uint64_t time() const { return time_; }

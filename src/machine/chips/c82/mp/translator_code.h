@@ -1,7 +1,6 @@
 // Translates a block of the master processor's program into x86-64 code.
 //
-// Instructions without an inline form call their function in the instruction table. Other comments call it
-// "the table's function".
+// Instructions without an inline form call their function in the instruction table.
 #pragma once
 
 #include <cstdint>
@@ -69,7 +68,7 @@ public:
     void write_exit(const C82MpPlace& place);
     void write_block(const C82MpPlace& begin, RunRow run_row, Links& links);
 
-    // --- The inline forms. False: the table's function has to be called instead.
+    // --- The inline forms. False: the instruction table's function has to be called instead.
     template <uint32_t table>
     bool logic();
     template <bool subtracts, bool may_overflow>
@@ -178,7 +177,7 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// The inline form of an instruction, which replaces calls of the table's function `row`.
+// The inline form of an instruction, which replaces calls of the instruction table's function `row`.
 struct C82MpInlineForm {
     C82MpFunction row;
     bool (C82MpCodeWriter::*write)();

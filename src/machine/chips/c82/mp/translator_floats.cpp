@@ -1,5 +1,5 @@
 // Inline forms of the master processor's floating-point instructions, mostly for singles. Everything else
-// calls the table's function.
+// calls the instruction table's function.
 #include <cstddef>
 
 #include "machine/chips/c82/mp/floats.h"
@@ -22,7 +22,7 @@ static constexpr uint64_t double_power_of_2(int exponent) {
     return static_cast<uint64_t>(exponent + 1023) << 53;
 }
 
-// Leaves operations that may raise exceptions to the table's function.
+// Leaves operations that may raise exceptions to the instruction table's function.
 void C82MpCodeWriter::exclude_exceptions() {
     mov(eax, ie);
     and_(eax, float_interrupts | interrupts_on);
@@ -134,7 +134,7 @@ bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
     return true;
 }
 
-// Denormals are left to the table's function.
+// Leaves denormals to the instruction table's function.
 void C82MpCodeWriter::load_single(Xmm to, const Value& from) {
     mov(eax, from);
     movd(to, GpOrMem<32>(eax));
@@ -143,7 +143,7 @@ void C82MpCodeWriter::load_single(Xmm to, const Value& from) {
     jcc(Cond::Below, slow_call());
 }
 
-// Loads FPST into EDX. If the rounding mode isn't "to nearest", the table's function takes over.
+// Loads FPST into EDX. If the rounding mode isn't "to nearest", the instruction table's function takes over.
 void C82MpCodeWriter::load_status() {
     mov(edx, fpst);
     test(edx, 3u << fpst_rounding);
@@ -160,8 +160,8 @@ void C82MpCodeWriter::keep_status(SoftFloat::Type type, uint32_t destination, So
     mov(fpst, edx);
 }
 
-// Leaves tiny and huge results to the table's function. For all others, the host's result is certain to be
-// right.
+// Leaves tiny and huge results to the instruction table's function. For all others, the host's result is
+// certain to be right.
 void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, const Value& b,
                                         uint32_t destination) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
@@ -259,7 +259,8 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     movq(rsi, result);
 }
 
-// The table's function takes over if the result's absolute value is less than 2^least, or 2^limit or more.
+// The instruction table's function takes over if the result's absolute value is less than 2^least, or 2^limit
+// or more.
 void C82MpCodeWriter::expect_size(int least, int limit) {
     lea(rax, Address(rsi * 2));
     mov(rdi, double_power_of_2(least));

@@ -190,7 +190,8 @@ bool C82MpCodeWriter::call() {
 
 // --- Memory
 
-// Returns the host address for the emulated one in EAX. If there is none, the table's function takes over.
+// Returns the host address for the emulated one in EAX. If there is none, the instruction table's function
+// takes over.
 Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
     if (writes) {  // user programs can't write everywhere
         cmp(byte[rbx + offsetof(C82MpRegisters, user)], 0);

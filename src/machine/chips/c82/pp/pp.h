@@ -37,7 +37,7 @@ public:
     void begin_run(), end_run();
     void start(uint32_t pc);        // at once, with an empty pipeline
     void set_translation(bool on);  // translates the program, if the host allows that
-    void program_moved();           // called when the board has mapped other memory
+    void program_moved();           // called when the board has changed the memory map
     uint64_t time() const { return time_; }
     IdleSkip& idle_skip() { return idle_skip_; }
     bool is_stopped() const { return stops_ != 0 && !(stops_ & waits_for_reset); }

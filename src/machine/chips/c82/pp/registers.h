@@ -21,7 +21,7 @@ constexpr uint8_t dba = 41, pba = 42;  // addresses of the processor's data and 
 constexpr unsigned general_count = 40;
 
 constexpr uint8_t sr_code = 41, mf_code = 42;
-constexpr uint8_t pc_code = 56, ipa_code = 57;  // a write to pc calls, one to ipa jumps
+constexpr uint8_t pc_code = 56, ipa_code = 57;  // a write to pc is a call, a write to ipa a jump
 constexpr uint8_t ipe_code = 58, iprs_code = 59;
 constexpr uint8_t inten_code = 60, intflg_code = 61, comm_code = 62, lctl_code = 63;
 constexpr uint8_t lc_code = 96, lr_code = 100, lrse_code = 104, lrs_code = 108, ls_code = 112,

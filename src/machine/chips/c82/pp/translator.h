@@ -73,9 +73,10 @@ struct C82PpFrame {
 
 // Code that is written once, and used by all blocks.
 struct C82PpSharedCode {
-    std::array<const uint8_t*, 3> leave{};  // stops translated code; index: Why; RAX points to the C82PpStop
-    const uint8_t* cycle = nullptr;         // calls run_cycle(); RSI points to the C82PpStop
-    const uint8_t* jump = nullptr;          // jumps to the address in ECX; RAX points to the C82PpJump
+    // Stops translated code, with one entry for each C82PpFrame::Why. RAX points to the C82PpStop.
+    std::array<const uint8_t*, 3> leave{};
+    const uint8_t* cycle = nullptr;  // calls run_cycle(); RSI points to the C82PpStop
+    const uint8_t* jump = nullptr;   // jumps to the address in ECX; RAX points to the C82PpJump
 };
 
 class C82PpTranslator final : public jit::Translator<C82PpPlace, C82PpPlace::Hash> {

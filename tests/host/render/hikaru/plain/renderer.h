@@ -254,7 +254,7 @@ private:
 
     struct Place {
         uint32_t pixel;
-        double depth, eye;  // as in the depth buffer, and in the game's own unit
+        double depth, eye;  // depth as in the depth buffer, and distance from the eye in the game's own unit
         double hair;        // differences in depth below this come from rounding
     };
 
