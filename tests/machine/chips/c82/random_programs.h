@@ -281,7 +281,8 @@ private:
         }
         return number();
     }
-    // Floats need interrupts to be on. Most programs enable none of the floats' own interrupts.
+    // Floating-point instructions only work while interrupts are on. Most programs enable none of the
+    // floating-point interrupts.
     uint32_t interrupts_on() { return (any() & (one_in(3) ? ~0u : ~0xECu)) | 1; }
 
     void set_number(const Later& later) {
@@ -556,8 +557,8 @@ private:
                     kind_ == Waiting && !one_in(6) ? place_of_flag(programs_[2]) : place_to_change();
                 step.value = number();
             }
-            if (case_.pps_run &&
-                (step.event == Step::Command || step.event == Step::Revive)) {  // a reset, then a release
+            if (case_.pps_run && (step.event == Step::Command || step.event == Step::Revive)) {
+                // Resets parallel processors, then lets them run.
                 step.value = 1u << 31 | (1 + below(3));
                 step.cycles = 4 + below(4);
                 case_.steps.push_back(step);
