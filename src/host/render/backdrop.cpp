@@ -11,7 +11,8 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t rows = 240;  // the same for all pictures, so that all are blurred equally
+// The height of the copy that is blurred: always the same, so that all pictures are blurred equally.
+constexpr uint32_t rows = 240;
 
 // The uniform block of backdrop.frag.
 struct BackdropBlock {
@@ -54,7 +55,8 @@ void Backdrop::prepare(const WindowSize& window) {
     if (is_empty_) return;
     const float width = static_cast<float>(window.width), height = static_cast<float>(window.height);
     const float picture_shape = static_cast<float>(kept_.info().width) / static_cast<float>(rows);
-    const float wider = width / height / picture_shape;  // the window's shape, compared with the picture's
+    // Above 1 if the window is wider in shape than the picture.
+    const float wider = width / height / picture_shape;
     const BackdropBlock block = {{width, height}, {std::min(wider, 1.0f), std::min(1 / wider, 1.0f)}};
     drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));
 }

@@ -20,7 +20,7 @@ class Backdrop {
 public:
     explicit Backdrop(Drawing& drawing);
 
-    void keep(const PictureInfo& picture);  // if it has no texture, draw() does nothing
+    void keep(const PictureInfo& picture);  // if the picture has no texture, draw() does nothing
     void prepare(const WindowSize& window);
     void draw();
 

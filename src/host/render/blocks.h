@@ -1,4 +1,4 @@
-// The uniform blocks of a whole frame, one after the other in one buffer.
+// Puts the uniform blocks of a whole frame into one buffer, one after the other.
 #pragma once
 
 #include <cstdint>

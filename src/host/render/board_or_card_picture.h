@@ -1,5 +1,5 @@
-// The finished picture of a board that usually draws it itself. If the player wants a finer or wider picture,
-// the board sends scenes instead, and the graphics card draws them.
+// A finished picture that the board itself usually draws. If the player wants a finer or wider picture, the
+// board sends scenes instead, and the graphics card draws them.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,8 @@
 
 namespace ivra {
 
-// A SceneRenderer draws scene after scene, returns their finished picture(), and can forget_pictures().
+// A SceneRenderer needs three functions: draw() for each scene, picture() for the finished picture, and
+// forget_pictures().
 template <class Scene, class SceneRenderer>
 class BoardOrCardPicture : public BoardPicture {
 public:
@@ -41,7 +42,7 @@ public:
 
 private:
     PixelPicture own_;
-    std::vector<std::shared_ptr<const Scene>> scenes_;  // taken, and not yet drawn
+    std::vector<std::shared_ptr<const Scene>> scenes_;  // taken, but not drawn yet
     bool card_draws_ = false;                           // whether the card draws the newest scene
     std::optional<SceneRenderer> renderer_;
 };

@@ -14,7 +14,7 @@ namespace ivra {
 
 // Every frame's drawing job has its own copy of these settings.
 struct PictureSettings {
-    uint32_t scale = 1;  // times 640 by 480
+    uint32_t scale = 1;  // 2: twice as wide and as high as 640 by 480
     uint32_t widen = 0;  // columns added on each side, at scale 1
     uint32_t anisotropy = 1;
     UpscaleMode upscale_mode = UpscaleMode::Raw;  // for flat pieces: text and gauges
@@ -34,7 +34,7 @@ class BoardPicture {
 public:
     virtual ~BoardPicture() = default;
 
-    // Call this on the main thread while the drawing thread rests, for every scene in order.
+    // Call this on the main thread for every scene, in order, while the drawing thread is idle.
     virtual void take(std::shared_ptr<const BoardScene> scene) = 0;
     // These two describe the newest scene, for developers.
     virtual std::string note() const { return {}; }   // for the window's title

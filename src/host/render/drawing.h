@@ -70,7 +70,8 @@ enum class Filter : uint8_t { Nearest, Linear, Trilinear };  // only Trilinear m
 struct SamplerDesc {
     Wrap wrap_s = Wrap::ClampToEdge, wrap_t = Wrap::ClampToEdge;
     Filter filter = Filter::Nearest;
-    // True: Nearest and Linear use the level nearest in size. False: they use only the first level.
+    // True: Nearest and Linear read the level whose texels are closest to a pixel in size. False: they read
+    // only the first level.
     bool nearest_level = false;
     float lod_bias = 0;
     uint32_t anisotropy = 1;
@@ -117,7 +118,8 @@ enum class Factor : uint8_t {
     TargetAlpha,
     OneMinusTargetAlpha
 };
-// How a drawn pixel is mixed with the one below: the factors for their colours, then those for their alphas.
+// How a drawn pixel is mixed with the pixel that it covers: the factors for their colours, then those for
+// their alphas.
 struct Blending {
     Factor source = Factor::One, target = Factor::Zero;
     Factor source_alpha = Factor::One, target_alpha = Factor::Zero;
@@ -188,7 +190,7 @@ public:
     virtual bool has_fragment_lists() const = 0;
     virtual uint32_t max_texture_size() const = 0;
     virtual uint32_t max_storage_bytes() const = 0;        // of a storage buffer
-    virtual uint32_t uniform_block_alignment() const = 0;  // bound blocks begin at multiples of it
+    virtual uint32_t uniform_block_alignment() const = 0;  // a bound block's offset is a multiple of this
 
     // --- Textures. A picture is a texture of one level that can be drawn into.
     // Textures can have the formats Rgb5A1 to Rgba8, R8U and R16U. Pictures can have Rgba8 and all formats
@@ -220,9 +222,9 @@ public:
     virtual void forget_buffer(HostBuffer buffer) = 0;
     // Call this between a pass whose shaders store something and the pass that reads it.
     virtual void storage_barrier() = 0;
-    // Reads a number from a storage buffer without holding up the card.
+    // Reads a number from a storage buffer while the card goes on drawing.
     virtual uint32_t request_readback(HostBuffer buffer, size_t offset) = 0;  // returns the readback's id
-    virtual uint32_t readback_result(uint32_t readback) = 0;  // waits if it must, and frees the id
+    virtual uint32_t readback_result(uint32_t readback) = 0;  // waits for the number, and frees the id
 
     // --- Programs
     virtual void set_program_cache(const std::string& folder) = 0;  // empty: no cache
@@ -244,7 +246,7 @@ public:
     virtual void begin_pass(const Pass& pass) = 0;
     virtual void begin_window_pass(uint32_t width, uint32_t height, LoadOp load_op) = 0;  // clears to black
     virtual void end_pass() = 0;
-    virtual void set_viewport(const Area& area) = 0;  // at first, the whole picture
+    virtual void set_viewport(const Area& area) = 0;  // each pass begins with the whole picture
     virtual void set_scissor(const std::optional<Area>& area) = 0;
     virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // in Pass::colour
 

@@ -14,14 +14,14 @@
 
 namespace ivra {
 
-// Which frames wait for the display before they are shown.
+// Whether frames wait for the display before they are shown: those that are on time, and those that are late.
 struct DisplayWait {
-    bool on_time = false, late = false;  // frames that are on time, and frames that are late
+    bool on_time = false, late = false;
 
     bool operator==(const DisplayWait&) const = default;
 };
 
-// Call all functions on the drawing thread, except where a comment says otherwise.
+// Call all functions on the drawing thread, unless a comment says otherwise.
 class HostGraphics {
 public:
     virtual ~HostGraphics() = default;
@@ -30,7 +30,8 @@ public:
     virtual const char* api_name() const = 0;          // "OpenGL" or "Vulkan"
     virtual const std::string& card_name() const = 0;  // as the driver spells it
 
-    // The main thread calls these too, before the drawing thread's first job and after its last.
+    // The drawing thread calls these. The main thread may do so only before the drawing thread's first job
+    // and after its last.
     virtual void make_current() = 0;
     virtual void release_current() = 0;
 

@@ -8,8 +8,8 @@ namespace ivra {
 
 inline constexpr uint32_t glyph_columns = 5, glyph_rows = 7;
 
-// A row of a character, counted from the top: '#' where it is drawn. Characters that the font lacks are
-// blank.
+// One row of a character's pixels, with '#' for each drawn pixel. `row` counts from the top. Characters that
+// the font lacks are blank.
 std::string_view glyph_row(char character, uint32_t row);
 
 }  // namespace ivra

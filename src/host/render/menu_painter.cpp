@@ -50,7 +50,7 @@ void MenuPainter::take(std::shared_ptr<const MenuPicture> picture) {
 HostTexture MenuPainter::texture(const std::shared_ptr<const MenuImage>& image) {
     const auto known = std::ranges::find(textures_, image, &KeptTexture::image);
     if (known != textures_.end()) return known->texture;
-    Image smaller;  // if the image is too large for the card
+    Image smaller;  // used if the image is too large for the card
     const Image* shown = &image->image;
     while (std::max(shown->width, shown->height) > drawing_.max_texture_size())
         shown = &(smaller = half_size(*shown));

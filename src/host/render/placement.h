@@ -25,14 +25,14 @@ struct BezelHole {
 };
 
 struct Placement {
-    uint32_t widen = 0;              // columns added on each side of the picture's 640
+    uint32_t widen = 0;              // columns added on each side of a picture that is 640 wide
     std::optional<BezelHole> bezel;  // not shown if the picture is widened
 
     bool operator==(const Placement&) const = default;
 };
 
-// Columns to add on each side of the picture's 640, so that a board's picture of `board_columns` fills a
-// display of this shape.
+// The columns to add on each side so that a board's picture fills a display of this shape. They are counted
+// as in a picture that is 640 wide, although the board's own has `board_columns`.
 uint32_t widening(uint32_t board_columns, double width_by_height);
 
 // True if the bezel can be seen: only a window wider than 4:3 has room for it.

@@ -10,8 +10,7 @@ class ResizablePicture {
 public:
     ResizablePicture(Drawing& drawing, TexelFormat format) : drawing_(drawing), format_(format) {}
 
-    // False if the picture has this size already: it then keeps its contents. A new picture may hold
-    // anything.
+    // False if the picture already has this size. It then keeps its contents; otherwise they are undefined.
     bool set_size(uint32_t width, uint32_t height) {
         if (texture_ != HostTexture::None && width == width_ && height == height_) return false;
         texture_.reset();  // frees the old texture first: the card may have no room for two

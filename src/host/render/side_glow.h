@@ -23,7 +23,8 @@ private:
 
     Drawing& drawing_;
     const Owned<HostProgram> near_means_, far_means_, sides_program_, show_program_;
-    const Owned<HostTexture> near_, far_, sides_;  // small pictures: mean colours, then the glow
+    // Small pictures: near_ and far_ hold mean colours, and sides_ holds the glow.
+    const Owned<HostTexture> near_, far_, sides_;
     const Owned<HostSampler> smooth_;
     const Owned<HostBuffer> block_;
 };

@@ -15,7 +15,7 @@ namespace ivra {
 inline constexpr uint32_t filter_base_height = screen_height;
 
 struct FilterPictureSize {
-    float width = 0, height = 0;                     // a scale may leave fractions
+    float width = 0, height = 0;                     // scaling may give fractions of a pixel
     uint32_t texture_width = 0, texture_height = 0;  // powers of two; black outside the picture
 
     bool operator==(const FilterPictureSize&) const = default;

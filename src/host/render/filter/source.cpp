@@ -36,8 +36,8 @@ std::string take_version(std::string& text) {
     return version;
 }
 
-// The number after "#line" that makes the next line count as line 1. This is 0 before GLSL 3.30, and 1 since
-// then and in GLSL ES.
+// The number after "#line" that makes the next line count as line 1. It is 1 in GLSL ES and from GLSL 3.30
+// on, and 0 in older versions.
 std::string before_first_line(std::string_view version) {
     constexpr int oldest = 110, changed = 330;
     int number = oldest;
@@ -74,7 +74,7 @@ std::string filter_inline_parameters(std::string source, const std::vector<Filte
 
 std::string filter_prepare_source(std::string source, std::string_view stage) {
     blank_lines_from(source, "#pragma parameter");
-    blank_lines_from(source, "#define texture");  // today's GLSL has a function texture()
+    blank_lines_from(source, "#define texture");  // would hide GLSL's own function texture()
     if (stage == "VERTEX") free_inputs(source);
     std::string text = take_version(source);
     const std::string first_line = before_first_line(text);

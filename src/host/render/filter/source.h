@@ -9,7 +9,8 @@
 
 namespace ivra {
 
-// Turns "uniform float NAME;" into a constant. Declarations that are spelled differently stay uniforms.
+// Turns each parameter's "uniform float NAME;" into a constant. Declarations that are spelled differently
+// stay uniforms.
 std::string filter_inline_parameters(std::string source, const std::vector<FilterParameter>& parameters);
 
 // The text of one stage, with `stage` ("VERTEX" or "FRAGMENT") defined. Compiler errors name the file's own

@@ -147,7 +147,7 @@ private:
         add_rim(polygon.bottom, 0.5, polygon.bottom == middle_line + 1 - picture_lines, edges);
     }
 
-    // Cuts the part between two heights, where all edges go from one height to the other.
+    // Cuts a polygon between two heights. Each edge in `across_` goes from one height to the other.
     void cut_slab(double top, double bottom) {
         if (top <= bottom || across_.empty()) return;
         cuts_ = {top, bottom};
@@ -195,7 +195,7 @@ private:
 
     const Scene& scene_;
     const PieceShapes shapes_;
-    const Ends picture_;    // the picture's left and right rim
+    const Ends picture_;    // where the picture itself begins and ends
     const Ends outermost_;  // the middles of the picture's first and last whole pixels
     const double margin_;
 

@@ -17,7 +17,8 @@ class SceneRenderer {
 public:
     explicit SceneRenderer(Drawing& drawing);
 
-    // Draws over what earlier frames have left, as the board does. The first frame draws all lines.
+    // Draws the scene over the earlier ones, as the board does. A scene may draw only every second line, but
+    // the first one always draws all lines.
     void draw(const Scene& scene, const PictureSettings& settings);
     PictureInfo picture();  // the result of all draws so far
     void forget_pictures();
@@ -34,7 +35,7 @@ private:
     std::shared_ptr<const TextureRoms> roms_;  // the ROMs whose textures are on the card
     std::shared_ptr<const std::vector<uint16_t>> palette_;
 
-    // All have the finished picture's size, and keep their contents from frame to frame.
+    // All four have the finished picture's size, and keep their contents from frame to frame.
     ResizablePicture shown_, see_through_, depths_, picture_;
     bool are_empty_ = true;
 };

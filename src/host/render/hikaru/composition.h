@@ -13,8 +13,8 @@ namespace ivra::hikaru {
 
 // What happens to a display list's picture. A game can keep two such pictures.
 struct KeepRule {
-    uint32_t keep_into = 0;              // the kept picture that this one replaces in the next frame
-    std::optional<uint32_t> merge_from;  // the kept picture that is mixed into this one beforehand
+    uint32_t keep_into = 0;              // the kept picture that is replaced by the list's in the next frame
+    std::optional<uint32_t> merge_from;  // the kept picture that is first mixed into the list's
     uint32_t merge_mode = 0;             // 0 to 255: the kept picture's share of the mixture
 };
 KeepRule keep_rule(const Scene& scene);

@@ -30,7 +30,7 @@ uint64_t now() {
     return static_cast<uint64_t>(std::chrono::nanoseconds(time).count());
 }
 
-// Milliseconds for each frame; 0 without frames.
+// The average time of a frame in milliseconds, or 0 if there were no frames.
 double average(uint64_t nanoseconds, uint64_t frames) {
     return frames ? static_cast<double>(nanoseconds) / 1e6 / static_cast<double>(frames) : 0;
 }

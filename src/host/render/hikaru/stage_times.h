@@ -47,7 +47,7 @@ public:
     void end_frame();
     Stage mark(Stage stage);  // returns the previous stage; does nothing outside a frame
 
-    void count_meshes(uint32_t meshes, uint32_t triangles);  // drawn in this stage
+    void count_meshes(uint32_t meshes, uint32_t triangles);  // drawn in the current stage
     void count_fragments(uint32_t fragments);                // a list's translucent fragments
 
 private:

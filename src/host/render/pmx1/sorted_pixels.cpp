@@ -12,7 +12,7 @@ uint64_t pixels_of(const Area& area) {
     return uint64_t{static_cast<uint32_t>(area.width)} * static_cast<uint32_t>(area.height);
 }
 
-// The first pixel and the number of pixels from `low` to `high`, in a row of `count`.
+// The pixels from `low` to `high` in a row of `count` pixels: the first one, and how many there are.
 std::pair<int32_t, int32_t> range(double low, double high, uint32_t count) {
     const auto limit = [last = static_cast<double>(count)](double at) {
         return static_cast<int32_t>(std::clamp(at, 0.0, last));

@@ -45,7 +45,7 @@ private:
     std::vector<PaletteSnapshot> palettes_;
     std::vector<TableSnapshot> tables_;
 
-    // All have the finished picture's size.
+    // All four have the finished picture's size.
     ResizablePicture picture_, before_late_, depths_, unsorted_depths_;
 };
 

@@ -29,7 +29,7 @@ private:
         ResizablePicture colour, last;
     };
 
-    // Returns the occlusion query for what was drawn.
+    // Peels off the next layer of fragments, and returns its occlusion query.
     uint32_t peel(HostTexture last, const std::function<void()>& draw);
     void blend_layer(HostTexture below, const Blended& from, const Blended& to);
 

@@ -12,8 +12,9 @@ namespace ivra::hikaru {
 struct MeshProgramDesc {
     struct Light {
         bool on = false;
-        uint8_t type = 0;      // 0: directional, 1: with a position, 2: a spot, 3: the same everywhere
-        uint8_t att_type = 0;  // strength by distance: 0 linear, 1 squared, 2 and 3 their reciprocals, 4 none
+        uint8_t type = 0;  // 0: directional, 1: with a position, 2: a spot, 3: the same everywhere
+        // How strength depends on distance: 0 linear, 1 squared, 2 and 3 their reciprocals, 4 constant.
+        uint8_t att_type = 0;
 
         bool operator==(const Light&) const = default;
     };

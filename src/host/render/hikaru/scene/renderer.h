@@ -82,7 +82,7 @@ private:
     const Owned<HostBuffer> vertices_, indices_, blocks_;
     ResizablePicture depth_;
     // For each depth family, the distance from the eye and the depth scale of the nearest surface. The
-    // flagged family has a depth picture of its own. These are made when a game first uses families.
+    // flagged family has a depth picture of its own. All three are made when a game first uses families.
     ResizablePicture plain_eye_, flagged_eye_, flagged_depth_;
 
     // Only one of these exists: depth peeling is for cards without fragment lists.

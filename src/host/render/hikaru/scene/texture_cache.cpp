@@ -25,7 +25,7 @@ std::optional<TexelFormat> texel_format(const Texhead& texhead) {
     }
 }
 
-// Leaves out filtering, wrapping and mode, which don't change the texels.
+// The key of a texhead's texture. It leaves out filtering, wrapping and mode, which don't change the texels.
 uint32_t entry_key(const Texhead& texhead) {
     return (texhead.word_4C1 & 0xFFFF0000) | bits(texhead.word_4C1, 12, 1) << 9 |
            bits(texhead.word_2C1, 16, 6) << 3 | texhead.format();
