@@ -4,7 +4,7 @@
 
 TEXTURE(0) usampler2D u_sheet;     // each row holds two rows of the chip's texture
 TEXTURE(1) usampler2D u_tables;    // a bit for each texel, all tables one after the other
-TEXTURE(2) usampler2D u_palettes;  // the rows of all palettes
+TEXTURE(2) usampler2D u_palettes;  // all palettes one after the other
 #if defined(LATE)
 TEXTURE(3) sampler2D u_before;  // the picture before the first late piece
 #elif defined(PANELS)
@@ -28,7 +28,7 @@ float value_at(vec3 plane, vec2 place) {
     return value;
 }
 
-// Two signed numbers of 16 bits.
+// The two signed 16-bit numbers in `both`, the lower one first.
 vec2 sides(uint both) {
     return vec2(int(both << 16) >> 16, int(both) >> 16);
 }

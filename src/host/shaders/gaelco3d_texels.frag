@@ -14,7 +14,7 @@ layout(location = 1) out uvec2 o_see_through;
 const uint whole_pixels = 0x100u, empty = 0x200u, see_through_bank = 0x7Fu;
 const vec2 middle = vec2(288, 215);
 
-// Column and row in sixteenths of a texel, the row within its page.
+// `column` and `row` are in sixteenths of a texel. `row` is counted within the page.
 struct Sample {
     uint column, row, page;
 };

@@ -58,7 +58,8 @@ float logarithmic(float eye_depth) {
 #include "native_2d.glsl"
 #endif
 
-// Reads everything that needs the neighbouring fragments, before any of them is discarded.
+// Reads everything that needs the neighbouring fragments, before any of them is discarded. False if this
+// fragment is not drawn.
 bool read_surface() {
     bool drawn = true;
     position = v_position;

@@ -4,7 +4,7 @@ layout(location = 7) flat in vec2 v_corner0;
 layout(location = 8) flat in vec2 v_corner1;
 layout(location = 9) flat in vec2 v_corner2;
 
-// Above 0 if `point` lies on the inner side of the edge from `a` to `b`, and 0 if it lies on the edge.
+// Positive if `point` lies on the inner side of the edge from `a` to `b`, and 0 if it lies on the edge.
 float side(vec2 a, vec2 b, vec2 point, float turn) {
     return ((b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x)) * turn;
 }
