@@ -16,7 +16,7 @@ protected:
         GraphicsCardTest::TearDown();
     }
 
-    // The colour at a place of the picture, from its top left.
+    // The colour of the pixel at (x, y), counted from the top left.
     uint32_t at(const PictureInfo& picture, uint32_t x, uint32_t y) {
         return pixel(picture.texture, picture.width, x, picture.height - 1 - y);
     }

@@ -68,7 +68,8 @@ constexpr WindowSize whole_window = {640, 480};
 constexpr Area place = {100, 50, 320, 240};
 
 TEST_P(PictureFilterTest, PassesFindWhatTheyWorkWith) {
-    // The first pass swaps red and green, and cannot change alpha. The second one checks its inputs.
+    // The first pass swaps red and green. It also writes an alpha of 0, which must be ignored. The second
+    // pass checks its inputs.
     shader("swap.glsl", "void main() { colour = texture(Texture, place).grba * vec4(1, 1, 1, 0); }");
     shader("tell.glsl", R"(
 uniform sampler2D Pass1Texture, OrigTexture;

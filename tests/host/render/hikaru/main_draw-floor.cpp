@@ -1,5 +1,5 @@
 // Draws a floor of planks that reaches to the horizon, for tools/make-menu-pictures. NAME-1.ppm to
-// NAME-16.ppm show 80 by 60 pixels of the floor, with each anisotropy that the menu offers.
+// NAME-16.ppm show 80 by 60 pixels of the floor: one file for each anisotropy that the menu offers.
 #include <SDL3/SDL.h>
 
 #include <cmath>

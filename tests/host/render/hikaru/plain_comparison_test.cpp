@@ -252,7 +252,7 @@ TEST_P(PlainComparison, ScenesAreTheSame) {
     }
 }
 
-// A picture of the game, with everything that it has written into texture memory so far.
+// A picture of Lantern River, with everything that the game has written into texture memory so far.
 Scene lantern_river() {
     Hikaru board(own_game(), {});
     Scene all;

@@ -125,8 +125,8 @@ TEST_P(SceneTest, TranslucentPolygonsAreHiddenAndLetThrough) {
     EXPECT_EQ(drawn.at(10, 10), black);
 }
 
-// A translucent polygon lies in a solid one, like a shadow on a wall. They have different corners, so their
-// depths differ a little.
+// A translucent polygon lies in the plane of a solid one, like a shadow on a wall. The two have different
+// corners, so their depths differ a little.
 TEST_P(SceneTest, TranslucentPolygonsInASolidSurfaceHaveNoHoles) {
     const auto part_of_wall = [](CommandList& list, float side) {
         const auto corner = [side](float x, float y) { return Point{x * side, y * side, -20 - x * side}; };

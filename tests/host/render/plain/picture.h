@@ -14,8 +14,8 @@ namespace ivra {
 struct PlainPicture {
     uint32_t width = 0, height = 0;
     std::vector<plain::Pixel> pixels;  // rows from the bottom
-    // Pixels that depend on rounding: at the edges of polygons and texels, and where polygons go through each
-    // other.
+    // Pixels that depend on rounding: at the edges of polygons and texels, and where polygons cut through
+    // each other.
     std::vector<uint8_t> doubtful;
 };
 

@@ -231,7 +231,8 @@ void sorted_scene(TestScene& scene) {
             area(20 + 25 * n, top + 3 * n, 130, 120, 0.1f + 0.07f * static_cast<float>(i * 5 % 8)),
             rgba(static_cast<int>(i * 53 % 256), static_cast<int>(i * 101 % 256), 120, 150));
     };
-    // More panes over a pixel than are sorted at a time. The nearest is sent first, and some are equally far.
+    // More panes cover a pixel than are sorted at a time. The nearest pane is sent first, and some are
+    // equally far away.
     for (uint32_t i = 0; i < 40; ++i) {
         const auto n = static_cast<float>(i);
         scene.add(glass, coloured(area(400 + n, 20 + 2 * n, 70, 60, 0.9f - 0.02f * std::floor(n / 2)),

@@ -46,7 +46,7 @@ private:
     void draw_list(const Scene& scene) {
         newest_ = drawn_ % 3;
         PlainPicture& picture = lists_[*newest_] = renderer_.draw(*scene.list);
-        // Numbers from 2 on are layers.
+        // From 2 on, `first` and `second` stand for layers.
         const uint32_t first = front(scene), second = back(scene), share = factor(scene);
         if (first < 2 && second < 2 && share != 0) {
             const uint32_t whole = share + share / 128;  // the same share, but from 0 to 256

@@ -174,7 +174,7 @@ private:
 
     // --- Triangles
 
-    // Cuts off what lies in front of the near plane, or far outside the picture.
+    // Cuts off what is nearer than the near plane, beyond the far plane, or far outside the picture.
     static std::vector<Vec> clipped(const Triangle& triangle) {
         std::vector<Vec> corners = {triangle[0].clip, triangle[1].clip, triangle[2].clip};
         constexpr double around = 8;

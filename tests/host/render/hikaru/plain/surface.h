@@ -36,7 +36,7 @@ public:
                viewport_.queue_q > 0 && !blended_;
     }
 
-    // The colour before fog, which does not affect the alpha test.
+    // The colour before fog is added. Fog does not affect the alpha test.
     Vec lit_colour(const Point& at, const Vec& texel) const {
         Vec colour = base_colour(at, texel);
         const uint32_t shading = bits(material_.word_881, 16, 2);
