@@ -40,9 +40,10 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
     return bar_item(label, look);
 }
 
-static constexpr ImGuiID text_room = 1;  // key of bar_text_room() in each menu's ImGui storage
+static constexpr ImGuiID text_room = 1;  // key in each menu's ImGui storage for the value of bar_text_room()
 
-// How wide a text in a menu may be. `left` and `width`: those of the window from which the menu opens.
+// How wide a text in a menu may be. `left` and `width` are the position and size of the window from which the
+// menu opens.
 static float measure_text_room(float left, float width) {
     const float window = ImGui::GetIO().DisplaySize.x;
     if (width >= window) return window / 2;  // the menu opens from the bar

@@ -1,4 +1,4 @@
-// The menus of the bar over the picture. Each is a function, and a row in the table of menu_bar.cpp.
+// The menus of the bar over the picture. Each has a function here and a row in the table of menu_bar.cpp.
 #pragma once
 
 #include <string>
@@ -43,8 +43,8 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
 bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled = true);
 void end_bar_menu();
 
-// How wide a text in the open menu may be: half the window. In a submenu, the limit is the room beside its
-// parent menu, so that the parent stays visible.
+// How wide a text in the open menu may be: half the window's width. In a submenu, the limit is the room
+// beside its parent menu, so that the parent stays visible.
 float bar_text_room();
 // The name, shortened to bar_text_room(). `taken`: width of other text in the same line.
 std::string fitted_name(std::string_view name, float taken = 0);

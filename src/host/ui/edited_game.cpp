@@ -21,7 +21,7 @@ const std::vector<EditedGame::Entry>& EditedGame::all() {
         all_.push_back(
             {row.name, is_running ? running_->title : row.title, game && game->link_cabinets != 0});
     }
-    // The library leaves out games without controls, but one may have been started by its name.
+    // The library leaves out games without controls, but such a game can be started by its name.
     if (running_ && std::ranges::count(all_, own_, &Entry::name) == 0)
         all_.push_back({own_, running_->title, running_->link_cabinets != 0});
     std::ranges::stable_sort(all_, {}, [](const Entry& entry) { return name_fold(entry.title); });

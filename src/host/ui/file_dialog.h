@@ -1,5 +1,5 @@
-// The system's own dialog for a folder, or for a game's archive. The program keeps running, and can take the
-// answer at any time.
+// The system's own dialog, in which the player picks a folder or a game's archive. The program keeps running
+// meanwhile, and can take the answer at any time.
 #pragma once
 
 #include <SDL3/SDL_video.h>

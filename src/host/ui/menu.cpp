@@ -72,8 +72,8 @@ void Menu::go_back() {
 
 // --- Events
 
-// If no key closes the menu, Escape does, so that the player can always return to the game. The same goes for
-// the pad's usual button.
+// If no key closes the menu, Escape does, so that the player can always return to the game. If no pad button
+// closes it, the default button does.
 Hotkeys Menu::hotkeys() const {
     Hotkeys hotkeys = world_.hotkeys;
     if (std::ranges::count(hotkeys[Hotkey::Menu].keys, HotkeyKey{}) == 2)

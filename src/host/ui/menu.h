@@ -31,7 +31,8 @@ public:
 
     // Call this only while the menu is open. `steps` and `hotkey`: what the event triggers.
     void handle_event(const SDL_Event& event, std::span<const MenuStep> steps, std::optional<Hotkey> hotkey);
-    bool needs_frame() const { return page_->needs_frame(); }  // even without an event
+    // True if the menu must be drawn again, even without an event.
+    bool needs_frame() const { return page_->needs_frame(); }
     void show();
     std::shared_ptr<const MenuPicture> make_picture();  // the picture that show() shows
 
@@ -54,7 +55,7 @@ private:
     MenuTab tab_ = MenuTab::Input;
     MenuPage* page_ = nullptr;  // the page of `tab_`; null until the menu is first open
 
-    // For the next frame.
+    // These are meant for the next frame.
     MenuFocus focus_;
     MenuSteps steps_;
     PageSteps page_steps_;

@@ -122,7 +122,8 @@ bool MenuBar::handle_event(const SDL_Event& event) {
             if (!event.key.repeat && (hotkey == Hotkey::Quit || hotkey == Hotkey::FullScreen ||
                                       (hotkey == Hotkey::CloseGame && !types)))
                 return false;
-            // ImGui would close only the submenu, which the pointer then opens again.
+            // ImGui itself would close only the submenu, and open it again at once, since the pointer is
+            // still on its item.
             if (event.key.key == SDLK_ESCAPE && is_open_ && !types)
                 menu_.kit().close_popups();
             else

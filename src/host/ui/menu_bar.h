@@ -48,7 +48,7 @@ private:
     void show_or_hide();
     void draw_bar(WidgetContext& widgets, const BarStatus& status);
     void draw_message(const WidgetContext& widgets, const std::string& message, float opacity);
-    float message_opacity() const;  // a message fades at its end
+    float message_opacity() const;  // below 1 while the message fades out
 
     MenuWorld& world_;
     Menu& menu_;

@@ -55,7 +55,8 @@ public:
     virtual void draw(WidgetContext& widgets, const PageSteps& steps) = 0;
     // The text in the footer while no row shows its own help.
     virtual std::string hint() const = 0;
-    // Draws the page's own footer after everything else. False if there is none: help is then shown instead.
+    // Draws the page's own footer after everything else. False if the page has none: the footer then shows a
+    // help text.
     virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
     virtual float footer_height(const WidgetContext&) const { return 0; }  // the footer's minimum height
     // True while the page needs the whole footer. The footer then shows neither a row's help text nor the
@@ -70,10 +71,11 @@ public:
     // True while the page tests controls. Keys and pads then do nothing else, except that the menu's hotkey
     // ends the test.
     virtual bool is_testing() const { return false; }
-    // True if the page shows what pads do. Their buttons then don't switch to another page or game.
+    // True if the page shows which pad buttons are pressed. Pad buttons then don't switch to another page or
+    // game.
     virtual bool watches_pads() const { return false; }
-    // "Back": ends a test, or closes what the page has opened over itself. False if there is nothing to end:
-    // the menu then closes.
+    // Called for the step "back". Ends a test, or closes what the page has opened over itself. False if there
+    // is nothing to end: the menu then closes.
     virtual bool step_back() { return false; }
     // What step_back() would do, for the footer: "stop the test". Empty: nothing.
     virtual std::string back_does() const { return {}; }

@@ -28,16 +28,16 @@ struct MenuWorld {
     Choices& choices;
     Display& display;
     Keyboard& keyboard;
-    Controls& controls;            // for the running game; in the library, for an empty one
+    Controls& controls;            // made for the running game; in the library, for an empty Game
     FileDialog& dialog;            // the only one, so that two are never open
-    const Game* game = nullptr;    // the running game; null in the library, like the next two
-    Board* board = nullptr;        // only to read: GameRun changes the board
+    const Game* game = nullptr;    // the running game; null in the library, like `board` and `sound`
+    Board* board = nullptr;        // only for reading, since GameRun changes the board
     AudioOutput* sound = nullptr;  // also null without a sound system
     const RunOptions* started_with = nullptr;
     const OutputsServer* outputs = nullptr;  // null: other programs don't get the outputs
 
     Requests requests = {};                               // from the menu and its bar, for Menus::next()
-    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // even those whose keys the game uses
+    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // including those whose keys the game uses
     EditedGame edited = {games, choices, game};           // the game whose own settings the pages show
     size_t edited_player = 0;                             // the player whose controls the pages show
     SDL_JoystickID pad_in_hand = 0;               // the pad that was used last; 0 after a key or a click

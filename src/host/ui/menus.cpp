@@ -52,7 +52,8 @@ Request Menus::next() {
 
 // --- Events
 
-// True for keys and buttons, but not for letters, since fast typing must not wait until each letter is drawn.
+// True for mouse and pad buttons, and for keys that type no letter, digit or sign. A typed character must not
+// wait until the previous one is drawn, since players may type fast.
 static bool is_button(const SDL_Event& event) {
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
@@ -98,8 +99,8 @@ void Menus::handle_event(SDL_Event event) {
     if ((!is_playing || bar_.is_in_use()) && (!steps.empty() || is_button(event)))
         is_used_ = may_change_rows_ = true;
     if (!menu_.is_open() && bar_.handle_event(event)) return;
-    // The controls see every event, so that they always know what is held. In the menu, keys that the game
-    // uses are hotkeys, too.
+    // The controls see every event, so that they always know what is held. In the menu, hotkeys work even if
+    // the game uses their keys.
     const std::optional<Hotkey> hotkey = menu_.is_open()
                                              ? world_.controls.handle_event(event, menu_.hotkeys())
                                              : world_.controls.handle_event(event);
@@ -216,8 +217,8 @@ void Menus::take_choices() {
     if (world_.controls.is_cursor_hidden()) bar_.hide();  // the mouse plays the game
 }
 
-// Changes the cursor only over a game, not in the library. In full screen it shows only with the bar, since
-// it would otherwise always be in the picture.
+// Changes the cursor only over a game, not in the library. In full screen, the cursor is shown only with the
+// bar, since it would otherwise always cover part of the picture.
 void Menus::show_or_hide_cursor() const {
     if (!controllers_are_wanted() || !world_.game || menu_.is_open() || bar_.has_mouse()) return;
     if (world_.controls.is_cursor_hidden() || world_.display.is_full_screen())

@@ -1,5 +1,5 @@
-// The only path from what a player does to what happens, in the library and in a running game. It takes all
-// events, passes each to the part that it is for, and returns what is left to the library or the game:
+// Handles all input from the player, in the library and in a running game. Menus takes every event and passes
+// it to the part that it is for. What the library or the game must do itself, next() returns as a request:
 //
 //     Menus menus({games, choices, display, ...});
 //     while (!end) carry_out(menus.next());
@@ -35,10 +35,11 @@ public:
 
     Request next();
     MenuWorld& world() { return world_; }
-    // How often the player has come back from another window or a dialog.
+    // How many times the player has come back from another window or a dialog.
     uint32_t returns() const { return returns_; }
 
-    // --- While no game is running, or it is paused: draws an open menu if it has changed, and waits a moment
+    // --- While no game is running, or the game is paused
+    // Draws an open menu if it has changed, and waits a moment.
     void rest();
     // True if the window must be drawn again now. The effect of an event shows only after some frames.
     bool takes_frame();

@@ -20,7 +20,7 @@ bool add_step(MenuSteps& steps, MenuStep step);
 
 class Navigation {
 public:
-    // Both are the player's present settings.
+    // `settings` and `hotkeys` are the player's present ones.
     Navigation(const MenuSettings& settings, const Hotkeys& hotkeys) { set_bindings(settings, hotkeys); }
     void set_bindings(const MenuSettings& settings, const Hotkeys& hotkeys);  // held buttons stay held
 

@@ -9,7 +9,7 @@ namespace ivra {
 
 namespace {
 
-// The game whose archive has this name, or empty. Upper and lower case matter only between games whose names
+// The game whose archive has this name, or empty. Upper and lower case matter only if the names of two games
 // differ in nothing else.
 std::string game_of_archive(const std::string& name, const GameList& games) {
     if (games.find(name)) return name;

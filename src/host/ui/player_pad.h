@@ -17,8 +17,8 @@ int player_pad_kind(const MenuWorld& world);
 // player's choice for all pads.
 std::string hotkey_button_label(const MenuWorld& world, uint8_t chosen);
 
-// The name of a step's pad button, even if there is no pad, so that players learn of it. Empty if no button
-// does the step.
+// The name of the pad button for a step. It is returned even if there is no pad, so that players learn about
+// the button. Empty if no button does the step.
 std::string step_label(const MenuWorld& world, MenuStep step);
 // Names of the step's key and pad button: "Enter or A".
 std::string step_keys(const MenuWorld& world, MenuStep step);

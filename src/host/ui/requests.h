@@ -17,7 +17,7 @@ struct Request {
         Step,  // `step`: from a key or pad that acts on the library
 
         // --- From an item of the bar, or its hotkey
-        OpenGame,  // asks for a game's archive, and becomes PlayGame
+        OpenGame,  // asks for a game's archive; PlayGame follows if the player picks one
         PlayGame,  // the game `text`, from the folder `folder`
         CloseGame,
         Reset,  // switches the cabinet off and on

@@ -44,7 +44,7 @@ public:
     // The present value, which may be empty. It is always empty for a choice that only the command line
     // offers, such as no sound.
     const std::string& value(std::string_view key);
-    // Changes the setting. For the default, the setting's line is removed from the file.
+    // Changes the setting. If `value` is the default, the setting's line is removed from the file.
     void put(std::string_view key, std::string_view value);
     void try_out(std::string_view key, std::string_view value);  // not written until the choices are saved
     const KnownSetting& setting(std::string_view key) const;

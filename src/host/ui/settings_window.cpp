@@ -41,7 +41,7 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
     return clicked;
 }
 
-// Help is to the left of the exit hints, or above them if it would be a narrow column.
+// The help text is to the left of the exit hints, or above them if it would be a narrow column.
 struct HelpRoom {
     float width;
     float below;  // the height that the exit hints have to themselves

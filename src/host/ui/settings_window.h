@@ -1,4 +1,4 @@
-// The settings window around its pages: tabs above, help and the keys that close the menu below.
+// The settings window around its pages: tabs above; the help text and the keys that close the menu below.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,7 @@
 
 namespace ivra {
 
-// "Escape: back to the game". A click on it does the same.
+// A hint such as "Escape: back to the game". A click on the hint does the same as the key.
 struct ExitHint {
     Hotkey hotkey;
     std::string text;
@@ -23,7 +23,7 @@ std::vector<ExitHint> exit_hints(const Hotkeys& hotkeys, const MenuPage& page, b
                                  std::optional<int> pad_kind = {});
 
 struct WindowTexts {
-    std::string help;  // help for the item with the focus; empty: the page's hint
+    std::string help;  // help text of the item with the focus; empty: the page's hint is shown
     std::vector<ExitHint> exit_hints;
     std::string page_before, page_after;  // names of the pad buttons that turn the page
 };

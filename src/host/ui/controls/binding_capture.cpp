@@ -18,7 +18,7 @@ using Part = Binding::Part;
 
 constexpr uint64_t second = 1'000'000'000;  // ns
 constexpr uint64_t time_for_each = 6 * second;
-constexpr uint64_t longest_time = 30 * second;  // even if an unconnected axis never rests
+constexpr uint64_t longest_time = 30 * second;  // even if an unconnected axis keeps moving
 constexpr uint64_t time_to_skip = second;
 constexpr uint64_t time_to_press_twice = second / 2;
 constexpr int half_pushed = 0x3fff;
@@ -160,8 +160,8 @@ bool BindingCapture::handle_event(const SDL_Event& event) {
     return true;
 }
 
-// True if the event is a quick second press of the last answer, such as Enter or a pad's A. That press would
-// otherwise press the menu's "Map all".
+// True if the event quickly repeats the last answer, such as Enter or a pad's A. In the menu, the second
+// press would otherwise choose "Map all".
 bool BindingCapture::is_last_answer_again(const SDL_Event& event) {
     Binding binding;
     if (event.type == SDL_EVENT_KEY_DOWN)
@@ -256,8 +256,9 @@ void BindingCapture::note_axes() {
     }
 }
 
-// Every movement gives the player more time. Otherwise, the time could run out during a slow push, which
-// would then answer the next question. A pedal on which a foot already rests must be pushed further.
+// Every movement gives the player more time. Otherwise, the time could run out during a slow push, and the
+// rest of the push would answer the next question. A pedal on which a foot already rests must be pushed
+// further.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
     auto& [place, held] = axes_[{device, axis}];
     const int far = std::abs(push);
@@ -415,16 +416,16 @@ void BindingCapture::bind(const Binding& binding, uint64_t now) {
     editor_.bind(place, binding);
 }
 
-// A binding may be for "the player's own joystick". The settings keep which one that is, so that the binding
-// is for the same joystick after the next start.
+// A binding may be for "the player's own joystick". This saves which joystick that is, so that the binding is
+// for the same one after the next start.
 void BindingCapture::keep_joystick(const Binding& binding) {
     const ChosenDevices& chosen = players_.settings().devices[owner_.player];
     const auto& joysticks = players_.joysticks();
     const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
     const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
     if (is_chosen || own == joysticks.end()) return;
-    // If the binding names a joystick of another model, there is nothing to keep. In a driving game, only
-    // wheels are kept: any other joystick must give way to a wheel that is plugged in later.
+    // If the binding names a joystick of another model, there is nothing to save. In a driving game, only
+    // wheels are saved: any other joystick must give way to a wheel that is plugged in later.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
     if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
     choices_.change(

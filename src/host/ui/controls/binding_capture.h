@@ -36,13 +36,14 @@ public:
                    Controls& controls)
         : editor_(editor), players_(players), game_(game), choices_(choices), controls_(controls) {}
 
-    // Times are in ns. If the control is already asked for, start_capture() cancels the question; after
-    // start_capture_of_all(), it skips the control instead.
+    // Times are in ns. If start_capture() is called for the control that is being asked for, it cancels the
+    // question. While all controls are asked for, it skips that control instead.
     void start_capture(const Places& places, uint64_t now);
     void start_capture_of_all(const Places& places, uint64_t now);
     void stop();
     const std::optional<BindingPlace>& asked() const { return asked_; }
-    uint32_t refused_key() const { return refused_key_; }  // the last answer, if that was a hotkey; else 0
+    // The last key that could not be bound because it is a hotkey; 0 if there is none.
+    uint32_t refused_key() const { return refused_key_; }
 
     // Call this for every event. False: the event is for the menu.
     bool handle_event(const SDL_Event& event);
@@ -55,11 +56,11 @@ public:
     size_t number() const { return number_; }  // of the current control, from 0
     size_t count() const { return all_.size(); }
     uint64_t time_left(uint64_t now) const;
-    double skip_held(uint64_t now) const;  // how far the pad's button has been held to skip, 0 to 1
+    double skip_held(uint64_t now) const;  // 0 to 1: at 1, the pad's button was held long enough to skip
     void skip(uint64_t now);
 
 private:
-    struct HeldPress {  // a held button that also presses things in the menu
+    struct HeldPress {  // a held pad button that also presses items in the menu
         SDL_JoystickID pad;
         uint8_t button;
         uint64_t since;
@@ -129,9 +130,9 @@ private:
     std::optional<uint32_t> swept_;  // the mouse's axis that was bound to the previous control
     std::optional<HeldPress> held_press_;
     std::optional<SDL_KeyboardEvent> held_modifier_;           // a modifier, with no other key pressed since
-    std::optional<std::pair<Binding, uint64_t>> last_switch_;  // the key or button held last, and the time
+    std::optional<std::pair<Binding, uint64_t>> last_switch_;  // the last key or button to answer, and when
     bool is_slanted_ = false;                                  // a joystick's D-pad is held diagonally
-    SDL_JoystickID hotkey_button_alone_ = 0;                   // a pad with only its hotkey button held
+    SDL_JoystickID hotkey_button_alone_ = 0;  // the pad whose hotkey button alone is held; 0: none
     uint32_t refused_key_ = 0;
 };
 

@@ -52,7 +52,7 @@ void BindingEditor::set_defaults(size_t player) {
     reset(places_of(player), all_kinds, true);
 }
 
-// All lists of the player's controls, except for controls that no page shows.
+// All lists of bindings for the player's controls, except for controls that no page shows.
 std::vector<BindingPlace> BindingEditor::places_of(size_t player) {
     std::vector<BindingPlace> places;
     for (size_t i = 0; i < table().size(); ++i) {
@@ -75,7 +75,7 @@ void BindingEditor::reset(const std::vector<BindingPlace>& places, const Kinds& 
     keep(changed, places);
 }
 
-// Writes the lines that the section does not have yet. False if there were none.
+// Writes the lines that the section does not have yet. False if it already has all of them.
 bool BindingEditor::keep(const BindingTable& changed, std::span<const BindingPlace> places) {
     const SettingPairs lines = choices_.settings().section(section());
     std::vector<SettingChange> changes;

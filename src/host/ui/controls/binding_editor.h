@@ -35,7 +35,7 @@ struct BindingPlace {
 struct ClearedBindings {
     std::string game;
     size_t player = 0;
-    SettingPairs lines;         // the whole section of the game
+    SettingPairs lines;         // all lines of the game's section
     uint64_t offered_from = 0;  // ns
 };
 

@@ -23,7 +23,8 @@ public:
 
     // One value for each control in the table.
     const std::vector<ControlValue>& values() const { return values_; }
-    // Each of a lever's lists lights up by itself. The lists of any other control light up together.
+    // Each of a lever's lists of bindings lights up by itself. The lists of any other control light up
+    // together.
     bool is_lit(const BindingPlace& place) const {
         const Tested& tested = tested_[place.control];
         return tested.is_lever ? tested.held[place.list] : values_[place.control].is_on;
@@ -34,8 +35,8 @@ public:
 private:
     struct Tested {
         std::vector<bool> held;  // one for each list
-        bool is_lever = false;   // each of the lever's lists lights up by itself
-        float axis = 0;          // value when the axis last moved
+        bool is_lever = false;
+        float axis = 0;  // value when the axis last moved
         Lever lever;
         uint64_t moved = 0;
     };

@@ -24,7 +24,7 @@ struct EditedPlayer {
     int pad_kind = 0;  // 0: no pad
     const Joystick* joystick = nullptr;
     std::optional<PointerDevice> gun;  // the player's own light gun or mouse
-    bool has_mouse = false;            // player 1 has the system's mouse; player 2 needs a gun
+    bool has_mouse = false;            // player 1 has the system's mouse; player 2 has one only with a gun
     std::optional<Aim> aim;
 
     // The kinds of bindings that the player's device can have.
@@ -36,8 +36,8 @@ public:
     EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
         : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
 
-    // Updates what the functions below return, which is valid until the next event. Until leave(), the
-    // players aim with the guns of the edited game.
+    // Updates what the functions below return. Their results are valid until the next event. Until leave(),
+    // the players aim with the guns of the edited game.
     void look();
     void leave() { controls_.pointers().lend({}); }
     // True if look() would find a change. Light guns may move or be plugged in without a window event.
@@ -47,7 +47,7 @@ public:
 
     const EditedPlayer& operator[](size_t player) const { return players_[player]; }
     const PlayerSettings& settings() const { return settings_; }
-    PlayerDevices devices(size_t player) const;  // to read the player's bindings with
+    PlayerDevices devices(size_t player) const;  // for finding out which bindings the player holds
 
     // All pads and joysticks that are plugged in, each with the player of the edited game who has it.
     const std::vector<ListedDevice>& pads() const { return pads_; }

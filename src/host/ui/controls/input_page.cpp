@@ -82,10 +82,10 @@ private:
     InputFooter footer_;
     float footer_height_ = 0;         // shrinks only if the window is resized, so that no button moves away
     ImVec2 footer_window_;            // the window's size when footer_height_ was measured
-    std::optional<ImVec2> asked_at_;  // the last click in the footer during a question, until the mouse moves
+    std::optional<ImVec2> asked_at_;  // where a question's footer was clicked; empty once the mouse moves
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window has no room for the cabinet beside the controls
-    float controls_end_ = 0;      // y; the buttons and the footer are below
+    float controls_end_ = 0;      // y of the controls' lower edge, above the buttons and the footer
 };
 
 void InputPage::look() {
@@ -203,8 +203,8 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    // Outside a test, a pad's buttons navigate the menu instead of lighting up controls. While the options
-    // are open, keys navigate the menu, too.
+    // Outside a test, a pad's buttons navigate the menu instead of lighting up controls. Keys do the same
+    // while the options are open.
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     footer_.lights_up = view_ == View::Options    ? ""
                         : !has_pad                ? "Press or move a control to see it light up."
@@ -342,7 +342,8 @@ void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const B
     }
 }
 
-// Returns the toolbar's height. Its buttons wrap if it is too narrow.
+// Draws the toolbar if `acts` is true. Returns its height, which grows if the buttons need more than one
+// line.
 float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width,
                          bool acts) {
     const float gap = widgets.scaled(5);
@@ -390,8 +391,8 @@ bool InputPage::fills_footer() const {
     // A second click on "Skip" or "Stop" may come just after the button has disappeared. It must not close
     // the menu.
     if (capture_.asked() || asked_at_) return true;
-    // A click also lights up a control that the mouse plays. The footer must still show the keys that close
-    // the menu, so that the player can click them.
+    // A click also lights up a control that is bound to the mouse. The footer must still show the keys that
+    // close the menu, so that the player can click them.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;
@@ -410,9 +411,9 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // Now that everything is drawn, it is known whether a click hit an item. If not, the click binds its
-    // mouse button, unless it is below the controls, where a button may just have moved away, or closes an
-    // open list.
+    // Everything is drawn now, so it is known whether a click hit an item. If not, the click binds its mouse
+    // button. A click that closes a list binds nothing. Neither does a click below the controls, since a
+    // button may just have moved away from there.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},

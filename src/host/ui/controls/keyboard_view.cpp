@@ -19,7 +19,7 @@ constexpr ImVec2 picture_corner = {0, 110};
 struct Key {
     SDL_Scancode place;
     float width = 1;
-    std::string_view label = {};  // the same in all layouts; empty: from the player's layout
+    std::string_view label = {};  // the same in every keyboard layout; empty: the layout decides
     bool has_label = true;
 };
 using KeyRow = std::vector<Key>;
@@ -213,7 +213,7 @@ private:
     const ImVec2 origin_;
 };
 
-// Finds the rows that the mouse plays, and those that no key in the picture plays.
+// Finds the rows that are bound to the mouse, to no key in the picture, or to nothing at all.
 UnseenControls unseen_controls(const InputContext& input) {
     std::vector<uint32_t> keys;
     for (const PlacedKey& placed : placed_keys()) keys.push_back(key_at(placed.key.place));

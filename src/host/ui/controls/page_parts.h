@@ -1,5 +1,5 @@
-// The parts of the Input page. Each is a function in a file of its own, which shows what the page has found
-// out for this frame and changes bindings and settings at once.
+// The parts of the Input page, each in a file of its own. They show what the page has collected in
+// InputContext for this frame, and change bindings and settings at once.
 #pragma once
 
 #include <cstdint>
@@ -66,7 +66,7 @@ float unseen_height(const WidgetContext& widgets, const InputContext& input, con
 void draw_unseen(WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
                  const Box& area);
 
-// --- What is asked for, or what was moved last
+// --- The page's footer, which shows the control that is asked for or was moved last
 struct InputFooter {
     std::optional<size_t> hovered;  // the group that the pointer is on
     bool is_test = false;

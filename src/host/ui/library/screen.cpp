@@ -183,7 +183,7 @@ void Library::draw_tile(WidgetContext& widgets, const Box& box, const LibraryGam
         draw_icon(list, Icon::Close, {frame.max.x - widgets.scaled(24), frame.min.y + widgets.scaled(6)},
                   widgets.scaled(18), colours.warning);
     }
-    if (!game.picture) return;  // the tile shows the title already
+    if (!game.picture) return;  // without a picture, the tile already shows the title
     const std::string title = ellipsize_text(game.title, box.size().x);
     draw_text(list, {box.min.x + (box.size().x - text_width(title)) / 2, frame.max.y + widgets.scaled(4)},
               is_selected   ? colours.text

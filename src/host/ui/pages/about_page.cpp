@@ -9,7 +9,7 @@ struct Credit {
     std::string_view name, authors, licence;
 };
 
-// Ivra, and what is in its program file or loaded with it.
+// Ivra itself, and the libraries and fonts that are in its program file or loaded with it.
 constexpr Credit credits[] = {
     {"Ivra", "The Ivra developers", "GPL 3.0 or later"},
     {"Dear ImGui", "Omar Cornut and contributors", "MIT"},

@@ -10,7 +10,7 @@
 namespace ivra {
 
 struct CabinetSound {
-    bool has_modes = false;  // the game has a woofer or an optional board, which can be left out
+    bool has_modes = false;  // the player can leave out the game's woofer or optional sound board
     bool has_woofer_filter = false;
     bool has_volume_dial = false;
     SoundMode mode = SoundMode::Main;
@@ -23,7 +23,7 @@ struct CabinetSound {
     bool has_choices() const { return has_modes || has_volume_dial; }
 };
 
-// `game`: with the cabinet of its next start.
+// `game.cabinet` is the cabinet to describe. `runs`: true if this game is running, even with another cabinet.
 CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs);
 
 // Why the settings for this computer's sound are locked. Empty if they are not.

@@ -23,7 +23,7 @@ WindowSize preset_size(int32_t times) {
     return {screen_width * static_cast<uint32_t>(times), screen_height * static_cast<uint32_t>(times)};
 }
 
-// A text for each mode and kind of picture.
+// Help texts, by upscaling mode and then by kind of picture.
 constexpr std::string_view upscaling_help[3][3] = {
     {"The HUD and text are upscaled like the 3D: thin seams may show between their pieces.",
      "The HUD and text are upscaled like the 3D.",

@@ -15,7 +15,7 @@ public:
     explicit GameStrip(StripGames games, bool takes_focus = false)
         : shows_linking_(games == StripGames::Linking), takes_focus_(takes_focus) {}
 
-    // Draws the strip at the cursor, over the whole width. If the player picks another game, that one is
+    // Draws the strip at ImGui's cursor, over the whole width. If the player picks another game, that one is
     // edited at once.
     void draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& steps);
     bool is_moving() const { return is_moving_; }  // true: draw the strip again

@@ -4,7 +4,7 @@
 //     editor.start_capture({Hotkey::Pause, HotkeyPlace::FirstKey});
 //     while (editor.asked()) editor.handle_event(event);
 //
-// Each change is kept at once. A key belongs to only one hotkey.
+// Each change is saved at once. A key belongs to only one hotkey.
 #pragma once
 
 #include <SDL3/SDL_events.h>

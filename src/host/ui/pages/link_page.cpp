@@ -73,8 +73,8 @@ private:
     std::vector<std::pair<std::string, std::string>> shown_cables_;
 };
 
-// The environment's settings are the same for every game. They are read once, so that an error is logged only
-// once.
+// The settings from IVRA_NETBD are the same for every game. They are read only once, so that an error is
+// logged only once.
 NetLinkSettings LinkPage::link(const Game& game) {
     if (lock_.empty()) return world_.choices.link();
     if (!locked_) locked_ = choose_link(world_.choices.link(), game);

@@ -18,7 +18,7 @@ namespace ivra {
 
 class PageColumns {
 public:
-    // Takes all the room that the page has left.
+    // Takes up the part of the page that is still free.
     explicit PageColumns(WidgetContext& widgets);
 
     float picture_width() const { return frame_.size().x - 2 * margin_; }

@@ -138,14 +138,15 @@ void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText 
         ask_for(widgets, setting);
 }
 
-// Takes the focus off the row: while the dialog is open, folders have no buttons, and the footer is about the
-// dialog.
+// Opens the dialog, and takes the focus off the row. While the dialog is open, the rows have no buttons, and
+// the footer is about the dialog.
 void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
     if (widgets.focus) focus_before_ = std::exchange(widgets.focus->item, 0);
     world_.ask_for_folder(setting);
 }
 
-// If no dialog could be opened, the footer says so until the player moves the focus or clicks.
+// Returns the focus to the row after the dialog has closed. If no dialog could be opened, the footer says so
+// first, until the player moves the focus or clicks.
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
     const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);

@@ -23,7 +23,7 @@ enum Speaker : uint32_t {
 
 class SpeakerRouting {
 public:
-    // `game`: with the cabinet that is heard. `cuts_woofer`: only the woofer's low notes are mixed in.
+    // `game.cabinet` is the cabinet that is heard. `cuts_woofer`: only the woofer's low notes are mixed in.
     SpeakerRouting(const Game& game, SoundMode mode, bool cuts_woofer);
 
     const std::vector<SoundPart>& parts() const { return parts_; }  // the parts of this cabinet

@@ -20,7 +20,7 @@ public:
     // Call this when the player leaves the page. Ends typing. True if there is a new text, which text()
     // returns.
     bool leave();
-    // Ends typing like Escape, and drops what was typed. False if the player was not typing.
+    // Ends typing and drops what was typed, as Escape does. False if the player was not typing.
     bool step_back();
 
 private:

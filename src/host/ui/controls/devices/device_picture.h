@@ -36,11 +36,11 @@ struct DevicePart {
 
 inline constexpr int8_t no_part = -1;
 
-// A shape or a line, drawn over those before it.
+// A shape or a line. Later outlines are drawn over earlier ones.
 struct DeviceOutline {
     enum Role : uint8_t {
         Body,     // the housing
-        Hollow,   // a hollow in the housing
+        Hollow,   // a recess in the housing
         Surface,  // a part that lights up, or something else on the housing
         Detail,   // a line
     };

@@ -9,7 +9,7 @@ namespace ivra {
 
 namespace {
 
-// All lengths are from the wheel's middle. The left spoke mirrors the right one.
+// The other points and distances are measured from `middle`. The left spoke mirrors the right one.
 struct WheelShape {
     ImVec2 middle;
     float outer_radius, inner_radius;

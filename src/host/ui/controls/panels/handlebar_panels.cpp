@@ -7,8 +7,8 @@ namespace ivra {
 
 namespace {
 
-// Turns the drawing like the handlebar, until the end of the caller's block with keep_place(). `height`: y of
-// the bar's middle.
+// Turns whatever is drawn next like the handlebar, until the caller's keep_place() object is destroyed.
+// `height`: y of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }

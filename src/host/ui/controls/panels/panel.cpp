@@ -81,7 +81,8 @@ void Panel::service_buttons(const ImVec2& first) {
         float x;
     } buttons[] = {{"coin", "COIN", 0}, {"service", "SERVICE", 112}, {"test", "TEST", 250}};
     const float y = first.y;
-    // Where the next button may begin. In a small picture, names are wider, since they must stay readable.
+    // The smallest x for the next button. In a small picture, names need a larger part of the width, since
+    // they must stay readable.
     float next = first.x;
     for (const auto& [id, text, offset] : buttons) {
         const float x = std::max(first.x + offset, next);

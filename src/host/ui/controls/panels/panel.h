@@ -1,7 +1,7 @@
 // A canvas that knows what the player does with the game's controls, and can draw the controls that many
 // cabinets have. A panel's drawing may ask about any control, whether the game has it or not:
 //
-//     panel.set_look_of("gear");  // what follows lights up with it
+//     panel.set_look_of("gear");  // what follows lights up with this control
 //     panel.shape(rounded_box({426, 168}, {120, 164}, 14), Panel::Body);
 //     panel.label({486, 154}, "SHIFT LEVER");
 //     panel.reset_look();

@@ -39,8 +39,8 @@ struct PanelFrame {
     bool takes_clicks = true;   // the drawing uses up clicks on it, so that they bind no control
 };
 
-// `game`: with the chosen cabinet. If the game has no panel, only its title and the choice of cabinets are
-// drawn. Returns the id of another cabinet if the player has just chosen it.
+// `game.cabinet` is the cabinet to draw. If the game has no panel, only its title and the choice of cabinets
+// are drawn. Returns the id of another cabinet if the player has just chosen it.
 std::optional<std::string> draw_panel_picture(WidgetContext& widgets, const Box& room, const Game& game,
                                               const PanelState& state, const PanelFrame& frame = {});
 

@@ -34,7 +34,7 @@ void tinted_cap(Panel& panel, const Tint& tint, std::string_view id, const Path&
     panel.tint(0, 0);
 }
 
-// A lever that bows outward, and moves inward while it is pulled.
+// A lever that curves outward, and moves inward while it is pulled.
 void draw_finger_lever(Panel& panel, const Tint& tint, std::string_view id, const ImVec2& start, float side) {
     const bool is_pulled = panel.is_pressed(id);
     const float in = is_pulled ? 9 : 0;
