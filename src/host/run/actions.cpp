@@ -104,7 +104,7 @@ void GameRun::show_or_hide_cursor() {
     const bool hidden = !controls.is_cursor_hidden();
     const DeviceSettings settings(game_.choices.settings(), game_.game.name);
     game_.choices.change(settings.hide_cursor(hidden, controls.mouse_plays()));
-    controls.reload();  // at once: the key may have been pressed again
+    controls.reload();  // now, since the hotkey may be pressed again before the next frame
     if (!hidden) {
         menus_.show_bar({});  // in full screen, the cursor only shows with the bar
         return say("Cursor shown: normal pointer");

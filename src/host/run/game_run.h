@@ -39,7 +39,7 @@ namespace ivra {
 enum class RunEnd : uint8_t {
     Quit,        // the program ends
     FrameLimit,  // all frames that were asked for have run
-    NotStarted,  // GameRun never returns this
+    NotStarted,  // the game could not be started; GameRun never returns this
     Closed,      // back to the library
     Restart,     // the same game is to be switched off and on
     OtherGame,   // go on with RunningGame::next_game

@@ -2,8 +2,8 @@
 //
 //     IVRA_MENU_TEST=60 IVRA_MENU_PAGE=1 IVRA_WINDOW_SHOT=menu ./play -r lantern -n 61
 //
-// It can also press keys in the menu, one after the other, until an Escape closes it. When the menu opens
-// again, it goes on with the next key:
+// It can also press keys in the menu, one after the other, until an Escape closes the menu. When the menu
+// opens again, the test goes on with the next key:
 //
 //     IVRA_MENU_TEST=60 IVRA_MENU_KEYS="Down Down Right Escape Left Escape" ./play -r lantern
 #pragma once

@@ -1,4 +1,4 @@
-// The sound that shakes a player's pad as it shakes the seat of the cabinet.
+// The sound that makes a player's pad vibrate, as it shakes the seat of the cabinet.
 #pragma once
 
 #include <cstdint>
