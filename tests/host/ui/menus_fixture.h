@@ -50,7 +50,7 @@ protected:
         SDL_Event event = key_event(key, down, modifiers);
         event.key.windowID = window();
         if (ImGui::GetCurrentContext())
-            ImGui::GetIO().KeyRepeatDelay = 1e9f;  // a busy computer may be slow between press and release
+            ImGui::GetIO().KeyRepeatDelay = 1e9f;  // on a busy computer, a tap may last long
         SDL_PushEvent(&event);
     }
     void tap(SDL_Keycode key, SDL_Keymod modifiers = 0) {

@@ -19,7 +19,7 @@ constexpr const char* drive =
         {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"}]})";
 const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
 
-// Each part of the menu must know what the pad's buttons did in the others.
+// Each part of the menu must know what the pad's buttons did in the other parts.
 TEST_F(MenusTest, PadOpensAndClosesTheMenuAgainAndAgain) {
     for (const char* game : {"", "drive"}) {
         SCOPED_TRACE(game);
@@ -72,7 +72,7 @@ TEST_F(MenusTest, HotkeyThatIsChangedWorksAtOnce) {
     EXPECT_THAT(asked(), ElementsAre(What::Settings));
 }
 
-// In the menu, keys that the game uses are hotkeys, too.
+// In the menu, hotkeys work even if the game uses their keys.
 TEST_F(MenusTest, GameThatIsPlayedWithCtrlAndQCanBeLeftFromTheMenu) {
     choices_.change({{"controls.drive", "fire", "key:Left Ctrl, key:Q"}});
     start(drive, "drive");

@@ -92,14 +92,15 @@ protected:
         EXPECT_EQ(asked, paths_section().settings.size()) << told;
     }
 
-    // Draws frames without waiting between them.
+    // Draws frames without pauses until all keys and buttons are handled, since some of them wait for a
+    // frame.
     void see(int frames = 3) {
         do {
             while (menus_->next().what != Request::What::Frame) {
             }
             if (!menus_->is_open()) return;
             for (int i = 0; i < frames; ++i) picture_ = menus_->menu().make_picture();
-        } while (SDL_HasEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_GAMEPAD_BUTTON_UP));  // events wait for a frame
+        } while (SDL_HasEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_GAMEPAD_BUTTON_UP));
     }
     void settle() override {
         see();
@@ -138,7 +139,7 @@ private:
         SDL_SyncWindow(display_->sdl_window());
     }
 
-    // With these, the pages have all their rows.
+    // With these settings, the pages have all their rows.
     const std::vector<SettingChange> start_ = {
         {"menu", "animations", "off"}, {"network", "board", "ring"}, {"display", "api", "vulkan"}};
     std::set<Line> start_lines_;

@@ -49,7 +49,7 @@ const VirtualDevice::Kind known_wheel = {.name = "Wheel",  // its gas is axis 2
                                          .product = 0xc24f,
                                          .axes = 4};
 const VirtualDevice::Kind pedals_alone = {.name = "Pedals",
-                                          .type = SDL_JOYSTICK_TYPE_WHEEL,  // SDL takes pedals for a wheel
+                                          .type = SDL_JOYSTICK_TYPE_WHEEL,  // SDL reports pedals as a wheel
                                           .vendor = 0x1234,
                                           .product = 0x5678};
 
@@ -443,7 +443,7 @@ TEST_F(BindingsTest, KeysSteerBothWays) {
 TEST_F(BindingsTest, AnAxisCountsOnlyFromItsRest) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     handle_events();
-    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });  // this push chose the row
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });  // this push moved the focus to the row
     start_capture({steer, gas, fire});
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 30000); });
     EXPECT_EQ(*capture_->asked(), steer);
@@ -452,7 +452,7 @@ TEST_F(BindingsTest, AnAxisCountsOnlyFromItsRest) {
     EXPECT_THAT(bound(steer), testing::EndsWith("pad:leftx"));
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTX, -30000); });  // still held
     EXPECT_EQ(*capture_->asked(), gas);
-    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_RIGHTY, -32768); });  // forward is gas
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_RIGHTY, -32768); });  // pushed forward for the gas
     EXPECT_THAT(bound(gas), testing::EndsWith("pad:righty:invert"));
     EXPECT_TRUE(is_lit(gas));
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_RIGHTX, 32767); });
@@ -700,7 +700,7 @@ TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
         .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 1, .axes = 4});
     wheel.axis(0, 20000);
     wheel.axis(2, -18000);
-    for (SDL_Event event; SDL_PollEvent(&event);) {  // events from before Ivra's start
+    for (SDL_Event event; SDL_PollEvent(&event);) {  // drops the events from before Ivra's start
     }
     controls_.emplace(keyboard_, gamepads_, game_, settings_, open_wheel_motor, find_pointers_);
     const auto move = [&](int axis, std::initializer_list<int> places) {

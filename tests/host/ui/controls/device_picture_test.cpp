@@ -114,7 +114,7 @@ TEST_F(DevicePictureTest, HaveAllTheirPartsWithinTheirBounds) {
     }
 }
 
-// Pads of one shape may have different letters.
+// Pads of the same shape may have different letters on their buttons.
 TEST_F(DevicePictureTest, ShowTheLettersThatStandOnThem) {
     for (const int kind : {SDL_GAMEPAD_TYPE_STANDARD, SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_LEFT,
                            SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_PRO, SDL_GAMEPAD_TYPE_PS5}) {

@@ -208,7 +208,7 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
     }
 }
 
-// The page gets no event for a light gun.
+// No event tells the page about light guns, so it must look for changes itself.
 TEST_F(LightGunsTest, PageShowsOneThatIsPluggedInAndOneThatAims) {
     save_guns("hunt", any_gun);
     start(games, "hunt");

@@ -213,7 +213,7 @@ TEST_F(PanelPictureTest, OtherGamesHaveNone) {
     }
     game.name = "sgnascaro";
     EXPECT_TRUE(has_panel_picture(game));
-    game.controls.clear();  // a games list may have no controls: all parts are drawn at rest
+    game.controls.clear();  // a listed game may have no controls; its panel is then drawn at rest
     const std::vector<ControlValue> values(3, ControlValue{.is_on = true});
     EXPECT_EQ(draw(game, {.values = values}).accents, 0u);
 }

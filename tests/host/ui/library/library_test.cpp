@@ -53,7 +53,7 @@ TEST_F(LibraryTest, KeysChooseAndPlay) {
     EXPECT_EQ(choose().name, "");
 }
 
-// The second press comes before the next frame. The test passes even without a dialog for folders.
+// The second press comes before the next frame. The test passes even if the system has no dialog for folders.
 TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
     for (int i = 0; i < 10; ++i) press(SDLK_DOWN);
     press(SDLK_RETURN);
@@ -172,8 +172,8 @@ TEST_F(ChangingGames, AreLeftWithoutWaitingForTheirDisk) {
     while (chip.is_untouched()) std::this_thread::yield();
     const auto start = std::chrono::steady_clock::now();
     games.reset();
-    EXPECT_LT(std::chrono::steady_clock::now() - start,
-              std::chrono::seconds(30));  // the system ends a file lease after 45 s
+    // Waiting for the search would take 45 s: only then does the system end the file lease.
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(30));
 }
 
 TEST(OpenedGame, IsNamedAsItsArchive) {

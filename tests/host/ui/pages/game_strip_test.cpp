@@ -34,7 +34,7 @@ TEST_F(GameStripTest, PassingTheLinkPageLeavesTheEditedGameAlone) {
     open(MenuTab::Outputs);
     tap(SDLK_N);
     EXPECT_EQ(edited(), "bee");
-    for (int i = 0; i < 3; ++i) tap(SDLK_N);  // past two pages without games
+    for (int i = 0; i < 3; ++i) tap(SDLK_N);  // past two pages without a strip of games
     EXPECT_EQ(edited(), "cat");
 
     // The player's choice also stays if the menu is closed on the Link page and opened there again.

@@ -38,7 +38,7 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     // The second time, the player moves the focus while the dialog is open, and it stays there.
     for (const bool goes_on : {false, true}) {
         while (focused() != 3) tap(SDLK_DOWN);
-        if (__lsan_disable) __lsan_disable();  // SDL forgets the thread that waits for the dialog
+        if (__lsan_disable) __lsan_disable();  // SDL leaks the thread that waits for the dialog
         tap(SDLK_RETURN);
         if (__lsan_enable) __lsan_enable();
         ASSERT_TRUE(dialog_.is_open());
