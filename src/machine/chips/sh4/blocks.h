@@ -31,8 +31,8 @@ public:
     Sh4Block& at(uint32_t pc) const { return *(*pages_[pc >> 12])[pc >> 1 & 0x7FF]; }
 
     // Decodes at most `most` instructions into a block, which replaces any older block at `pc`. `code` may be
-    // one halfword longer, for the delay slot of the last instruction. Null if the first instruction is a
-    // branch whose slot is missing.
+    // one halfword longer than these, for the delay slot of the last one. Null if the first instruction is a
+    // branch whose delay slot is not in `code`.
     Sh4Block* add(uint32_t pc, std::span<const uint8_t> code, size_t most);
 
     size_t count() const { return blocks_.size(); }

@@ -20,9 +20,9 @@ public:
     // each such access once.
     virtual void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Host memory from an address on, for the DMA controller; empty if there is none. The controller calls
-    // written() after a write. The board then calls Sh4Core::memory_changed() for all cores that may run code
-    // from there.
+    // Host memory from an address on, which the DMA controller accesses directly; empty if there is none.
+    // After writing to it, the controller calls written(). The board then calls Sh4Core::memory_changed() for
+    // all cores that may run code from that memory.
     virtual std::span<const uint8_t> read_span(uint32_t) { return {}; }
     virtual std::span<uint8_t> write_span(uint32_t) { return {}; }
     virtual void written(uint32_t /*address*/, size_t /*bytes*/) {}
@@ -31,7 +31,7 @@ public:
     virtual uint16_t port_read() { return 0; }
     virtual void port_write(uint16_t) {}
 
-    // Called when the program comes to the address that the board set with set_hook.
+    // Called when the program reaches the address that the board has set with Sh4Core::set_hook().
     virtual void at_hook() {}
 };
 

@@ -116,7 +116,8 @@ void Sh4OnChip::run_dma(unsigned channel) {
 }
 
 // Copies as many units as are contiguous in host memory at both the source and the target. Returns their
-// number: 0 if either is a device, or if the target overlaps what is still to be read.
+// number: 0 if the source or the target is a device, or if copying would overwrite units before they are
+// read.
 uint32_t Sh4OnChip::copy_units(uint32_t from, uint32_t to, uint32_t unit, uint32_t most) {
     constexpr uint32_t page = 0x1000, physical = 0x1FFFFFFF;
 

@@ -295,7 +295,7 @@ Sh4Flow fsca(Sh4Core& core, const Sh4Op& op) {
 
 namespace {
 
-// An odd number means a pair of the other bank.
+// An odd register number means a pair of the other bank.
 uint32_t* pair(Sh4Core& core, unsigned n) {
     return &(n & 1 ? core.regs.xf : core.regs.fr)[n & ~1u];
 }

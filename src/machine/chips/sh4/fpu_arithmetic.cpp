@@ -14,7 +14,7 @@ namespace {
 
 template <auto fmac>
 float fipr(const Vector& x, const Vector& y) {
-    float sum = -0.0f;  // adding this changes no product, not even the sign of a zero
+    float sum = -0.0f;  // a sum that starts at +0 would turn a product of -0 into +0
     for (const unsigned i : order_of_products) sum = fmac(x[i], y[i], sum);
     return sum;
 }

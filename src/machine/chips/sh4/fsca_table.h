@@ -1,4 +1,4 @@
-// The sines and cosines that FSCA reads, bit for bit.
+// The sines and cosines that FSCA returns, bit for bit as on the processor.
 #pragma once
 
 #include <array>

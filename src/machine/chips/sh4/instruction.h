@@ -36,7 +36,7 @@ enum class Sh4Form : uint8_t {
 
 enum class Sh4Kind : uint8_t {
     Ordinary,
-    PcRelative,     // like a branch, not allowed in a delay slot
+    PcRelative,     // not allowed in a delay slot; nor are branches
     Branch,         // BF, BT
     SlottedBranch,  // BF/S, BT/S: the slot runs even if the branch is not taken
     Jump,           // always taken, with a delay slot
@@ -56,7 +56,7 @@ constexpr bool sh4_allowed_in_slot(Sh4Kind kind) {
 // What runs after an instruction's function has returned.
 enum class Sh4Flow : uint8_t {
     Next,      // the next instruction
-    Stop,      // the next instruction, after the run loop has looked at interrupts, code and time
+    Stop,      // the next instruction, after the run loop has checked interrupts, code and cycles left
     Jump,      // the branch's target, which PC already holds
     SlotJump,  // like Jump, but the delay slot runs first
 };

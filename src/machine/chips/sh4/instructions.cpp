@@ -248,7 +248,7 @@ constexpr std::array table = std::to_array<Sh4Instruction>({
     {0x0000, 0x0000, "INVALID", None, EndsBlock, {0, 0}, invalid},
 });
 
-// The row of every instruction word.
+// The index of each instruction word's row in the table.
 std::array<uint8_t, 0x10000> sort_words() {
     std::array<uint8_t, 0x10000> rows;
     for (uint32_t word = 0; word < rows.size(); ++word) {
@@ -344,7 +344,7 @@ Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
 
 namespace {
 
-// A switch with the short instructions inlined is 1.6 times as fast as a call for each.
+// A switch that inlines the short instructions is 1.6 times as fast as a function call for each instruction.
 [[gnu::always_inline]] inline Sh4Flow execute(Sh4Core& core, const Sh4Op& op) {
     switch (op.row) {
 #define ROW(n) \

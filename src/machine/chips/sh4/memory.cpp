@@ -28,8 +28,8 @@ bool in_cache_arrays(uint32_t address) {
     return address >= cache_arrays && address < cache_arrays_end;
 }
 
-// Calls `set` for every page of the program's addresses that shows the physical page `page`. The arguments
-// are the index and the value of that page's entry in Sh4Lookups.
+// Calls `set` for every page of the program's addresses at which the physical page `page` appears. The
+// arguments are the index and the value of that page's entry in Sh4Lookups.
 void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     for (uint32_t address = page * page_size; !in_area_7(address); address += area_size) {
         set(address / page_size, memory ? reinterpret_cast<uintptr_t>(memory) - address : 0);

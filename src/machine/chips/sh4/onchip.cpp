@@ -181,8 +181,8 @@ void Sh4OnChip::write_frqcr(unsigned, uint32_t value) {
     peripheral_clock();
 }
 
-// Only areas with a multiplexed bus take time. WCR2's fields for areas 1 and 2 are read one bit higher than
-// the manual says: the boards' timing depends on that.
+// Only accesses to areas with a multiplexed bus take time. WCR2's fields for areas 1 and 2 are read one bit
+// higher than the manual says: the boards' timing depends on that.
 uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
     const uint32_t control = get(bcr1);
     const uint32_t dram_type = bits(control, 2, 3);

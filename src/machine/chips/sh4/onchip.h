@@ -27,7 +27,7 @@ public:
     std::optional<uint64_t> read(uint32_t address, uint32_t size);
     bool write(uint32_t address, uint32_t size, uint64_t value);
     void accept_serial(bool on) { serial_ = on; }             // whether SCI and SCIF registers answer
-    uint32_t bus_cycles(uint32_t address, bool write) const;  // of one access to external memory
+    uint32_t bus_cycles(uint32_t address, bool write) const;  // taken by one access to external memory
     uint32_t store_queue_target(uint32_t address) const;      // where an access to a store queue's area goes
 
     // --- interrupts.cpp
@@ -40,9 +40,9 @@ public:
     uint32_t take_interrupt();
 
     // --- timers.cpp: times are the core's cycles
-    uint64_t next_underflow() const;  // the next timer interrupt; the highest number if there is none
+    uint64_t next_underflow() const;  // time of the next timer interrupt; the highest number if there is none
     void sync_timers(uint64_t time);  // brings timers and counters up to a time
-    void set_time(uint64_t time);     // without counting the cycles in between
+    void set_time(uint64_t time);     // timers don't count the cycles in between
     uint32_t timer_period(unsigned channel) const;                   // cycles per count
     uint32_t timer_count_at(unsigned channel, uint64_t time) const;  // without changing anything
     bool timer_counts(unsigned channel) const { return timer_on_[channel]; }

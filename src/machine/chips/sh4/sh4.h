@@ -11,8 +11,8 @@
 //   - a slice ends after the step that uses up its cycles; any cycles beyond that come off the next slice;
 //   - after an access that went to the bus or to an on-chip register, interrupts are checked before the next
 //     step;
-//   - changed code is noticed before the next step, unless others changed it and the board neither called
-//     memory_changed() nor marked the page as shared.
+//   - changed code is noticed before the next step; if anything but this core changed it, the board has to
+//     call memory_changed() or mark the page as shared.
 #pragma once
 
 #include <array>
@@ -40,7 +40,7 @@ class Sh4Translator;
 
 struct Sh4Statistics {
     uint64_t instructions_run = 0;  // as of the last slice's end
-    uint64_t cycles_skipped = 0;    // of idle loops
+    uint64_t cycles_skipped = 0;    // in idle loops
     uint64_t blocks_decoded = 0;
     uint64_t blocks_kept = 0;
     uint64_t drops = 0;  // how often all decoded and translated code was dropped
@@ -89,7 +89,7 @@ public:
     void skip_cycles(int32_t cycles);  // for a board that skips rounds of a loop itself, in at_hook()
 
     // --- memory.cpp: the board's memory map, in pages of 4 KiB
-    // Maps memory at a physical address. Areas 0 to 6 all show the same physical memory.
+    // Maps memory at a physical address. The program sees it there, and again every 512 MiB below 0xE0000000.
     void map(uint32_t address, std::span<uint8_t> ram);
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
@@ -241,7 +241,7 @@ private:
     bool timer_idle_skip_ = true;
     Watching watching_ = Watching::Nothing;  // unless Nothing, all accesses take the slow path
     Sh4IdlePlaces idle_places_;
-    uint32_t look_pause_ = 0;  // cycles from one look for an idle loop to the next
+    uint32_t look_pause_ = 0;  // cycles from one search for an idle loop to the next
     uint64_t next_look_ = 0;   // the time at which run() looks for an idle loop
     Sh4IdleRound round_;
     Sh4IdleLoop idle_loop_;

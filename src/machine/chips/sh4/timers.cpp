@@ -13,7 +13,7 @@ constexpr uint16_t tcr_icpf = 1 << 9, tcr_unf = 1 << 8, tcr_unie = 1 << 5;
 constexpr uint16_t pmcr_clear = 1 << 13, pmcr_count = 3 << 14;
 constexpr uint64_t pmctr_mask = (uint64_t{1} << 48) - 1;
 
-// A timer that underflows goes on from TCOR.
+// After an underflow, a timer continues from the value in TCOR.
 uint32_t count_after(uint64_t ticks, uint32_t count, uint32_t constant) {
     if (ticks <= count) return count - static_cast<uint32_t>(ticks);
     return constant - static_cast<uint32_t>((ticks - count - 1) % (uint64_t{constant} + 1));

@@ -237,7 +237,7 @@ TEST(Sh4Instructions, EffectsAreComplete) {
     for (const Sh4Instruction& row : sh4_instructions()) {
         const std::string_view name = row.name;
         if (name == "TRAPA #imm" || name == "INVALID" || name.ends_with(",FPSCR")) continue;
-        // These are fatal in double precision.
+        // These instructions are fatal in double precision.
         const bool single_only = name.starts_with("FLDI") || name.starts_with("FMAC") || name == "FSCHG";
         for (int i = 0; i < 200; ++i) {
             const auto word = static_cast<uint16_t>(row.value | (random() & ~row.mask));

@@ -79,8 +79,8 @@ struct Comparison {
     bool same_output() const { return host.output == qemu.output && host.output == translated.output; }
 };
 
-// Returns the fastest run of each kind, since other work on this computer can only make a run slower. The
-// kinds take turns.
+// Returns the fastest run of each kind, since other work on this computer can only make a run slower. Runs of
+// different kinds take turns.
 Comparison compare(const Program& program) {
     Comparison best;
     const auto keep_faster = [](Run& run, Run next) {

@@ -111,7 +111,8 @@ private:
         put(offset, 0xD000 | n << 8 | (start + pool + 4 * (n - 8) - ((offset + 4) & ~3u)) / 4);
     }
 
-    // Halfwords between the branch at an offset and another instruction of its section.
+    // A random displacement, in halfwords, from the branch at `offset` to an instruction of the section that
+    // begins at `start`.
     uint32_t displacement(uint32_t offset, uint32_t start) {
         const int32_t at = static_cast<int32_t>(offset - start) / 2;
         const int32_t low = std::max(at - 100, 0), high = std::min(at + 100, int32_t{section_words});

@@ -10,7 +10,8 @@
 
 namespace ivra {
 
-// A board whose answers, interrupts and changes of code depend only on what the program does, and when.
+// A board whose answers, interrupts and changes of code depend only on what the program does, and when it
+// does so.
 class ScriptedMachine : public Sh4Machine {
 public:
     explicit ScriptedMachine(Sh4RandomProgram& program) : replaceable_(program.replaceable()) {

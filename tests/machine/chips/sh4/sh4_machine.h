@@ -17,7 +17,7 @@ namespace ivra {
 class Sh4Machine : public Sh4Bus {
 public:
     static constexpr uint32_t ram = 0x0C000000, ram_size = 0x40000;
-    static constexpr uint32_t device = 0x10000000;  // answers with its last written value
+    static constexpr uint32_t device = 0x10000000;  // reads return the last written value
     static constexpr uint32_t nothing = 0x14000000;
 
     struct Access {

@@ -20,7 +20,8 @@ namespace {
 
 constexpr uint32_t ram = Sh4Machine::ram;
 
-// A form without a row would never be used. Only a loss of speed would show that.
+// An inline form whose function is not in the instruction table would never be used. Without this test, only
+// a loss of speed would reveal that.
 TEST(Sh4Translator, InlineFormsFindTheirRows) {
     for (const auto& forms : {sh4_integer_forms(), sh4_memory_forms(), sh4_branch_forms(), sh4_fpu_forms()}) {
         for (const Sh4InlineForm& form : forms) {

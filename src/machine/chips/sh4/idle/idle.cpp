@@ -12,7 +12,7 @@ namespace {
 constexpr uint64_t never = std::numeric_limits<int64_t>::max();
 // Cycles until the core looks for an idle loop again.
 constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 23;
-constexpr int32_t worthwhile = 320;  // the fewest cycles to skip
+constexpr int32_t worthwhile = 320;  // skipping fewer cycles is not worth the search
 constexpr unsigned most_doubts = 8;  // after this many rounds that change something, a program counts as busy
 
 std::optional<unsigned> timer_at(uint32_t address) {
@@ -64,7 +64,7 @@ void Sh4Core::look_for_idle_loop() {
     }
     const uint32_t pc = regs.pc;
     const bool whole_slice = budget_ == slice_;
-    const bool known = idle_places_.has(pc);  // the core looks here anyway when a slice begins
+    const bool known = idle_places_.has(pc);  // if so, the core looks again whenever a slice begins here
     if (skip_idle_loop()) {
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
@@ -98,7 +98,7 @@ bool Sh4Core::skip_idle_loop() {
             enter_idle_loop(length);
             return true;
         } else if (const int32_t alike = count_alike(length); alike * length > worthwhile) {
-            round_.count_on(regs, alike - 1);  // the last of these rounds is run, not skipped
+            round_.count_on(regs, alike - 1);  // the program still runs the last of these rounds
             skip_rounds(length, alike - 1);
             return true;
         } else if (alike == 0) {

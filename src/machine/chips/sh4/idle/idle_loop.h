@@ -1,5 +1,5 @@
-// The idle loop in which a slice ended. If nothing has changed when the next slice begins, its rounds are
-// skipped at once.
+// The idle loop in which a slice ended. If nothing has changed when the next slice begins, the loop's rounds
+// are skipped at once.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@ struct Sh4IdleLoop {
         auto operator<=>(const Place&) const = default;
     };
     int32_t round = 0;          // cycles; 0: not in a known idle loop
-    uint64_t generation = 0;    // the core's; if it has changed, code may have changed, too
+    uint64_t generation = 0;    // the core's generation, which goes up when code may have changed
     Sh4Registers regs{};        // when the slice ended
     std::vector<Place> places;  // all that a round reads or writes
 };

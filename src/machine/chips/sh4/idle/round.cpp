@@ -148,8 +148,8 @@ bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
         moved += std::exchange(moved_loads_, 0);
         if (differs_ || moved > 1) return false;
         if (moved == 0) continue;
-        // The instruction may only change one register, and only as a whole. DT also sets T, but T follows
-        // from that register.
+        // The instruction must not change more than one register, and a load or store must be of four bytes.
+        // DT also sets T, but T follows from the register that DT changes.
         const uint64_t results = step.effects.writes & ~(reg_memory | reg_t);
         if (results > single_registers || (results & (results - 1)) != 0) return false;
         if (copies && accesses_[next_access_ - 1].size != 4) return false;
@@ -186,7 +186,7 @@ void Sh4IdleRound::store_later(uint32_t address, uint64_t value) {
     store.later_value = value;
     if (value == store.value) return;
     // A load that comes before this store in the round reads what the previous round has stored, which may
-    // not be the recorded value.
+    // differ from the recorded value.
     differs_ |= std::ranges::any_of(
         accesses_, [&](const Access& load) { return load.finds_old && overlap(load, store); });
 }

@@ -1,5 +1,5 @@
-// Records instructions that a program runs, and finds out whether they are a round of a loop that goes on in
-// the same way.
+// Records instructions that a program runs, and finds out whether they are a round of a loop whose next
+// rounds go the same way.
 #pragma once
 
 #include <array>
@@ -23,7 +23,7 @@ public:
         bool stores = false;
         uint32_t timer_period = 0;  // cycles per count, if this reads a running timer
         uint64_t time = 0;          // when the timer was read
-        bool finds_old = false;     // true if this loads a value from before the round
+        bool finds_old = false;     // true if this loads what memory held before the round
         uint64_t later_value = 0;
     };
 
@@ -38,7 +38,7 @@ public:
     // --- What was recorded
     const Sh4Registers& start() const { return start_; }
     int32_t length(uint64_t now) const { return static_cast<int32_t>(now - start_time_); }
-    std::optional<uint32_t> timer_pc() const { return timer_pc_; }  // of the first step that reads a timer
+    std::optional<uint32_t> timer_pc() const { return timer_pc_; }  // PC of the first step that reads a timer
     std::span<const Access> accesses() const { return accesses_; }
     template <class Function>
     void for_each_pc(Function function) const {
@@ -58,7 +58,8 @@ public:
     int32_t count_alike(Sh4Core& core, int32_t length, int32_t most);
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
-    // These replace memory while count_alike() runs a later round, which makes the same accesses.
+    // Called instead of the core's loads and stores while count_alike() runs a later round. That round must
+    // make the same accesses as the recorded one.
     uint64_t load_later(uint32_t address);
     void store_later(uint32_t address, uint64_t value);
 
@@ -76,7 +77,7 @@ private:
 
     Sh4Registers start_{}, end_{};
     uint64_t start_time_ = 0;
-    std::array<Step, 513> steps_;  // the last may be a delay slot
+    std::array<Step, 513> steps_;  // the last element is reserved for a delay slot
     size_t step_count_ = 0;
     std::vector<uint32_t> operands_;  // values of the registers that the steps read, except for whole banks
     std::vector<Access> accesses_;

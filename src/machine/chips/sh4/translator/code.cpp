@@ -170,8 +170,9 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// The row's function may leave translated code, so a comparison that waits for its branch runs before the
-// call, and again at the branch. A register that the comparison changes is restored after the call.
+// The called function may leave translated code. So `waiting`, a comparison that waits for its branch, runs
+// before the call, and again at the branch. A register that the comparison changes is restored after the
+// call.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     if (changes_n) move(before_waiting, r(waiting->n));

@@ -73,7 +73,7 @@ struct Sh4MainMemory {
 
 // The code that all regions share, and their calls, exits and doors.
 struct Sh4SharedCode {
-    static constexpr uint32_t computed_exit = 0;  // index of the exit for a PC that is stored already
+    static constexpr uint32_t computed_exit = 0;  // index of the exit to take if PC is up to date already
 
     const uint8_t* leave = nullptr;        // expects the exit's index in EAX
     const uint8_t* call_row = nullptr;     // expects the call's index in EAX
@@ -199,7 +199,7 @@ private:
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
     Sh4TNow t_now_;
-    jit::Label* next_round_ = nullptr;  // where a run's next round begins, if it leads back to itself
+    jit::Label* next_round_ = nullptr;  // where the run's next round begins; null unless the run is a loop
     bool next_round_follows_ = false;
     const Sh4Op* waiting_ = nullptr;  // a comparison that waits for its branch
 };

@@ -282,7 +282,7 @@ void ftrv(W& w, const Sh4Op& op) {
     }
     for (unsigned i = 0; i < 4; ++i) {
         w.move_float(w.fr(op.n + i), xmm0);
-        w.pshufd(xmm0, xmm0, 0x39);  // the next float comes first
+        w.pshufd(xmm0, xmm0, 0x39);  // moves the next float to the front
     }
 }
 

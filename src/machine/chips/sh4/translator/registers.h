@@ -20,9 +20,9 @@ class Sh4Emitter : public jit::X64Emitter {
 public:
     static constexpr jit::Gp64 lookups = jit::rbp, main_memory = jit::r14;
     static constexpr jit::Gp32 cycles_left = jit::r15d;
-    static constexpr jit::Mem<32> jump_target{jit::rsp};          // while a delay slot runs
-    static constexpr jit::Mem<64> factor{jit::rsp + 8};           // within an instruction
-    static constexpr jit::Mem<32> before_waiting{jit::rsp + 16};  // while a row's function runs
+    static constexpr jit::Mem<32> jump_target{jit::rsp};          // valid while a delay slot runs
+    static constexpr jit::Mem<64> factor{jit::rsp + 8};           // valid within one instruction
+    static constexpr jit::Mem<32> before_waiting{jit::rsp + 16};  // valid while a row's function runs
 
     Sh4Emitter(jit::CodeBuffer& buffer, const Sh4Core& core) : X64Emitter(buffer), core_(core) {}
 

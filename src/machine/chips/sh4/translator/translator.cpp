@@ -66,7 +66,7 @@ bool Sh4Translator::run() {
     if (shared_.main_memory.bytes == 0) return false;
     const Translation* translation = find_or_translate(core_.regs.pc);
     if (!translation) return false;
-    // Translated code has to stop in time for the next look for an idle loop.
+    // Translated code has to stop in time for the next search for an idle loop.
     const uint64_t end = std::min(core_.slice_end_, core_.next_look_);
     const auto held_back = static_cast<int32_t>(core_.slice_end_ - end);
     if (core_.budget_ - held_back < translation->cycles) return false;
@@ -178,8 +178,8 @@ void Sh4Translator::drop_and_restart() {
     ++core_.statistics_.drops;
 }
 
-// The page of an address, along with each neighbouring page that is contiguous with it on the host, too.
-// Never includes the address of the board's hook.
+// The page that holds `pc`, along with each neighbouring page that is also next to it in host memory. Never
+// includes the address of the board's hook.
 Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
     uint32_t start = pc & ~(page_size - 1), end = start + page_size;
     const uint8_t* memory = core_.memory_at(start);
@@ -217,8 +217,8 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
 
 // --- Doors
 
-// Links the jump that last left translated code to the translation of PC, if that jump can be linked. False
-// if there is no more room.
+// Makes the jump that last left translated code lead directly to the translation of PC, if that jump can be
+// linked. False if there is no more room for code.
 bool Sh4Translator::link_last_exit() {
     const uint32_t pc = core_.regs.pc;
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;
@@ -284,8 +284,8 @@ const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number
     return translator.after_step(call, next);
 }
 
-// Called after an instruction's function that did not return Next. Makes the same checks as the run loop, and
-// returns the code to go on with: leave_at_pc_ if the run loop has to take over.
+// Called after an instruction's function has returned anything but Next. Makes the same checks as the run
+// loop, and returns the code to go on with: leave_at_pc_ if the run loop has to take over.
 const uint8_t* Sh4Translator::after_step(const Sh4RowCall& call, Key next) {
     const int32_t paid = call.paid - 1;
     if (core_.drop_blocks_ || core_.budget_ <= 0) return leave_at_pc_;
@@ -333,8 +333,8 @@ void Sh4Translator::write_shared_code() {
     shared_.open_door = write_call(&open_door);
 }
 
-// Writes code that calls a function, with EAX as its second argument, and jumps to the address that it
-// returns.
+// Writes code that calls a function, with EAX as its second argument, and jumps to the address that the
+// function returns.
 template <class Function>
 const uint8_t* Sh4Translator::write_call(Function function) {
     Sh4Emitter e(buffer_, core_);
