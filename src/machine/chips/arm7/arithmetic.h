@@ -215,7 +215,7 @@ uint32_t multiply(Arm7Core& arm, uint32_t word) {
     return multiplier_cycles(s) + (accumulates ? 2 : 1);
 }
 
-// A signed multiplication if Wide is int64_t.
+// Multiplies signed numbers if Wide is int64_t, otherwise unsigned ones.
 template <class Wide, bool accumulates>
 uint32_t multiply_long(Arm7Core& arm, uint32_t word) {
     using Narrow = std::conditional_t<std::is_signed_v<Wide>, int32_t, uint32_t>;

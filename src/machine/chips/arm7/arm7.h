@@ -37,7 +37,7 @@ public:
     uint64_t peek_device(uint32_t address, uint32_t bytes) const { return bus_.peek(address, bytes); }
 
     // --- How run() works. These settings only change its speed.
-    void set_translation(bool on);  // into host code, if the system gives memory for it
+    void set_translation(bool on);  // translates into host code, if the system gives memory for it
     bool translates() const { return translator_ != nullptr; }
     uint32_t host_code_bytes() const;
     void set_idle_skip(bool on);  // skips idle loops

@@ -4,9 +4,9 @@
 // before, and it has not written to a device. Then it repeats this round until something else changes memory,
 // a device or an interrupt line.
 //
-// That only happens between two runs. So everything that the round touches is compared with its old value
-// when the next run begins, and the board need not report changes. A run may still end in the middle of a
-// round, with the right registers and memory.
+// Such a change only happens between two runs. So everything that the round touches is compared with its old
+// value when the next run begins, and the board need not report changes. A run may still end in the middle of
+// a round, with the right registers and memory.
 #pragma once
 
 #include <cstdint>

@@ -8,7 +8,8 @@
 
 namespace ivra::arm7 {
 
-// Returns the extra cycles: 0 unless the register is R15, since loading that is a jump.
+// Sets a register to a loaded value. Returns the extra cycles: 0 unless the register is R15, since loading
+// that is a jump.
 inline uint32_t load_register(Arm7Core& arm, uint32_t number, uint32_t value) {
     if (number != 15) [[likely]] {
         arm.regs.r[number] = value;
@@ -102,7 +103,7 @@ struct Block {
 };
 inline Block block_of(const Arm7Core& arm, uint32_t word) {
     const bool up = bit(word, 23), before = bit(word, 24);
-    // An empty list stands for R15, but moves the base by sixteen registers.
+    // An empty list stands for R15, but moves the base by the size of sixteen registers.
     const uint32_t list = word & 0xFFFF, registers = list == 0 ? 0x8000 : list;
     const uint32_t bytes = list == 0 ? 64 : static_cast<uint32_t>(std::popcount(list)) * 4;
     const uint32_t base = arm.regs.r[reg(word, 16)], moved = up ? base + bytes : base - bytes;
@@ -118,8 +119,8 @@ inline uint32_t store_block(Arm7Core& arm, uint32_t word) {
         const auto number = static_cast<uint32_t>(std::countr_zero(rest));
         arm.write<uint32_t>(
             address, of_user && number != 15 ? arm.regs.of_user(number) : late_register(arm.regs, number));
-        // The base is updated after the first word. So if it is in the list, its old value is only stored if
-        // it comes first.
+        // The base is updated once the first word is stored. So if the base is in the list, its old value is
+        // stored only if it comes first.
         if (block.moves) arm.regs.r[reg(word, 16)] = block.moved;
     }
     return cycles;

@@ -17,9 +17,9 @@ class Arm7Translator final : public jit::Translator<uint32_t> {
 public:
     explicit Arm7Translator(Arm7Core& arm);
 
-    // Runs translated code from PC on until the cycles have passed, or something else must be done. Returns
-    // the cycles that passed: 0 if there is no translation. Only code that the program jumps to is
-    // translated.
+    // Runs translated code from PC on until the cycles have passed, or until Arm7Core::run() has to take
+    // over. Returns the cycles that passed: 0 if there is no translation. Only code that the program jumps to
+    // is translated.
     uint32_t run(uint32_t cycles, bool has_jumped);
 
 private:

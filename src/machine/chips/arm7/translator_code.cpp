@@ -126,7 +126,7 @@ Label& Arm7CodeWriter::exit_to(uint32_t next, bool changed) {
     return exits_.back().label;
 }
 
-// Call this after subtracting the instruction's cycles.
+// Writes the jump to `pc`. Call this after subtracting the instruction's cycles.
 void Arm7CodeWriter::jump_to(uint32_t pc) {
     if (counted_ != 0) add(instructions, counted_);
     if (pc == start_) return jmp(begin_);

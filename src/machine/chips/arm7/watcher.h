@@ -15,7 +15,8 @@ public:
     // An instruction, which is skipped if its condition does not hold.
     virtual void fetched(uint32_t address, uint32_t word, bool condition_holds) = 0;
     virtual void read(uint32_t address, unsigned bytes, uint32_t value) = 0;
-    virtual void writes(uint32_t address, unsigned bytes, uint32_t value) = 0;  // before memory changes
+    // Called before memory changes.
+    virtual void writes(uint32_t address, unsigned bytes, uint32_t value) = 0;
     // Something that no program should do, or the reason for an exception.
     virtual void notice(const char* message, uint32_t value) = 0;
 };

@@ -72,7 +72,8 @@ TEST(Arm7Exceptions, SwiFromUserMode) {
     EXPECT_EQ(*machine.core.regs.spsr(), user | flag_z);
 }
 
-// Every mode writes its number into R8 to R14, then checks which of these are its own and which it shares.
+// Writes each mode's number into R8 to R14 while in that mode. Then checks which of these registers a mode
+// has for itself, and which it shares with other modes.
 TEST(Arm7Exceptions, ModesHaveRegistersOfTheirOwn) {
     constexpr uint32_t illegal = 0x15;
     constexpr uint32_t modes[] = {illegal, user, fiq, irq, supervisor, abort, undefined, system};

@@ -23,7 +23,7 @@ std::vector<uint32_t> random_program(std::mt19937& random) {
         const uint32_t place = static_cast<uint32_t>(words.size());
         const uint32_t condition = random() % 3 ? 0xE0000000 : static_cast<uint32_t>(random() % 15) << 28;
         switch (random() % 16) {
-            case 0: {  // b, bl to somewhere
+            case 0: {  // b, bl to a random instruction
                 const uint32_t distance = static_cast<uint32_t>(random() % instructions) - place - 2;
                 words.push_back(condition | 0x0A000000 | (random() % 4 == 0 ? 1 << 24 : 0) |
                                 (distance & 0xFFFFFF));

@@ -32,7 +32,7 @@ TEST(Arm7Guest, EveryWayTakesTheSameCycles) {
     }
 }
 
-// Variables that all start at 0 have no bytes in the program's file, and linkers may give them an offset
+// Variables whose first value is 0 take no bytes in the program's file, and linkers may give them an offset
 // beyond the file's end.
 TEST(Guest, MemoryWithoutContentsMayLieBehindTheFile) {
     struct {
