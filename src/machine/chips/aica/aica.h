@@ -79,7 +79,7 @@ private:
     std::array<uint8_t, 3> timer_countdowns_{};  // samples until the next count
     bool arm_interrupt_ = false;                 // stays until the program clears it
     bool dma_runs_ = false;
-    uint32_t reports_ = 0;  // since the reset
+    uint32_t reports_ = 0;  // lines logged since the reset
 
     uint64_t clock_ = 0;  // in samples
 };

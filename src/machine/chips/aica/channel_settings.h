@@ -28,7 +28,7 @@ struct AicaChannelSettings {
     bool loops;
     uint32_t start;                 // an address
     uint32_t loop_start, loop_end;  // in samples
-    uint32_t pitch;                 // how far the phase moves in a sample
+    uint32_t pitch;                 // how far the phase moves with each output sample
 
     // --- Slow oscillator
     uint32_t lfo_speed;
@@ -40,7 +40,7 @@ struct AicaChannelSettings {
     std::array<aica::EnvelopeRate, 4> level_rates, filter_rates;
     uint32_t decay_level;
     bool attack_ends_at_loop;
-    std::array<uint16_t, 5> cutoffs;  // where the filter starts, and where it goes in each stage
+    std::array<uint16_t, 5> cutoffs;  // the filter's cutoff at the start, then the target of each stage
 
     // --- Output
     bool filtered;

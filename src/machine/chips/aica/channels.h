@@ -78,8 +78,8 @@ public:
 
     // Adds one sample of every channel to the output and to the effects' inputs.
     void play(aica::StereoSum& output, AicaDsp::Sends& sends);
-    // Whether to play many channels together, which is faster. A few channels, or several that share the
-    // noise, are always played one by one.
+    // True if many channels may be played together, which is faster. If only a few channels sound, or if
+    // several of them play noise, they are always played one by one.
     bool at_once = true;
 
     uint16_t position(uint32_t number) const { return static_cast<uint16_t>(channels_[number].position); }

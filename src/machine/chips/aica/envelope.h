@@ -13,7 +13,7 @@ enum class Stage : uint8_t { Attack, Decay1, Decay2, Release };
 class EnvelopeRate {
 public:
     EnvelopeRate() = default;
-    // `rate`: a register's value, 0 to 31. With 0 the envelope never moves.
+    // `rate`: the value in a register, 0 to 31. If it is 0, the envelope never moves.
     EnvelopeRate(uint32_t rate, uint32_t faster) : rate_(rate == 0 ? 0 : std::min(rate * 2 + faster, 60u)) {
         if (rate_ != 0) wait_ = rate_ > 47 ? 1 : (1u << shift()) - 1;
     }
@@ -23,7 +23,7 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // Depending on the rate, the envelope uses five, six, seven or all of every eight chances to move.
+        // The envelope moves at five, six, seven or eight of every eight chances, depending on its rate.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }

@@ -14,8 +14,8 @@ constexpr int32_t scaled(int32_t value, int32_t factor, unsigned shift) {
     return static_cast<int32_t>(static_cast<uint64_t>(int64_t{value} * factor) >> shift);
 }
 
-// A gain of 32768 is full volume. `level` is 0 (off) to 15 (full), and `lowered` takes further steps off it.
-// Two steps halve the gain.
+// A gain of 32768 is full volume. `level` is 0 (off) to 15 (full), and `lowered` is subtracted from it. Every
+// two steps down halve the gain.
 constexpr unsigned gain_bits = 15;
 constexpr int32_t send_gain(uint32_t level, uint32_t lowered = 0) {
     const uint32_t steps = 15 - level + lowered, halvings = steps / 2;

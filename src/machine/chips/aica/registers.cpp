@@ -136,7 +136,7 @@ void Aica::raise(uint16_t interrupts) {
 void Aica::update_arm_interrupt() {
     const uint32_t pending = regs_[scieb] & regs_[scipd] & all_interrupts;
     if (pending == 0) return;
-    // The level registers have eight bits. The last bit serves interrupt 7 and all above it.
+    // The level registers have eight bits. The last bit is for interrupt 7 and all higher ones.
     const auto source = std::min(std::countr_zero(pending), 7);
     const auto level_bit = [&](uint32_t offset) { return regs_[offset] >> source & 1; };
     regs_[interrupt_level] =

@@ -52,8 +52,8 @@ struct SoundPath {
         lfo_phase[n] = (lfo_phase[n] + lfo_speed[n]) & lfo_runs[n];
     }
 
-    // Takes one sample off the phase of every channel that has reached its next sample. Returns the set of
-    // these channels.
+    // Subtracts one sample from the phase of every channel that has reached its next sample. Returns the set
+    // of these channels.
     uint64_t reach_samples() {
         uint64_t set = 0;
         for (uint32_t n = 0; n < channels; n += 4) {

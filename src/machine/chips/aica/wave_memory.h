@@ -12,7 +12,7 @@ struct WaveMemory {
     uint32_t mask;
 
     uint8_t read8(uint32_t address) const { return bytes[address & mask]; }
-    // For 16 bits, the address must be even.
+    // The address of a 16-bit value must be even.
     uint16_t read16(uint32_t address) const { return load_le<uint16_t>(bytes + (address & mask)); }
     void write16(uint32_t address, uint16_t value) const {
         store_le<uint16_t>(bytes + (address & mask), value);

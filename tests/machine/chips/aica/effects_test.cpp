@@ -29,7 +29,7 @@ struct Effects : SoundingAica {
         for (const uint64_t words : program) {
             for (uint32_t i = 0; i < 4; ++i)
                 set(aica::program + step * 16 + i * 4, static_cast<uint32_t>(words >> i * 16 & 0xFFFF));
-            set(aica::coefficients + step++ * 4, 0x4000);  // a half
+            set(aica::coefficients + step++ * 4, 0x4000);  // a factor of 0.5
         }
     }
 };
@@ -61,7 +61,8 @@ TEST(AicaEffects, EchoComesBackFromTheWaveRam) {
     EXPECT_EQ(aica.next_left(6), (std::vector{0, 0, 0, 1000, 0, 0}));
 }
 
-// 127 times the loudest sample, doubled. If this sum were cut to 24 bits, it would turn negative.
+// The program adds up 127 times the loudest sample, and doubles the sum. Cut to 24 bits, the result would be
+// negative.
 TEST(AicaEffects, FullAccumulatorStaysPositive) {
     for (const bool fast : {true, false}) {
         Effects aica({});

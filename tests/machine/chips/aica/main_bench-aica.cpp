@@ -24,7 +24,7 @@ void start_channels(Aica& aica, Random& random) {
         set(0x04, channel * 0x400);
         set(0x08, 100);
         set(0x0C, 1500);
-        set(0x10, 31);  // attack at once, then stay
+        set(0x10, 31);  // fastest attack, no decay
         set(0x18,
             (channel % 3 == 0 ? 0xF : 0) << 11 | random.below(0x400));  // at most an octave higher or lower
         set(0x20, 0xF0 | channel % 16);

@@ -33,7 +33,8 @@ public:
         set(0, plain_.reg(0) | 0x8000u);
     }
 
-    // Plays on while registers change. False if Aica and PlainAica differ, or were too quiet to tell.
+    // Plays samples while registers change at random. False if Aica and PlainAica differ, or if the sound was
+    // too quiet for a useful comparison.
     bool plays_equally(uint32_t samples) {
         for (uint32_t i = 0; i < samples; ++i) {
             const auto left = static_cast<int16_t>(below(0x10000)),
@@ -82,7 +83,7 @@ private:
         put(0x10, (below(0x10000) & 0xFFE0) | (20 + below(12)));
         put(0x14, below(0x8000) & (below(3) == 0 ? 0x7FFF : 0x3FFF));
         put(0x18, (below(5) == 0 ? below(16) : (below(4) + 14) % 16) << 11 | below(0x400));
-        // Waves 0 to 2. Noisy channels can also have wave 3, which is noise.
+        // The slow oscillator's wave is 0, 1 or 2. On noisy channels, it can also be 3, which is noise.
         const bool noisy = n < noisy_channels_;
         const uint32_t wave = noisy ? 4 : 3;
         put(0x1C, (below(0x10000) & 0xFCE7 & (below(2) == 0 ? 0xFF00 : 0xFFFF)) | below(wave) << 8 |
