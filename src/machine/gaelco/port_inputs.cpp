@@ -11,7 +11,7 @@ bool is_closed(const CabinetInputs& cabinet, const JvsSwitch& jvs_switch) {
     return (cabinet.switches[jvs_switch.player] & jvs_switch.mask) != 0;
 }
 
-// True if the control closes its port. A lever does so in every position that has a switch.
+// True if one of the control's switches is closed. A lever can have switches for each of its positions.
 bool is_closed(const CabinetInputs& cabinet, const GameControl& control) {
     return is_closed(cabinet, control.jvs_switch) ||
            std::ranges::any_of(control.positions, [&](const GearPosition& position) {
