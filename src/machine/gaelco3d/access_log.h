@@ -1,5 +1,5 @@
 // Logs accesses to addresses that the board does not have, each address only once, if the player asked for
-// every detail. All processors use this log, the sound board's on a thread of its own.
+// every detail. All processors use this log, including the sound board's, which runs on another thread.
 #pragma once
 
 #include <cstdint>

@@ -5,7 +5,7 @@
 namespace ivra::gaelco3d {
 
 namespace {
-constexpr unsigned clock_output = 5, load_output = 6;  // these also clock the analog controls
+constexpr unsigned clock_output = 5, load_output = 6;  // these also control analog_bits()
 }  // namespace
 
 Cabinet::Cabinet(const Game& game, const Kind& kind, std::span<const uint8_t> kick_program,

@@ -27,7 +27,7 @@ public:
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
     // Four bits: one for each channel, or one for each player's kick. The bits of missing channels are 1.
     uint8_t analog_bits() const;
-    void set_output(unsigned number, bool on);  // 0 to 7; numbers 5 and 6 also clock the analog bits
+    void set_output(unsigned number, bool on);  // 0 to 7; outputs 5 and 6 also control analog_bits()
 
     std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }  // number 0 in bit 7
 

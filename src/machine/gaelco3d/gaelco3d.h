@@ -5,8 +5,8 @@
 //                   ├─ palette ───── video
 //                   └─ shared RAM ── TMS32031 ── video
 //
-// Each processor runs for a two-hundredth of a frame at a time, the sound board's on its own thread. The
-// processors' memory maps are in main_processor.h, geometry.h and sound_board.h.
+// Each processor runs for a two-hundredth of a frame at a time. The sound board's processor has a thread of
+// its own. The processors' memory maps are in main_processor.h, geometry.h and sound_board.h.
 //
 //     if (!Gaelco3d::can_run(game)) return;  // prints why not
 //     Gaelco3d board(game, {});              // switched on; the game must outlive it

@@ -2,9 +2,10 @@
 //
 //   000000-007FFF  the RAM that it shares with the main processor, 16 bits at each address, sign-extended
 //   400000-7FFFFF  its data ROM
-//   C00000-C00007  out: polygons, to the video
+//   C00000-C00007  write-only: polygons for the video
 //
-// The main processor holds the TMS32031 in reset until the program is in the shared RAM, and drives its INT0.
+// The main processor holds the TMS32031 in reset until its program is in the shared RAM. The main processor
+// also drives the TMS32031's interrupt line INT0.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// The differences between the four kinds of this board, and how all of them divide time.
+// The differences between the four kinds of this board, and the frames and time slices that all of them
+// share.
 #pragma once
 
 #include <cstdint>
@@ -23,8 +24,8 @@ const Kind* find_kind(std::string_view name);  // null: not a Gaelco 3D
 
 inline constexpr uint32_t sound_clock = 16'000'000, kick_clock = 4'000'000;  // Hz
 
-// Converts a time from one clock to another. All clocks are whole megahertz. Multiplying by megahertz
-// instead of hertz keeps the product within 64 bits for years.
+// Converts a time from one clock to another. All clocks are whole megahertz; in hertz, the product would
+// overflow 64 bits within days.
 constexpr uint64_t on_clock(uint64_t cycles, uint32_t from, uint32_t to) {
     constexpr uint32_t megahertz = 1'000'000;
     return cycles * (to / megahertz) / (from / megahertz);

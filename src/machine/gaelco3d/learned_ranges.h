@@ -25,7 +25,7 @@ public:
 
 private:
     std::optional<RangeRecord> record_;
-    std::optional<ControlRanges> before_;  // of earlier runs
+    std::optional<ControlRanges> before_;  // learned in earlier runs
     bool has_kept_ = false;
     ControlRanges kept_{};
 };

@@ -102,10 +102,10 @@ void LinkPort::take_words() {
 
 void LinkPort::take_word(LinkWord word) {
     const unsigned sender = word.value >> sender_place;
-    if (number_ != 0 && sender == number_) return;  // the word has gone round the ring
+    if (number_ != 0 && sender == number_) return;  // this cabinet's own word has gone round the ring
     if (word.value & frame_word) {
-        // The neighbour may send many frames while this cabinet is paused. Without the limit of -1, this
-        // cabinet could then run as many frames before it waits for the neighbour again.
+        // While this cabinet is paused, the neighbour may run many frames. Without the limit of -1, this
+        // cabinet would then run just as many before it waits for the neighbour again.
         under_way_.frames_ahead = under_way_.neighbour_runs ? std::max(under_way_.frames_ahead - 1, -1) : 0;
         under_way_.neighbour_runs = true;
         return;

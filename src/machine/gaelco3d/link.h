@@ -1,6 +1,6 @@
 // The serial port to other cabinets: one byte per interrupt, and a line that each cabinet can hold low.
 //
-// The cabinets exchange words. All except the first cabinet of a ring pass on the words of others:
+// The cabinets exchange words. Each cabinet passes on the words of the others, except those that end a frame:
 //
 //   bits 12-15  the sender's number
 //   bit 10      a frame has ended; its number is in bits 0 to 7. This only keeps the cabinets in step
@@ -60,13 +60,14 @@ private:
 
     bool interrupt_ = false;
     bool no_byte_waits_ = true;
-    // The program has read the status since it read the last byte. Until then, the next byte waits.
+    // True if the program has read the status since it read the last byte. While this is false, the next byte
+    // waits.
     bool status_seen_ = true;
     bool loops_back_ = false;
     bool own_line_ = true, all_lines_ = true;
     uint8_t received_ = 0, sent_ = 0;
 
-    // Not part of a state.
+    // States do not contain this.
     struct UnderWay {
         bool has_written = false;  // until the program has sent a byte, words that arrive are dropped
         std::array<bool, most_cabinets> low_lines{};

@@ -73,15 +73,15 @@ public:
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // `time_is_sound` checks the state's time, which time() already returns during the check. If the check
-    // fails, the state is refused.
+    // `time_is_sound` returns false if the state's time is invalid, and the state is then refused. During
+    // this check, time() already returns the state's time.
     template <class Sound>
     [[nodiscard]] bool list_core(StateFile& state, Sound time_is_sound) {
         if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_sound);
         return state.part(m68020_, time_is_sound);
     }
     template <class Visitor>
-    void visit_registers(Visitor& v);  // 25 bytes, with some of the neighbours' registers
+    void visit_registers(Visitor& v);  // 25 bytes, including some of the neighbours' registers
     Ram& palette() { return palette_; }
     void state_loaded();
 
@@ -114,7 +114,7 @@ private:
     void set_latch(unsigned number, bool on);
     void set_output(unsigned number, bool on);
 
-    // The current time on another clock.
+    // The current time, in cycles of another clock.
     uint64_t now(uint32_t clock) const { return on_clock(time(), kind_.main_clock, clock); }
     // Calls the function with this board's processor, a 68000 or a 68020.
     template <class Function>

@@ -19,8 +19,8 @@ uint8_t byte_at(std::span<const uint8_t> rom, size_t at) {
     return at < rom.size() ? rom[at] : 0;
 }
 
-// Loads the program as the chip does when it starts. Each word is the first, third and fifth of eight bytes
-// in the ROM.
+// Loads the program as the chip does when it starts. Of every eight bytes in the ROM, the first, third and
+// fifth make up one word.
 void load_program(std::span<const uint8_t> rom, std::array<uint32_t, 0x400>& program) {
     const size_t words = std::min<size_t>(8 * byte_at(rom, 6) + 8, program.size());
     for (size_t i = 0; i < words; ++i)

@@ -108,7 +108,7 @@ private:
     const bool has_woofer_;
     AccessLog& log_;
 
-    // All of this belongs to the thread until done_ reaches asked_.
+    // Until done_ reaches asked_, only the board's own thread may use these members.
     Adsp2115 core_{*this};
     std::optional<SoundLoop> loop_;
     uint8_t bank_ = 0;
@@ -118,8 +118,8 @@ private:
     std::vector<int16_t> main_, second_, woofer_;  // woofer_ is mono
     LowPass woofer_filter_;
 
-    uint64_t asked_ = 0;                            // how far the board is to run
-    std::atomic<uint64_t> allowed_ = 0, done_ = 0;  // how far the thread may run, and has run
+    uint64_t asked_ = 0;                            // the time up to which the board is to run
+    std::atomic<uint64_t> allowed_ = 0, done_ = 0;  // the times up to which the thread may run, and has run
     std::thread thread_;
 };
 

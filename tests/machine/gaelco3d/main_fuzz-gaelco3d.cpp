@@ -3,7 +3,7 @@
 //
 //     fuzz-gaelco3d SECONDS [SEED]
 //
-// After a crash, the last seed printed repeats it.
+// To repeat a crash, pass the last seed that was printed.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>

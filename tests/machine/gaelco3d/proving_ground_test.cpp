@@ -1,5 +1,5 @@
-// Plays our own game on each kind of Gaelco 3D board. The game's test page notes what it saw of the controls,
-// and saves that when the player leaves the page.
+// Plays our own game on each kind of Gaelco 3D board. The game's test page records what the controls do, and
+// saves the record when the player leaves the page.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -82,7 +82,7 @@ TEST(ProvingGround, EveryControlArrives) {
         auto& analog = player.inputs.cabinet.analog;
         for (const uint16_t switches : {start, service, push1, push2, push3}) player.press(switches);
         const bool has_balls = player.game.mach == "footbpow", has_woofer = player.game.mach == "speedup";
-        for (const uint16_t position : {0xFFFF, 0x0000}) {  // a stick is pulled down, and kicks upwards
+        for (const uint16_t position : {0xFFFF, 0x0000}) {  // a stick is pulled down, then pushed up to kick
             analog = {has_balls ? CabinetInputs::analog_rest : position, position, position};
             player.run(10);
         }
@@ -146,7 +146,8 @@ TEST(ProvingGround, EachToneComesOutAtItsPlace) {
 
 TEST(ProvingGround, KeepsItsStartsAndLearnsItsSeat) {
     const NetLinkSettings second{.board = NetBoardMode::Ring, .port = 1, .next = "", .cabinet = 2};
-    for (const char* name : {"proving", "provfast", "provsurf"}) {  // each keeps its seat in another place
+    // Each game keeps its seat at a different address.
+    for (const char* name : {"proving", "provfast", "provsurf"}) {
         SCOPED_TRACE(name);
         Player player(name);
         player.run(35);
@@ -176,7 +177,7 @@ TEST(ProvingGround, LinkedCabinetsSeeEachOther) {
                                .cabinet = cabinet};
     };
     Player first("proving", linked_as(1, port, other_port));
-    first.run(70);  // the other one starts late
+    first.run(70);  // the second cabinet starts late
     EXPECT_FALSE(first.hears_another());
     std::optional<Player> second;
     const auto run_both = [&] {
@@ -190,7 +191,7 @@ TEST(ProvingGround, LinkedCabinetsSeeEachOther) {
     };
     second.emplace("proving", linked_as(2, other_port, port));
     expect_both_to_go_on();
-    first.run(70);  // the other one pauses
+    first.run(70);  // the second cabinet pauses
     EXPECT_FALSE(first.hears_another());
     expect_both_to_go_on();
     second.reset();  // the second cabinet is restarted with another number

@@ -119,7 +119,7 @@ TEST(Gaelco3dRegisters, PassOnWhatTheyAreToldByteByByte) {
     }
 }
 
-// When a program pulses the TMS32031's interrupt line, the TMS32031 has run up to that moment.
+// When a program pulses the TMS32031's interrupt line, the TMS32031 must already have run up to that moment.
 TEST(Gaelco3dRegisters, LetTheGeometryProcessorRunUpToThePresent) {
     Machine test("surfplnt",
                  Script().store(Byte, 1, 0x51012B).store(Byte, 1, 0x510133).store(Byte, 0, 0x510133));

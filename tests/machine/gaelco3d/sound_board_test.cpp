@@ -66,7 +66,7 @@ TEST(Gaelco3dSound, SendsItsBufferToFourChannels) {
     }
 }
 
-// The sound does not depend on how far the board may run at a time, nor on skipping its idle loop.
+// The sound does not depend on how far the board may run at a time, nor on whether its idle loop is skipped.
 TEST(Gaelco3dSound, IsTheSameInOneStretchAndInManySlices) {
     const Game game = test_game("proving");
     const auto rom = game_section_data(game, "adsp");

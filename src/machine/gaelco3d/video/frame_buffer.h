@@ -1,4 +1,4 @@
-// The board's picture in memory. A pixel does not hold a colour, but the texel that it shows.
+// The board's picture in memory. A pixel holds the texel that it shows, not a colour.
 #pragma once
 
 #include <array>
@@ -19,7 +19,7 @@ struct FrameBuffer {
     std::vector<uint64_t> pixels = std::vector<uint64_t>(picture_columns * picture_lines);
     std::vector<uint16_t> depths =
         std::vector<uint16_t>(picture_columns / 2 * picture_lines);  // one for each pair of pixels
-    std::array<bool, picture_lines> drawn{};  // true: drawn since ScanOut last made the line's colours
+    std::array<bool, picture_lines> drawn{};  // true: changed since ScanOut last computed the line's colours
 
     uint64_t* line(int32_t number) { return &pixels[static_cast<size_t>(number * picture_columns)]; }
     const uint64_t* line(int32_t number) const {

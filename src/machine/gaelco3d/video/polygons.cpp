@@ -33,7 +33,7 @@ bool PolygonReader::write(uint32_t word, PolygonList& list) {
     return true;
 }
 
-// In the last corner, the two highest bits of y differ.
+// True if the polygon's last corner has arrived. In that corner, the two highest bits of y differ.
 bool PolygonReader::is_complete() const {
     if (count_ < FirstCorner + 3 || count_ % 2 == 0) return false;
     const uint32_t corner = words_[count_ - 2];

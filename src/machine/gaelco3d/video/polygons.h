@@ -74,11 +74,12 @@ class PolygonReader {
 public:
     static constexpr uint32_t longest = 77;  // words
 
-    // True if the word completes a polygon. The polygon is then added to the list, unless it covers no line.
+    // Takes the next word. If it completes a polygon, this returns true, and adds the polygon to the list
+    // unless it covers no line.
     bool write(uint32_t word, PolygonList& list);
     void drop_unfinished() { count_ = 0; }
 
-    std::array<uint32_t, longest>& words() { return words_; }  // the unfinished polygon's, for states
+    std::array<uint32_t, longest>& words() { return words_; }  // of the unfinished polygon, for states
     uint32_t& count() { return count_; }
 
 private:

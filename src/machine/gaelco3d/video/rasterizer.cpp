@@ -32,7 +32,7 @@ Numbers rounded_down(Floats value) {
     return whole + (__builtin_convertvector(whole, Floats) > value);  // a comparison gives -1 if it is true
 }
 
-// What the board computes in a line of a polygon: every second pixel.
+// The pixels that the board computes in a line of a polygon: every second one.
 class Samples {
 public:
     Samples(const Polygon& polygon, int32_t line, Columns columns) {
@@ -75,7 +75,8 @@ void draw_line(const Polygon& polygon, const TextureRoms& roms, int32_t line, Co
                FrameBuffer& target) {
     uint64_t* const pixels = target.line(line);
     uint16_t* const depths = target.line_depths(line);
-    // Only every second pixel of a see-through polygon is drawn: the two fields together show a chequerboard.
+    // Only every second pixel of a see-through polygon is drawn, so that the two fields together show a
+    // chequerboard.
     const bool draws_even = !polygon.is_see_through() || line % 2 == 1;
     const bool draws_odd = !polygon.is_see_through() || line % 2 == 0;
     const auto put = [&](int32_t column, const Place& place, uint32_t address) {

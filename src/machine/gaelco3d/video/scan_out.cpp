@@ -8,8 +8,8 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// Moves red, green and blue 16 bits apart, so that one sum mixes all three. The weights in that sum add up to
-// 256.
+// Moves red, green and blue 16 bits apart, so that one weighted sum can mix whole colours. The weights add up
+// to 256.
 constexpr uint64_t spread(uint16_t colour) {
     return bits<uint64_t>(colour, 10, 5) | bits<uint64_t>(colour, 5, 5) << 16 |
            bits<uint64_t>(colour, 0, 5) << 32;

@@ -31,7 +31,8 @@ private:
     Pixels colours_ = Pixels(picture_columns * picture_lines);
 };
 
-// Mixes the two fields into one picture. The older field is seen only where nothing has moved since.
+// Mixes the two fields into one picture. The older field is shown only where nothing has moved since it was
+// drawn.
 class FieldMixer {
 public:
     void restart(const FrameBuffer& frame);  // every pixel counts as moved

@@ -14,9 +14,9 @@ namespace ivra::gaelco3d {
 struct Scene : BoardScene {
     PolygonList polygons;
     std::shared_ptr<const TextureRoms> roms;
-    std::shared_ptr<const std::vector<uint16_t>> palette;  // a new one only if the palette has changed
+    std::shared_ptr<const std::vector<uint16_t>> palette;  // a new object only if the palette has changed
     uint32_t field = 0;                                    // 0: the even lines
-    bool both_fields = true;  // true: only the field's lines are drawn, and the others stay; false: all lines
+    bool both_fields = true;  // true: draws only the field's lines, and keeps the others; false: draws all
     // True if the polygons reach into the sides of a widened picture. If false, the sides are black.
     bool has_wide_models = false;
 };

@@ -30,7 +30,7 @@ ZeroedVector<uint8_t> texels_of(std::span<const std::span<const uint8_t>> chips)
     return texels;
 }
 
-// The mask chip has a bit for each texel, but the quarters of a row lie far apart.
+// Joins the quarters of each row, which lie far apart in the mask chip. The chip has a bit for each texel.
 std::vector<uint8_t> transparent_of(std::span<const uint8_t> chip) {
     constexpr size_t bytes = maskable_texels / 8, quarter_row = 128, row = 4 * quarter_row;
     std::vector<uint8_t> transparent(bytes);

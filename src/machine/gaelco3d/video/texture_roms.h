@@ -1,7 +1,8 @@
 // The texture chips as the board reads them. The thread that draws for the player reads them, too.
 //
 // A texel's address has 25 bits: from the lowest, 12 for its column, 10 for its row and 3 for its page.
-// Texels are mixed only within a page, where the first column or row follows the last.
+// Texels are mixed only with others of the same page. At the page's edges, the last column or row is mixed
+// with the first.
 #pragma once
 
 #include <cstdint>
@@ -27,7 +28,7 @@ struct TextureRoms {
     ZeroedVector<uint8_t> texels;
     std::vector<uint8_t> transparent;  // a bit for each texel that the mask can hide, the first in bit 0
     uint32_t last_texel;               // addresses wrap around after it
-    uint32_t unmasked;                 // an address with one of these bits is never transparent
+    uint32_t unmasked;                 // texels with one of these address bits are never transparent
 
     uint32_t rows() const { return static_cast<uint32_t>(texels.size() / row_texels); }
     uint8_t texel(uint32_t address) const { return texels[address & last_texel]; }

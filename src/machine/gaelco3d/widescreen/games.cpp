@@ -85,7 +85,8 @@ private:
     uint32_t place_;
 };
 
-// Patches the picture's width wherever the program loads it into D4. False if it is not the expected program.
+// Patches the picture's width wherever the program loads it into D4. False if the program does not load the
+// width as often as expected.
 bool add_widths(std::span<const uint8_t> program, std::vector<WidePatch>& patches) {
     constexpr uint16_t load_d4 = 0x383C, right = 576, left = 0x10000 - 576;
     constexpr unsigned each = 5;

@@ -21,7 +21,7 @@ enum class WideValue : uint8_t {
     // depend on the angle between that plane and straight ahead.
     SidePlaneAhead,   // the angle's cosine, negated
     SidePlaneAcross,  // the angle's sine, negated
-    WidthBothWays,    // the whole width in pixels, with the original's sign, for the main processor
+    WidthBothWays,    // the whole width in pixels, negative if the original is; for the main processor
 };
 
 struct WidePatch {

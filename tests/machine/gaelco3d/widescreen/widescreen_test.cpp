@@ -113,7 +113,7 @@ TEST(Gaelco3dWidescreen, OnlyWhatIsKnownIsChanged) {
         const WidePatches found = unknown([&](Board& board) { board.roms.geometry_data[at(word)] = value; });
         EXPECT_TRUE(found.patches.empty() && found.textures.empty()) << word;
     }
-    // The landscape stays as it is, but the constants are changed.
+    // In these cases the landscape cannot be made longer, so only the program's constant is changed.
     EXPECT_EQ(finds([](Board& board) { board.roms.geometry_data[free_place + 20] = 0; }).patches.size(), 1u);
     EXPECT_EQ(finds([](Board& board) { board.game.free.end = free_place + 20; }).patches.size(), 1u);
     EXPECT_EQ(finds([](Board& board) { board.game.strip_width = 350; }).patches.size(), 1u);
