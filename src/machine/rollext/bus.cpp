@@ -11,7 +11,7 @@ namespace ivra::rollext {
 
 namespace {
 
-// Where the transfer controller finds the RAM while it reads data for the 3D chip.
+// The RAM's address in transfers to the 3D chip.
 constexpr uint32_t device_memory = 0x50000000;
 
 // The words that the program writes at A0000000.
@@ -182,7 +182,7 @@ void Bus::write_control(unsigned word, uint16_t value, uint64_t time) {
     }
 }
 
-// The EEPROM's clock also sends the bits that configure the FLEX chips. Those bits are only counted.
+// The EEPROM's clock line also clocks the bits that configure the FLEX chips. Those bits are only counted.
 void Bus::write_serial_lines(uint16_t lines, uint16_t before, uint64_t time) {
     const bool clock = bit(lines, serial_clock);
     if (clock && !bit(before, serial_clock) && flex_clocks_ < flex_clocks_of_a_start) {

@@ -1,4 +1,4 @@
-// The players' controls as the chip reads them, and the cabinet's outputs, which the program switches.
+// The players' controls as the TMS320C82 reads them, and the cabinet's outputs, which the program switches.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// The game's settings in its EEPROM: two copies, each with a checksum. One byte can select the cabinet.
+// The game's settings in its EEPROM: two copies, each with a checksum. One byte of the settings may select
+// the kind of cabinet.
 #pragma once
 
 #include <cstdint>

@@ -27,7 +27,7 @@ private:
     const std::array<uint64_t, 12>& packet_;
 };
 
-enum class Kind : uint32_t { Clip = 2, FourCorners = 3 };  // others are triangles
+enum class Kind : uint32_t { Clip = 2, FourCorners = 3 };  // all other values are triangles
 
 Clip clip_of(const Words& words) {
     const auto side = [&](size_t word, unsigned low) {

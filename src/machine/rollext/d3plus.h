@@ -1,11 +1,11 @@
 // The d3plus: a 3D chip that draws textured triangles and pieces with four corners.
 //
-// Packets of 12 doublewords come through a FIFO. Each sets the clip, or is a piece. The chip only collects
-// the pieces, each with the palette and the table of transparent texels of that moment. At the end of a
-// picture, the board itself or the graphics card draws them all.
+// Packets of 12 doublewords arrive through a FIFO. Each packet either sets the clip or describes a piece. The
+// chip only collects the pieces, each with the current palette and table of transparent texels. At the end of
+// a picture, the board itself or the graphics card draws them all.
 //
 //     d3plus.begin_frame(inputs.picture);
-//     ... push(), end_picture(), advance() as time goes on
+//     ... push(), end_picture(), advance() while the board runs
 //     d3plus.end_frame();
 //     ... d3plus.scene()
 #pragma once

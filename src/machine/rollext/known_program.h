@@ -13,7 +13,7 @@ namespace ivra::rollext {
 // number.
 void set_picture_width(std::span<uint8_t> ram, uint32_t columns);
 
-// How hard the vehicle is shaken: up to 63.5 in either direction, and sometimes beyond.
+// How hard the vehicle is shaken: usually up to 63.5 in either direction, but sometimes more.
 double jolt(std::span<const uint8_t> ram);
 
 // The range in which the game has seen its wheel move. Empty until the game has set it up, and for unknown

@@ -1,5 +1,5 @@
-// The Rolling Extreme board: a TMS320C82, whose processors do everything, a 3D chip that draws what they send
-// it, and a latch for sound.
+// The Rolling Extreme board: a TMS320C82, whose processors run the whole game, a 3D chip that draws what they
+// send it, and a latch for sound.
 //
 //   TMS320C82 ─┬─ RAM, program and flash ROM     mapped into it
 //              └─ bus ─┬─ 3D chip (d3plus) ───── picture
@@ -44,7 +44,7 @@ struct Options {
     bool print_outputs = false;       // prints the outputs when they change
     std::string picture_trace = {};   // the picture trace's file; empty: no trace
     std::string sound_trace = {};     // the sound trace's file; empty: no trace
-    std::string picture_prefix = {};  // begins the names of files with the chip's pictures; empty: no files
+    std::string picture_prefix = {};  // how the file names of the chip's pictures begin; empty: no files
     bool statistics = false;          // measures where the host's time goes
 };
 

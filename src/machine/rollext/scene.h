@@ -94,7 +94,7 @@ struct Piece {
     }
 };
 
-// A memory as it was at some time. It never changes, and all its users share it.
+// A copy of a memory's contents at one moment. The copy never changes, and all its users share it.
 template <class Number, size_t size>
 struct Snapshot {
     std::shared_ptr<const std::vector<Number>> memory;
@@ -106,7 +106,7 @@ struct Snapshot {
         if (v.keeps()) memory = std::make_shared<const std::vector<Number>>(std::move(numbers));
     }
     const Number* data() const { return memory->data(); }
-    bool operator==(const Snapshot&) const = default;  // the same memory, not an equal one
+    bool operator==(const Snapshot&) const = default;  // true only for the same copy, not for an equal one
 };
 // Colours have five bits each for red, green and blue, with blue in the lowest.
 using PaletteSnapshot = Snapshot<uint16_t, palette_colours>;

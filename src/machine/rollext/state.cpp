@@ -1,4 +1,4 @@
-// A state is a list of parts in the order of the file format.
+// Lists the parts of a state, in the order in which the file stores them.
 #include <cstdio>
 #include <limits>
 

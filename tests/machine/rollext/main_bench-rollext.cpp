@@ -6,9 +6,9 @@
 // TMS320C82's shortcuts: the test game after its start, a program that keeps all processors busy, one in
 // which all of them wait, and one whose parallel processors change their own code all the time.
 //
-// Then come the cost of single instructions, and where the main thread's time goes in the test game: "chip"
-// is all of the TMS320C82, "picture" the time that the picture still takes after a frame's end. With a SCALE
-// of 2 or more nothing is drawn, since that would be the graphics card's work.
+// It then prints how long single instructions take, and where the main thread's time goes in the test game:
+// "chip" is the whole TMS320C82, and "picture" is the time that the picture still takes after a frame's end.
+// With a SCALE of 2 or more nothing is drawn, since that would be the graphics card's work.
 #include <cstdio>
 #include <cstdlib>
 #include <string>

@@ -45,8 +45,8 @@ TEST(RollextRoms, HaveAProgram) {
 
 // --- Filters
 
-// How loud a tone of this frequency comes through. For 0 Hz, how much of a constant voltage is left in the
-// end.
+// How loud a tone of this frequency is after the filter, as a fraction of its loudness before. For 0 Hz, how
+// much of a constant voltage remains in the end.
 double gain(const FilterStages& stages, double hertz) {
     constexpr double rate = 43945.3125;
     OutputFilter filter(stages, rate);

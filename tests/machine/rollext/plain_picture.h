@@ -90,7 +90,7 @@ private:
         if (x < clip.left - 0.5 || x >= clip.right + 0.5) return false;
         if (y <= clip.low - 0.5 || y > clip.high + 0.5) return false;
         const auto& corners = entry.piece.corners;
-        bool left = false, right = false;  // an edge is on that side
+        bool left = false, right = false;  // true: an edge lies on that side of the point
         for (size_t i = 0; i < corners.size(); ++i) {
             const double ax = corners[i][0], ay = corners[i][1];
             const double bx = corners[(i + 1) % corners.size()][0], by = corners[(i + 1) % corners.size()][1];

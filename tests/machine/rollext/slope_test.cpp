@@ -1,4 +1,4 @@
-// Plays our own game, which shows in its memory what it saw of the cabinet.
+// Plays our own game, which records in its memory what the cabinet's controls do.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -148,7 +148,8 @@ TEST(ProvingSlope, GoesOnFromAState) {
     EXPECT_TRUE(other.pixels() == player.pixels());
 }
 
-// Compares what is seen, heard, kept and traced, also after each board has loaded the other's state.
+// Compares the pictures, sound, states and traces of two boards. Every five frames, each loads the other's
+// state.
 TEST(ProvingSlope, PlaysTheSameWithoutShortcuts) {
     const TemporaryFolder folder;
     const auto make_player = [&](const std::string& name) {
@@ -193,7 +194,7 @@ TEST(ProvingSlope, TakesAsManySamplesAsTheLatchHas) {
     EXPECT_EQ(samples, 5377u);
 }
 
-// A damaged state is either refused, which leaves the board unchanged, or the board runs on with it.
+// The board either refuses a damaged state and stays unchanged, or runs on with that state.
 TEST(ProvingSlope, BearsDamagedStates) {
     Player player;
     player.run(frames_to_start);
