@@ -1,5 +1,5 @@
 // What a player feels of the cabinet: how hard a motor turns its wheel, and how its seat and its panel shake.
-// Nothing here knows the player's own devices.
+// None of this depends on the player's own devices.
 #pragma once
 
 #include <array>

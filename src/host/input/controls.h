@@ -39,7 +39,7 @@
 
 namespace ivra {
 
-// True if Ivra has a window, but none with the focus: pads then belong to another program.
+// True if Ivra has a window, but none with the focus. Pads then control another program.
 bool is_another_window_active();
 
 class Controls {
@@ -51,7 +51,8 @@ public:
     Controls(const Controls&) = delete;
     Controls& operator=(const Controls&) = delete;
 
-    // The hotkey that the event triggers, unless the game uses the same key or button.
+    // Passes the event to its device. Returns the hotkey that the event triggers, unless the game uses the
+    // same key or button.
     std::optional<Hotkey> handle_event(const SDL_Event& event);
     // Use this one in a menu, where keys and buttons do not control the game.
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
@@ -79,14 +80,14 @@ public:
     // Reads bindings, hotkeys and the players' devices from the settings again.
     void reload();
 
-    // True if the mouse plays the game, with its cursor hidden: by the player's choice, or because bindings
-    // need the mouse.
+    // True if the mouse aims in the game, with its cursor hidden: because the player chose so, or because
+    // player 1's bindings use the mouse.
     bool is_cursor_hidden() const;
     bool mouse_plays() const { return mouse_plays_; }  // player 1's bindings use it
 
     std::vector<Lever> levers() const { return panel_->levers(); }
 
-    // What a player plays with; the menu changes it.
+    // The menu uses these to show and change the players' devices.
     DeviceKind device_of(size_t player) const;
     Devices& devices() { return devices_; }
     Pointers& pointers() { return pointers_; }

@@ -16,7 +16,7 @@ void Lever::read(const BoundControl& control, const PlayerDevices& devices) {
     if (up && !was_shifted[1] && position_ < last) ++position_;
 
     // A key or a pad's button shifts the lever, which then stays there. A joystick's buttons belong to the
-    // player's own lever: while none of them is held, it is in neutral.
+    // player's own lever: while none of them is held, that lever is in neutral.
     std::optional<size_t> stands;
     was_chosen_.resize(control.lists.size() - PositionList);
     for (size_t position = 0; position < was_chosen_.size(); ++position) {

@@ -78,7 +78,7 @@ bool OutputsServer::serve(Client& client) {
         if (*sent == 0) break;
         client.unsent.erase(0, *sent);
     }
-    constexpr int most_reads = 16;  // the rest may wait
+    constexpr int most_reads = 16;  // the next call reads the rest
     std::array<uint8_t, 256> unwanted;
     for (int reads = 0; reads < most_reads; ++reads) {
         const auto received = socket_receive(client.socket, unwanted);

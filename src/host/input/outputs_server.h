@@ -1,5 +1,5 @@
 // Tells other programs on this computer what the cabinet's lamps, locks, counters and motors do: lamp
-// controllers and drivers of force feedback connect to a TCP port and read lines.
+// controllers and force-feedback drivers connect to a TCP port and read lines.
 //
 //     mame_start = GAME    the first line
 //     m3ffb = 7F           the last command to the drive board, all bits inverted

@@ -51,7 +51,7 @@ const JoystickAxis* axis_of(const JoystickState& joystick, const Binding& input)
     return axis ? &*axis : nullptr;
 }
 
-// Two pedals may share an axis that rests in the middle. Each has its half.
+// Two pedals may share an axis that rests in the middle. Each pedal then has its own half.
 int pedal_travel(const JoystickAxis& axis, bool inverted) {
     if (axis.rest > half_pushed) return 0x7fff - axis.value;
     if (axis.rest < -half_pushed) return inverted ? 0x7fff - axis.value : axis.value + 0x8000;

@@ -1,5 +1,5 @@
-// The state of a player's devices during a frame, and what a binding reads from it. Plain data that events
-// have filled: this code never asks a device.
+// The state of a player's devices during a frame, and what a binding reads from it. Events have already
+// filled in the state: nothing here reads a device.
 #pragma once
 
 #include <array>
@@ -44,7 +44,7 @@ struct JoystickState {
     WheelParts wheel_parts;
 };
 
-// The number of a hat's direction among the buttons. All hats follow the real buttons.
+// The button number of a hat's direction. The hats' numbers begin after those of the real buttons.
 uint32_t hat_button(uint32_t hat, Binding::Part direction);
 
 struct PlayerDevices {

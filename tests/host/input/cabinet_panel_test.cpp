@@ -98,7 +98,7 @@ TEST_F(PanelTest, AimOutsideThePictureCountsWhileTheGunAims) {
     EXPECT_EQ(inputs.switches[0], fire_switch);
     EXPECT_THAT(std::vector(inputs.analog.begin(), inputs.analog.begin() + 2), ElementsAre(0xffff, 0));
 
-    pad_.axes[0] = 20000;  // the player has put the gun down
+    pad_.axes[0] = 20000;  // the player now aims with the pad instead of the gun
     frame(panel);
     EXPECT_EQ(frame(panel).switches[0], 0);
 }

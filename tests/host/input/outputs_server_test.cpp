@@ -25,7 +25,8 @@ protected:
         while (::poll(&greeting, 1, 10) == 0);
         return client;
     }
-    // What was sent, up to these letters. '\r' reads as ';', and the connection's end as "gone".
+    // What the server sends, until it ends with `last`. '\r' reads as ';', and the connection's end as
+    // "gone".
     static std::string read(const Descriptor& client, std::string_view last) {
         std::array<uint8_t, 4096> bytes;
         std::string text;

@@ -1,4 +1,5 @@
-// A pad or joystick that only SDL knows. What a test does with it arrives as a real device's events do.
+// A pad or joystick that exists only in SDL. What a test does with it reaches Ivra as events, like those of a
+// real device.
 #pragma once
 
 #include <SDL3/SDL.h>

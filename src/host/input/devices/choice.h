@@ -37,8 +37,8 @@ enum class AssignmentRule : uint8_t { WhatIsFree, Anything, AnythingAlone };
 // The devices' ids, sorted by port. In SDL's own list, a device that was plugged in again comes last.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
-// Each player gets the device they chose, or keeps theirs, or takes the next free one. Separate pedals come
-// last, and a player keeps them only until a wheel or a stick is plugged in.
+// Each player gets the device that they chose. Otherwise they keep their current one, or take the next free
+// one. Separate pedals come last, and a player keeps them only until a wheel or a stick is plugged in.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
                          const LastDevices& own, AssignmentRule rule);
 

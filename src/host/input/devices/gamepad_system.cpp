@@ -16,7 +16,8 @@ bool controllers_are_wanted() {
 
 GamepadSystem::GamepadSystem() {
     if (!controllers_are_wanted()) return;
-    SDL_SetHint("SDL_JOYSTICK_HIDAPI_LG4FF", "0");  // or SDL drives Logitech wheels itself, without force
+    // With SDL's own driver, Logitech wheels have no force feedback.
+    SDL_SetHint("SDL_JOYSTICK_HIDAPI_LG4FF", "0");
     // Without this hint, a pedal that is released while another window is active stays pressed.
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
     runs_ = SDL_InitSubSystem(SDL_INIT_GAMEPAD);

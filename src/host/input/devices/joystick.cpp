@@ -125,8 +125,8 @@ Joystick::Start Joystick::start_at(int16_t place) {
     return std::abs(place) > half_pushed ? Start{place, place} : Start{place};
 }
 
-// A pedal may be pressed when the game begins. Its start is then where it rests, if an earlier game found
-// that out.
+// A pedal may be pressed when the game begins. Its start is then its resting value, if that is known from an
+// earlier game.
 Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     if (steers(axis)) return {0};
     const bool has_pedals = is_wheel() || !device_.has_buttons;
@@ -150,7 +150,7 @@ void Joystick::find_start(uint8_t axis, int16_t value) {
     if (start.middle == value && was_beyond) start = {value};
     if (!start.end) return;
     const int16_t end = *start.end;
-    if (start.place != end) {  // it has just come to the middle
+    if (start.place != end) {  // the axis has just come to the middle
         const bool goes_on = std::abs(value - start.place) > off_middle && (value < 0) != (end < 0);
         start = goes_on ? Start{.place = end, .middle = start.place} : Start{start.place};
     } else if (std::abs(value) <= off_middle) {

@@ -28,7 +28,7 @@ public:
 
     const PluggedDevice& device() const { return device_; }
     const JoystickState& state() const { return state_; }
-    // How far an axis is pushed, for when the menu asks the player to push one.
+    // How far an axis is pushed. The menu needs this when it asks the player to push an axis.
     int push_of(size_t axis) const { return axis < axes_.size() ? axes_[axis] - starts_[axis].place : 0; }
     bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
     bool rests_in_middle(size_t axis) const;

@@ -94,7 +94,8 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (is_away_) return {};
     if (down) state_.taken.reset(button);
     if (button == holding) {
-        // Pressed alone, the guide button is a hotkey of its own, but the game gets any other hotkey button.
+        // The guide button pressed alone is a hotkey of its own. Any other hotkey button pressed alone goes
+        // to the game.
         const bool was_alone = std::exchange(hotkey_button_alone_, guide_holds && down);
         return was_alone && !down ? hotkey_of(hotkeys, Hotkeys::guide_button) : std::nullopt;
     }

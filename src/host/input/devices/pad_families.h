@@ -25,8 +25,8 @@ std::string_view pad_family_name(PadFamily family);  // as the menu shows it
 
 // `kind`: from pad_kind(); 0: no pad.
 std::string pad_button_label(int kind, uint8_t button);
-// The label for any binding of a pad: "RT", "L stick ←", "D-pad ↑". Leaves out a button that is held along
-// with it.
+// The label for any binding of a pad: "RT", "L stick ←", "D-pad ↑". If another button has to be held as well,
+// the label leaves it out.
 std::string pad_part_label(int kind, const Binding& binding);
 
 }  // namespace ivra

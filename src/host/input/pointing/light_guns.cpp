@@ -40,7 +40,8 @@ constexpr std::array<std::string_view, 11> binding_texts[] = {
      "key:S"},
 };
 
-// Some guns appear twice: as a gun, and as a mouse that the gun's own software aims. True for the mouse.
+// Some guns appear as two devices: the gun itself, and a mouse that the gun's own software moves. True for
+// that mouse.
 bool is_calibrated_by_itself(std::string_view display_name) {
     constexpr std::string_view names[] = {"Sinden lightgun", "AE lightgun", "GunCon2-Gun", "GunCon3-Gun",
                                           "Aimtrak ATRAK"};

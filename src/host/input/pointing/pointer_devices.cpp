@@ -96,7 +96,7 @@ void PointerDevices::rescan() {
         plugged.erase(same);
     }
     for (const PluggedMouse& mouse : plugged) {
-        // An unplugged device may have been plugged into another port.
+        // This may be a known device that was unplugged and is now at another port.
         auto device = std::ranges::find_if(devices_, [&](const PointerDevice& known) {
             return !known.present && is_same_model(known.mouse, mouse);
         });

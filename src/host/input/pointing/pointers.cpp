@@ -88,7 +88,7 @@ void Pointers::follow_guns(GunUse use) {
     for (Player& player : players_) {
         if (!player.gun || player.gun->follow(use)) continue;
         player.gun.reset();
-        guns_changed_ = true;  // it may already be plugged in again
+        guns_changed_ = true;  // the gun may already be plugged in again
     }
     if (names_in_use() != GunNames() || names_ != GunNames()) devices();
     if (std::exchange(guns_changed_, false)) open_guns();

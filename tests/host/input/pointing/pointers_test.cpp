@@ -159,7 +159,7 @@ TEST_F(PointersTest, AGunThatPlaysLeavesTheSystemsPointerAlone) {
     guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
     EXPECT_FALSE(guns_.moves_pointer);
-    pointers_->rest();  // as for a menu
+    pointers_->rest();  // as when a menu opens
     EXPECT_TRUE(guns_.moves_pointer);
     frame();
     EXPECT_FALSE(guns_.moves_pointer);

@@ -20,7 +20,7 @@ public:
         port_ = {.node = ::ptsname(gun_.number()), .vendor = 0x1209, .product = number};
     }
     const PluggedSerialPort& port() const { return port_; }
-    // All commands that the gun received, up to the letters `last`.
+    // The commands that the gun receives, until they end with `last`.
     std::string told(std::string_view last) const {
         constexpr int patience = 20'000;  // ms
         std::string all;
@@ -85,7 +85,8 @@ TEST_F(SerialGunsTest, AGunThatWasUnpluggedRecoilsAgainAfterItIsBack) {
     }
 }
 
-// When the game begins, a motor of the cabinet shakes the gun. Then the player chooses that none does.
+// When the game begins, a motor of the cabinet shakes the gun. Then the player chooses that no motor shakes
+// it.
 TEST_F(SerialGunsTest, AGunThatNothingDrivesAnyMoreRests) {
     const TestGun gun(1);
     VirtualGuns plugs;
