@@ -14,7 +14,7 @@ namespace {
 constexpr uint64_t longest_slice = 16;
 
 // Addresses of the RAM's blocks of 4 KB: data of PP0, data of PP1, more data of each, parameters of PP0, PP1
-// and the MP, and the MP's own block. A C82::Reach covers the first six blocks, the first seven or all.
+// and the MP, and the MP's own block. A C82::Reach covers the first six, the first seven or all eight blocks.
 constexpr uint32_t ram_blocks[] = {0x00000000, 0x00001000, 0x00008000, 0x00009000,
                                    0x01000000, 0x01001000, 0x01010000, 0x01810000};
 
@@ -76,7 +76,7 @@ void C82::run_until(uint64_t time) {
     bus_.advance(time_);
 }
 
-// If all processors wait or are stopped, one long slice replaces several in which nothing would happen.
+// The end of the next slice. While all processors wait or are stopped, one long slice replaces many.
 uint64_t C82::end_of_slice(uint64_t latest) {
     const uint64_t end =
         std::min({latest, next_board_change_, tc_->next_event(), mp_->next_timer_interrupt()});

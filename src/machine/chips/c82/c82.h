@@ -82,10 +82,10 @@ public:
 
     // --- RAM, which lies below the board's addresses in blocks of 4 KB
     static constexpr uint32_t board_address = 0x02000000;
-    enum Reach : uint32_t {  // how many bytes of the RAM an access reaches, depending on its purpose
+    enum Reach : uint32_t {  // how many bytes of the RAM an access can reach, depending on its purpose
         code_reach = 0x6000,
-        shared_reach = 0x7000,  // data of the PPs, and packets
-        mp_reach = 0x8000,      // data of the MP
+        shared_reach = 0x7000,  // for the PPs' data, and for packets
+        mp_reach = 0x8000,      // for the MP's data
     };
     // Pointer to the byte at an address in RAM, followed by the rest of its block. Null if there is no RAM at
     // the address, or if `reach` doesn't cover it.
@@ -125,7 +125,7 @@ public:
     }
 
     // --- Tables of the RAM and the board's memory, for translated code
-    struct Page {  // a megabyte of the board's memory; null pointers if it needs the bus
+    struct Page {  // a megabyte of the board's memory; both pointers are null if it needs the bus
         const uint8_t* bytes = nullptr;
         uint8_t* writable = nullptr;
     };

@@ -6,8 +6,8 @@
 // run; only its position in the round is updated.
 //
 // Other processors run between a processor's turns, never during one. So it is enough to compare the memory
-// when a turn begins, and stores need not be reported. Call wake() before changing the registers from
-// outside.
+// when a turn begins, and no processor has to report its stores. Call wake() before changing the processor's
+// registers from outside.
 #pragma once
 
 #include <algorithm>
@@ -64,7 +64,7 @@ private:
     };
 
     C82& chip_;
-    // When each instruction and the next round begin, relative to began_.
+    // Start times of the instructions and, last, of the next round, relative to began_.
     std::array<uint32_t, longest + 1> starts_{};
     uint64_t began_ = 0;
     unsigned length_ = 0, place_ = 0;
@@ -158,7 +158,7 @@ public:
     }
 
     // --- For the processor's instructions
-    bool records() const { return state_ == State::Records && chip_runs_; }  // true: reads must be reported
+    bool records() const { return state_ == State::Records && chip_runs_; }  // true: report reads to round()
     C82Round& round() { return round_; }
     const C82Round& round() const { return round_; }
 
@@ -200,7 +200,8 @@ private:
         } else if (is_full && began_again_) {
             stop_looking();
         } else if (is_full || (is_back && !began_again_)) {
-            // The first round may have begun with registers from before the loop.
+            // In the first round, some registers may have had values from before the loop. So the search
+            // begins again once.
             began_again_ = true;
             begin_look();
         }

@@ -26,7 +26,7 @@ bool is_reserved(uint32_t options) {
            options_access(options) == 3;
 }
 
-// A feature that the entry needs but that is not emulated. Null if there is none.
+// The name of a feature that the entry needs but that is not emulated. Null if there is none.
 const char* left_out(uint32_t options) {
     if (bit(options, is_short)) return bit(options, 17) ? "VRAM read transfer" : nullptr;
     if (bits(options, 4, 3) != 0 || bits(options, 12, 3) != 0) return "guided or fill packet transfer";
@@ -120,7 +120,7 @@ uint64_t bytes_to_move(const Words& word) {
                            : std::min(side_of(word, 0).bytes(), side_of(word, 1).bytes());
 }
 
-// A doubleword takes a cycle on each side that is memory.
+// Reading a doubleword from memory takes a cycle, and so does writing one. A device takes none.
 uint64_t cycles_of(const Words& word) {
     const uint64_t begin = bit(word[1], is_short) ? 2 : 8;
     if (is_device(word)) return begin + doublewords(memory_of(word).bytes());

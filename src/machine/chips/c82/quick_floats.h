@@ -28,7 +28,7 @@ template <class T>
 bool no_denormal(T x) {
     return x == 0 || std::abs(x) >= std::numeric_limits<T>::min();
 }
-// False for infinities and NaNs, too.
+// True if x is neither tiny nor huge. False for zeros, infinities and NaNs.
 template <class T>
 bool is_in_safe_range(T x) {
     return std::abs(x) >= 4 * std::numeric_limits<T>::min() &&

@@ -29,15 +29,16 @@ struct SoftFloat {
 
     // --- Modes
     Rounding rounding = Nearest;
-    bool flush = false;           // denormal operands and tiny results become 0
-    bool keep_tiny = false;       // tiny results stay denormal, even with `flush`
-    bool wrap_overflow = false;   // results that are too large get a wrapped exponent
-    bool wrap_underflow = false;  // the same for tiny results; sums and same-type conversions stay denormal
+    bool flush = false;          // denormal operands and tiny results become 0
+    bool keep_tiny = false;      // tiny results stay denormal, even with `flush`
+    bool wrap_overflow = false;  // results that are too large get a wrapped exponent
+    // Tiny results get a wrapped exponent, but those of sums and same-type conversions stay denormal.
+    bool wrap_underflow = false;
 
     // --- What operations report
     uint32_t flags = 0;
     bool limited = false;            // a result was too large or too small for an integer, and was limited
-    bool product_too_large = false;  // for two integers: only the product's low half was returned
+    bool product_too_large = false;  // two integers were multiplied; only the product's low half was returned
     uint8_t exponent_extension = 0;  // bits 8 and 9 of the wrapped exponent if a double became a single
 
     uint64_t add(Operand x, Operand y, Type result);

@@ -18,17 +18,17 @@ namespace {
 
 constexpr uint32_t program = C82Board::memory_address;
 
-// Programs of random words: mostly instructions, which jump, trap, ask for packets and command the PPs.
+// Fills memory with random words. Some are instructions that jump, trap, use packets or command PPs.
 void scatter_words(C82Board& board, uint32_t seed) {
     std::mt19937 random(seed);
     const auto next = [&] { return static_cast<uint32_t>(random()); };
     const auto fill = [&](uint32_t address, uint32_t bytes) {
         for (uint32_t i = 0; i < bytes; i += 4) {
             uint32_t word = next();
-            if (random() % 2 == 0) word = (word & ~0x00301000u) | 0x00300000;  // operations on registers
+            if (random() % 2 == 0) word = (word & ~0x00301000u) | 0x00300000;  // an operation on registers
             if (random() % 4 == 0)
-                word = (board.memory_address | (next() & 0x1FFC)) | random() % 4;  // addresses
-            if (random() % 8 == 0) word = 0x01010000 | (next() & 0xFF0);  // addresses of packet entries
+                word = (board.memory_address | (next() & 0x1FFC)) | random() % 4;  // an address
+            if (random() % 8 == 0) word = 0x01010000 | (next() & 0xFF0);           // a packet entry's address
             board.put(address + i, {word});
         }
     };
@@ -80,8 +80,8 @@ TEST(C82, GoesOnFromAState) {
     }
 }
 
-// A damaged state is either refused without changing anything, or the chip can run with it. Here, all parts
-// of the chip are busy.
+// A damaged state is either refused without changing anything, or the chip can run with it. In this test, all
+// parts of the chip are busy.
 TEST(C82, BearsDamagedStates) {
     constexpr uint32_t xpt2_list = 0x010100F4, entry = 0x01010800, last = 1u << 31, is_short = 1 << 20;
     C82BareBoard board;

@@ -36,8 +36,8 @@ TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     EXPECT_EQ(board.chip.mp().regs.pc, mp_loop + 8);
 }
 
-// The timer runs out between two slices while all processors wait. They notice it at the same cycle as
-// without shortcuts.
+// The timer runs out between two slices while all processors wait. They must notice it in the same cycle as
+// processors without shortcuts.
 TEST(C82IdleSkip, EndsWhenTheTimerRunsOut) {
     C82Lockstep lockstep({.waiting = true, .mp_translated = false, .pps_translated = false});
     for (uint32_t count = 1000; count < 1050; ++count) {

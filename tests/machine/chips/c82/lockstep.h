@@ -51,11 +51,12 @@ public:
         char kind;  // 'r': all reads of this value since the last comparison
         uint32_t address;
         uint64_t value;
-        uint64_t time;  // for reads, how many there were
+        uint64_t time;  // for 'r': the number of reads
         bool operator==(const Access&) const = default;
         auto operator<=>(const Access&) const = default;
     };
-    // The accesses since the last call. Reads have no order, since a waiting processor reports them later.
+    // The accesses since the last call. Reads come last and without their times, since a waiting processor
+    // reports them late.
     std::vector<Access> take_log() {
         for (const auto& [read, count] : reads_) log_.push_back({'r', read.first, read.second, count});
         reads_.clear();

@@ -35,8 +35,8 @@ TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
     testing::internal::GetCapturedStderr();
 }
 
-// The processors run a game's idle loops. Whatever ends a wait, they continue in the same cycle as without
-// shortcuts.
+// The processors run a game's idle loops. Each wait must end in the same cycle with and without shortcuts, no
+// matter which event ends it.
 TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
     using namespace c82_programs;
     using Step = LockstepCase::Step;
@@ -46,8 +46,8 @@ TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
     const auto begin = [&](LockstepBoard& board) {
         board.period = C82::never;
         wait_with_all(board.chip);
-        // An XPT gives PP1 something to do, and PP0 sends packets to the 3D chip. Interrupts lead back to the
-        // loops.
+        // An XPT gives PP1 something to do, and PP0 sends packets to the 3D chip. The interrupt handlers
+        // return to the idle loops.
         const uint32_t words[] = {entries,      last | is_short | 8,  mp_task + 16,   pp1_taken & ~7u,
                                   entries + 16, last | is_short | 64, memory_address, LockstepBoard::device};
         for (uint32_t i = 0; i < std::size(words); ++i) put(board.chip, entries + 4 * i, words[i]);

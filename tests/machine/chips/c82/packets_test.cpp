@@ -119,7 +119,7 @@ TEST(C82Packets, LeaveTheirEntriesReadyForTheNextTime) {
         uint32_t options;
         uint32_t after[3];  // options, and the addresses, which were 0x40000100 and 0x40000200
     };
-    // 2 blocks of 3 lines of 4 bytes: lines are 16 apart, blocks 64.
+    // Each packet has 2 blocks of 3 lines of 4 bytes. Lines begin 16 bytes apart, blocks 64 bytes apart.
     for (const Case& c : {
              Case{last, {last, 0x40000100, 0x40000200}},
              {last | 0x101, {last | 0x101, 0x40000100 + 64 + 48, 0x40000200 + 64 + 48}},
@@ -156,7 +156,7 @@ TEST(C82Packets, ReachDevicesByDoublewords) {
              {short_one | down | 9, 0x50000010, 0, {"take 50000010", "take 50000008"}},
              {short_one | 12, 0, 0x50000006, {"give 50000000 c0", "give 50000008 ff", "give 50000010 3"}},
              {short_one | exchanged | 8, 0, 0x50000000, {"take 50000000"}},
-             // 2 lines of 10 bytes, 8 apart.
+             // 2 lines of 10 bytes, which begin 8 bytes apart.
              {last | device, 0x50000000, 0, {"take 50000000", "take 50000008", "take 50000010"}},
          }) {
         C82Board board;
@@ -242,7 +242,7 @@ protected:
         board.put(xpt2_list, {entries});
         board.put(entries, {entries, options, source, destination, 8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     }
-    void occupy() {  // keeps the TC busy for 130 cycles, with a packet of PP1's
+    void occupy() {  // keeps the TC busy for 130 cycles, with a packet for PP1
         board.put(pp1_list, {entries + 64});
         board.put(entries + 64, {0, last | is_short | 512, 0x40000000, 0x40001000});
         board.chip.tc().request(C82::Tc::for_pp1, board.chip.time());

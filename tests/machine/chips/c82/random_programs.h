@@ -1,6 +1,6 @@
 // Random programs for all processors of a TMS320C82, as cases for lockstep.h.
 //
-// They consist of phrases in random order. A phrase is a few lines of assembler, as real programs have them.
+// They consist of phrases in random order. A phrase is a few lines of assembler, like those in real programs.
 // A word in capitals stands for a random text from texts_of_pp or texts_of_mp, chosen once for the whole
 // phrase. Words that are not in these tables stand for random numbers.
 #pragma once

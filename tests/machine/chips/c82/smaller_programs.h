@@ -1,4 +1,5 @@
-// Reduces programs to what still runs differently with a TMS320C82's shortcuts than without them.
+// Shortens programs that a TMS320C82 runs differently with shortcuts than without them. Only the parts that
+// cause the difference remain.
 //
 //     std::vector<LockstepCase> programs = ...;  // that run one after another
 //     make_smaller(programs, shortcuts);

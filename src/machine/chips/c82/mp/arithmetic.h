@@ -13,8 +13,8 @@ namespace ivra::c82_mp {
 
 // --- Logic and arithmetic
 
-// Each of the opcode's lowest four bits selects bits that become 1: those set in both inputs, only in the
-// operand, only in the register, or in neither.
+// The opcode's lowest four bits say which bits of the result are 1. From bit 0 on: those set in both inputs,
+// only in the operand, only in the register, and in neither.
 template <uint32_t table>
 void logic(Mp& mp, uint32_t word, uint32_t operand) {
     const uint32_t a = mp.regs.r[field_n(word)], b = operand;
@@ -32,13 +32,13 @@ void add(Mp& mp, uint32_t word, uint32_t operand) {
     mp.set(field_d(word), static_cast<uint32_t>(result));
 }
 
-// A bit for each of >, <=, < and >=, from bit 0 on, set if it is true.
+// Bits 0 to 3 say whether a > b, a <= b, a < b and a >= b.
 template <class Number>
 constexpr uint32_t order(Number a, Number b) {
     return (a > b ? 1 : 2) | (a < b ? 4 : 8);
 }
 
-// Bits for == and !=, then the order() of the signed numbers, then that of the unsigned numbers.
+// Bits for a == b and a != b, then order() of the signed numbers, then order() of the unsigned numbers.
 template <class Signed>
 constexpr uint32_t comparison(uint32_t a, uint32_t b) {
     using Unsigned = std::make_unsigned_t<Signed>;

@@ -69,7 +69,7 @@ constinit const std::span<const C82MpControl> c82_mp_controls{table};
 
 uint32_t C82::Mp::read_control(uint32_t number) {
     update_timer(began_);
-    if (number == pperror || number == tcount) idle_skip_.round().spoil();  // they change with time
+    if (number == pperror || number == tcount) idle_skip_.round().spoil();  // both change as time passes
     if (idle_skip_.records()) idle_skip_.round().read_timer();
     switch (number) {
         case pperror: return chip_.pp(0).errors(time_) | chip_.pp(1).errors(time_) << 1;
@@ -98,7 +98,7 @@ void C82::Mp::write_control(uint32_t number, uint32_t value) {
     }
 }
 
-// Pointer to the stored value of a control register. Null if there is none. Logs unknown registers.
+// Pointer to the stored value of a control register. Null if no value is stored. Logs unknown registers.
 uint32_t* C82::Mp::plain_control(uint32_t number) {
     if (const C82MpControl* const control = find_c82_control(c82_mp_controls, number))
         return control->value_in(regs, number);
@@ -106,7 +106,7 @@ uint32_t* C82::Mp::plain_control(uint32_t number) {
     return nullptr;
 }
 
-// Bits 0 and 1 are the mode that an exception has saved in EPC: interrupts on, and user mode.
+// Returns from an exception, which saved the mode in the address: bit 0 means interrupts on, bit 1 user mode.
 void C82::Mp::return_to(uint32_t address_and_mode) {
     idle_skip_.round().spoil();
     regs.ie = (regs.ie & ~interrupts_on) | (address_and_mode & interrupts_on);

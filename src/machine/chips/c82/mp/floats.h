@@ -35,7 +35,7 @@ enum VectorOperation {
     VectorAdd,
     VectorSubtract,
     VectorMultiply,
-    SubtractSum,  // subtracts an accumulator
+    SubtractSum,  // subtracts an accumulator from the operand
     VectorConvert,
     ConvertWhole,
     MultiplyAdd,

@@ -49,8 +49,8 @@ void C82::Mp::run_until(uint64_t time) {
     }
 }
 
-// Runs at least one step, and goes on until a jump. If pc is just one word further than expected, the
-// instruction was a long one.
+// Runs at least one step, and goes on until a jump or until `time`. If pc is just one word further than
+// expected, the instruction was a long one.
 void C82::Mp::run_to_jump(uint64_t time) {
     uint32_t following;
     do {
@@ -146,7 +146,8 @@ void C82::Mp::take(const C82MpRegisters& kept) {
     if (idle_skip_.round().reads_timer()) update_timer(idle_skip_.round().last_timer_read());
 }
 
-// When the timer next interrupts, or next sets its bit in INTPEN if the loop reads control registers.
+// The time of the timer's next interrupt or, if the idle loop reads control registers, the time at which the
+// timer next sets its bit in INTPEN.
 uint64_t C82::Mp::next_change() const {
     if (!idle_skip_.round().reads_timer()) return next_timer_interrupt();
     return bit(regs.intpen, int_timer) ? never : regs.timer_due;

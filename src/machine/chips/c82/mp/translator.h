@@ -1,8 +1,8 @@
 // Translates the master processor's program into x86-64 code, except instructions that have to be read
 // through the bus.
 //
-// Slices are short, so the code can be entered at each instruction. Stores into the program are not reported:
-// each instruction first checks that its words are still the same.
+// Slices are short, so the code can be entered at each instruction. Stores into the program go unnoticed, so
+// the code for each instruction first checks that its words are still the same.
 #pragma once
 
 #include <cstdint>

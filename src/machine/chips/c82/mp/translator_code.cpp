@@ -149,7 +149,7 @@ void C82MpCodeWriter::compare_word(uint32_t address, uint32_t word, Label& diffe
 // --- Ways out
 
 // Writes code that subtracts an instruction's cycles, and stops translated code if no cycles remain. If the
-// next address is unknown, the shared jump checks the remaining cycles instead.
+// next address is unknown, C82MpSharedCode::jump checks the remaining cycles instead.
 void C82MpCodeWriter::pay(uint32_t cycles, const C82MpPlace& next) {
     sub(cycles_left, cycles);
     if (next.pc) jcc(Cond::LessEqual, exit_to(next));
@@ -162,7 +162,8 @@ Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t>
 
 void C82MpCodeWriter::jump_to(const C82MpPlace& place) {
     if (!place.pc) return (void)jmp(shared_.jump);
-    // The jump to an unknown address was in the delay slot of another jump, whose target runs next.
+    // Only the next address is known, not the one after it: a jump to an unknown address was in the delay
+    // slot of another jump, whose target comes first.
     if (!place.is_known()) return jmp(exit_to(place));
     if (const uint8_t* const code = links_->code_at(place.key())) return (void)jmp(code);
     jmp(exit_to(place));

@@ -1,5 +1,5 @@
-// Inline forms of the master processor's floating-point instructions, mostly for singles. Everything else
-// calls the instruction table's function.
+// Inline forms of the master processor's floating-point instructions, mostly for singles. Instructions
+// without an inline form call the instruction table's function.
 #include <cstddef>
 
 #include "machine/chips/c82/mp/floats.h"
@@ -22,7 +22,7 @@ static constexpr uint64_t double_power_of_2(int exponent) {
     return static_cast<uint64_t>(exponent + 1023) << 53;
 }
 
-// Leaves operations that may raise exceptions to the instruction table's function.
+// If the operation may raise an exception, the instruction table's function takes over.
 void C82MpCodeWriter::exclude_exceptions() {
     mov(eax, ie);
     and_(eax, float_interrupts | interrupts_on);
@@ -134,7 +134,7 @@ bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
     return true;
 }
 
-// Leaves denormals to the instruction table's function.
+// If the single is a denormal, the instruction table's function takes over.
 void C82MpCodeWriter::load_single(Xmm to, const Value& from) {
     mov(eax, from);
     movd(to, GpOrMem<32>(eax));
@@ -160,8 +160,8 @@ void C82MpCodeWriter::keep_status(SoftFloat::Type type, uint32_t destination, So
     mov(fpst, edx);
 }
 
-// Leaves tiny and huge results to the instruction table's function. For all others, the host's result is
-// certain to be right.
+// The host's result is certain to be right unless it is tiny or huge. In that case, the instruction table's
+// function takes over.
 void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, const Value& b,
                                         uint32_t destination) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;

@@ -1,4 +1,4 @@
-// The inline forms of the master processor's translator, for the instructions that most programs consist of.
+// The inline forms of the master processor's translator, for the most common instructions.
 #include <array>
 #include <bit>
 
@@ -193,7 +193,7 @@ bool C82MpCodeWriter::call() {
 // Returns the host address for the emulated one in EAX. If there is none, the instruction table's function
 // takes over.
 Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
-    if (writes) {  // user programs can't write everywhere
+    if (writes) {  // in user mode, a program can't write to all of the RAM
         cmp(byte[rbx + offsetof(C82MpRegisters, user)], 0);
         jcc(Cond::NotZero, slow_call());
     }

@@ -58,7 +58,7 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
            uint32_t{z} << status_z;
 }
 
-// Some variants of a sum calculate in lanes, others search source 1 for a bit.
+// The variant of a sum decides whether it is calculated in lanes, and whether source 1 is searched for a bit.
 constexpr bool is_in_lanes(unsigned variant) {
     return variant >= 8 && variant <= 14;
 }
@@ -108,7 +108,7 @@ struct LaneSum {
 constexpr LaneSum add_lanes(uint32_t x, uint32_t y, uint32_t carries_in, unsigned lanes) {
     const unsigned sign = lane_width(lanes) - 1;
     const uint32_t signs = first_bits(lanes) << sign, others = ~signs;
-    // Without their signs, the numbers leave room for a carry.
+    // Without its sign bit, the number in each lane leaves room for a carry.
     const uint32_t value = ((x & others) + (y & others) + scatter(carries_in, lanes)) ^ ((x ^ y) & signs);
     const uint32_t carries = (x & y) | ((x | y) & ~value), non_zeros = ((value & others) + others) | value;
     LaneSum sum{value, gather(carries >> sign, lanes), gather(~non_zeros >> sign, lanes),
@@ -146,8 +146,8 @@ constexpr uint32_t next_flags(const C82PpRegisters& regs) {
 
 // --- The inputs of the ALU
 
-// The operation decides how to make the inputs from source 1, source 2 and a d register that depends on the
-// destination (C82PpInstruction::own_input).
+// The ALU's inputs. The operation decides how they are made from source 1, source 2 and a d register that
+// depends on the destination (C82PpInstruction::own_input).
 struct AluInputs {
     uint32_t a, b, c;
 };

@@ -95,7 +95,7 @@ uint32_t product(uint32_t a, uint32_t b, bool is_unsigned) {
     return static_cast<uint32_t>(sign_extend(a, 16) * sign_extend(b, 16));
 }
 
-// Writes the result and the product. If both go to the same register, only the product counts.
+// Writes the result and the product. If both go to the same register, only the product is written.
 void give_both(C82::Pp& pp, const Instruction& i, uint32_t product, uint32_t result, uint32_t flags) {
     const unsigned product_place = d0 + i.parts.product;
     pp.write(product_place, product);
@@ -148,7 +148,7 @@ uint32_t directed_product(Directions d, uint32_t a, uint32_t b, bool is_unsigned
     return upper << 16 | a >> 16;
 }
 
-// The ALU, controlled by D0. Returns the result, the flags of SR and the new MF.
+// The ALU, controlled by D0. A call returns the result, the flags for SR and the new MF.
 struct DirectedAlu {
     const C82PpRegisters& regs;
     Directions d;

@@ -59,7 +59,7 @@ bool C82PpInlineForms::can_give(unsigned place) {
            is_of_loop;
 }
 
-// Keeps the host's flags, unless the register is SR.
+// Writes code that sets a register. It leaves the host's flags unchanged, unless the register is SR.
 void C82PpInlineForms::give(const C82PpInstruction& i, unsigned place, Gp32 from) {
     if (place == nowhere) return;
     if (is_jump(place)) return mov(jump_target, from);
@@ -123,7 +123,7 @@ static bool reaches_memory(const Transfer& t) {
     return t.does != Transfer::Does::GiveAddress;
 }
 
-// Commands and most control registers are left to the interpreter.
+// False for commands and for accesses to most control registers, which are left to the interpreter.
 bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
     if (!i.is_legal || !has_data_unit_form(i)) return false;
     for (unsigned n = 0; n < i.transfer_count; ++n) {

@@ -267,8 +267,8 @@ void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
     give_result(i);
 }
 
-// Rotating a source and masking it by the same count is a shift. False, with nothing written, for everything
-// else.
+// Writes code for a shift, which is a rotation and a mask with the same count. False, with nothing written,
+// for all other operations.
 bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     const bool left = f == (columns[B] & ~columns[A]) && !i.none_is_all && !i.inverts_by_sign;
     const bool right = f == (columns[B] & columns[A]);
@@ -291,7 +291,7 @@ bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     return true;
 }
 
-// Adds x, y and the carry-in into EAX. The host's flags are then those for SR.
+// Writes code that puts the sum of x, y and the carry-in into EAX. The host's flags are then those for SR.
 void C82PpInlineForms::write_sum(const C82PpInstruction& i, Truth x, Truth y) {
     const bool by_sign = i.parts.operation != 7;
     const bool carry_varies = (i.carry.sign && by_sign) || i.carry.status || i.carry.input_a;

@@ -76,7 +76,7 @@ struct C82PpInstruction {
     } carry;
 
     // --- What is seldom needed
-    bool moves = false, moves_part = false;  // between registers
+    bool moves = false, moves_part = false;  // moves a register to another one, or only a part of it
     C82PpWord parts;
 
     // What pc becomes when this instruction is fetched.

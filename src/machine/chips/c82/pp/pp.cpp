@@ -74,7 +74,7 @@ void C82::Pp::end_run() {
     catch_up();
     idle_skip_.end_run();
 }
-// Brings pc, SR's flags and the pipeline up to date, which translated code doesn't do.
+// Updates pc, SR's flags and the pipeline, whose values may be old after translated code has run.
 void C82::Pp::catch_up() {
     if (translator_) translator_->catch_up();
 }
@@ -295,7 +295,7 @@ constinit const C82::Pp::SequenceSteps C82::Pp::sequence_steps = [] {
     return steps;
 }();
 
-// The reset's steps run when the MP releases the processor.
+// Prepares the steps of a reset. They run when the MP releases the processor.
 void C82::Pp::halt() {
     const uint32_t flags = regs.pc & flags_of_pc;
     sequence_ = {Sequence::Reset, 0, reset_vector, {regs.r[sp] * 2 | flags, addressing_->pc, executing_->pc}};
@@ -308,7 +308,7 @@ void C82::Pp::halt() {
 }
 
 // Halts the processor if its reset is over. This can't wait for the processor's next turn, since the MP may
-// read its state earlier.
+// read the processor's state before that.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
 }
@@ -345,7 +345,7 @@ C82::Pp::Kept C82::Pp::keep() const {
         return Kept::Stage{stage.instruction->word, stage.pc, stage.addresses};
     };
     Kept all{regs, kept(*addressing_), kept(*executing_)};
-    all.regs.r[nowhere] = 0;  // which is never read
+    all.regs.r[nowhere] = 0;  // this register is never read
     return all;
 }
 

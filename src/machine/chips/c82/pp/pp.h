@@ -49,7 +49,7 @@ public:
         regs.intflg |= 1u << number;
     }
     bool packets_first() const { return regs.comm >> 31; }
-    uint32_t errors(uint64_t time);  // bits of PPERROR, at PP0's positions
+    uint32_t errors(uint64_t time);  // bits for PPERROR, at the positions of PP0's bits
 
     template <class Visitor>
     void visit_state(Visitor& v);
@@ -114,7 +114,7 @@ private:
     using SequenceSteps = std::array<C82PpInstruction, 1 + sequence_length>;
     static const SequenceSteps sequence_steps;  // the first one does nothing, for an empty pipeline
     static bool is_step(const C82PpInstruction& i) { return i.function == run_sequence_step; }
-    bool has_steps() const {  // true if the pipeline contains any
+    bool has_steps() const {  // true if the pipeline contains a step
         return is_step(*addressing_->instruction) || is_step(*executing_->instruction);
     }
 

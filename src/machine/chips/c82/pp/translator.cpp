@@ -177,15 +177,15 @@ const uint8_t* C82PpTranslator::find() {
     const bool is_disturbed = pp_.sequence_.kind != C82::Pp::Sequence::None || pp_.interrupt_is_due();
     if (!is_disturbed && last && stands_at(last->place)) return code_after(*last);
     if (is_disturbed || (jumped && pp_.has_steps())) {
-        straight_on_ = C82PpPlace::no_pc;  // the next cycle may have code
+        straight_on_ = C82PpPlace::no_pc;  // the next cycle may have translated code
         return nullptr;
     }
     return jumped && program_at(pc) && came_before() ? visit(place()) : nullptr;
 }
 
 // True if the program has been at this place before. A program that keeps changing itself only comes to new
-// places, and storing a place takes longer than interpreting it. Each place is kept in two elements of seen_,
-// since another place may overwrite one of them.
+// places. Storing such a place for the translator would take longer than interpreting the cycle. Each place
+// is kept in two elements of seen_, since another place may overwrite one of them.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});

@@ -1,4 +1,4 @@
-// Translates a TMS320C82's programs for parallel processors into x86-64 code if they run often.
+// Translates the programs of a TMS320C82's parallel processors into x86-64 code if they run often.
 //
 // What a cycle does depends only on its place in the program: the two instructions in the pipeline, the
 // address that is fetched, and the loops that are on. The code for a cycle first checks that the word being
@@ -54,7 +54,7 @@ struct C82PpStop {
 struct C82PpJump {
     C82PpStop stop;
     jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // finds code by pc
-    bool interrupts_let_in = false;                                         // before the jump
+    bool interrupts_let_in = false;                                         // state before the jump
 };
 
 // What translated code works on, apart from the registers.

@@ -20,8 +20,8 @@ struct C82PpWord {
     struct Transfer {
         uint8_t mode = 0;  // how the address is calculated: see the functions below
         bool load = false;
-        // With `load`, the loaded value's sign is extended. Without `load`, the register gets the address
-        // itself.
+        // If set with `load`, the loaded value's sign is extended. If set without `load`, the register gets
+        // the address itself.
         bool sign_or_address = false;
         uint8_t size = 0;  // 0: byte, 1: halfword, 2 and 3: word
         bool scaled = false;
@@ -64,7 +64,7 @@ struct C82PpWord {
     bool condition_for_source = false, condition_for_result = false, condition_for_transfer = false;
     uint8_t kept_flags = 0;  // which of SR's N, C, V and Z stay unchanged
 
-    // A sum's function interleaves the bits of two numbers: what is summed, and how.
+    // In the function of a sum, the bits of two numbers alternate: sum() says what is summed, variant() how.
     unsigned sum() const { return every_other_bit(function); }
     unsigned variant() const { return every_other_bit(function >> 1); }
 

@@ -84,7 +84,7 @@ protected:
     }
 };
 
-// Every kind of instruction runs in the pipeline of a plain processor, and as its inline form on another one.
+// Runs every kind of instruction twice: in the pipeline of one processor, and as its inline form on another.
 TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
     if (!buffer) GTEST_SKIP() << "no executable memory";
     constexpr uint32_t program = C82Board::memory_address + 0x80000;

@@ -104,7 +104,7 @@ TEST_F(ParallelProcessor, StartsAtItsVectorAfterAReset) {
     board.run(40);
     EXPECT_GT(d(1), before);
     EXPECT_EQ(regs.r[c82_pp::sp], parameters + 0xFF0);
-    EXPECT_EQ(board.word(parameters + 0xFF8) & ~0x18u, program);  // where the program was
+    EXPECT_EQ(board.word(parameters + 0xFF8) & ~0x18u, program);  // where the reset stopped the program
     pp.command(halt_pp0, board.chip.time());
     EXPECT_EQ(pp.errors(board.chip.time()), 1u << 16);
 }

@@ -22,7 +22,7 @@ protected:
 
     PpTranslation() {
         both.mp_start = idle;
-        both.words.push_back({LockstepCase::Word::Mp, idle, 0x00208000});  // bsr.a r0, to itself
+        both.words.push_back({LockstepCase::Word::Mp, idle, 0x00208000});  // bsr.a r0: a branch to itself
         put(idle + 8, {"jump 0x40002008", "nop", "nop"});
         both.pp_start = {program, idle + 8};
     }
