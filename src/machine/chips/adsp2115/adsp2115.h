@@ -15,7 +15,8 @@
 
 namespace ivra {
 
-// In the order of their bits in IMASK, the most urgent last. IRQ1 and IRQ0 share the bits of serial port 1.
+// Interrupts in the order of their bits in IMASK. The last one is the most urgent. IRQ1 and IRQ0 share the
+// bits of serial port 1.
 enum class Adsp2115Interrupt : uint8_t {
     Timer,
     Port1Receive,

@@ -137,7 +137,7 @@ struct Mode {
     const char* name;
     unsigned place;
 };
-// In the order of MSTAT's bits.
+// The modes, in the order of their bits in MSTAT.
 inline constexpr Mode modes[] = {{"sec_reg", 4}, {"bit_rev", 6}, {"av_latch", 8}, {"ar_sat", 10},
                                  {"m_mode", 12}, {"timer", 14},  {"g_mode", 2}};
 inline void switch_modes(Adsp2115& dsp, uint32_t word) {

@@ -16,8 +16,7 @@ constexpr uint16_t reversed(unsigned address) {
     return static_cast<uint16_t>(result);
 }
 
-// Data memory, addressed by the first or the second address generator, or program memory, always addressed by
-// the second.
+// Both address generators can address data memory, but only the second one can address program memory.
 enum class Memory : uint8_t { Data1, Data2, Program };
 
 template <Memory memory>

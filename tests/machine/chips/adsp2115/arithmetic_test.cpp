@@ -10,7 +10,8 @@ namespace {
 
 using namespace adsp2115;
 
-// An instruction without a condition. `number`: its bits 13 to 17; `feedback`: the result goes to AF or MF.
+// The word of a computation without a condition. `number` goes to bits 13 to 17. With `feedback`, the result
+// goes to AF or MF.
 constexpr uint32_t computation(unsigned number, unsigned x, unsigned y, bool feedback = false) {
     return 0x20000F | (feedback ? 1u << 18 : 0) | number << 13 | y << 11 | x << 8;
 }
@@ -114,7 +115,7 @@ TEST(Adsp2115Division, GivesTheTrueQuotient) {
         const int divisor = static_cast<int>(random() % 0xFFFF) - 0x7FFF;
         const int quotient = static_cast<int>(random() % 0xFFFE) - 0x7FFE;
         if (divisor == 0) continue;
-        // The dividend is twice the quotient times the divisor, since the chip divides fractions, plus a
+        // The chip divides fractions. So the dividend is twice the product of quotient and divisor, plus a
         // remainder with the divisor's sign.
         const int rest = static_cast<int>(random() % (2u * static_cast<unsigned>(std::abs(divisor))));
         const int left = divisor > 0 ? rest : -1 - rest;

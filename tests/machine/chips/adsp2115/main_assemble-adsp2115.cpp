@@ -4,7 +4,7 @@
 // possible word, so it needs no table of its own.
 //
 //     .set    tones, 0x0004           ; a name for a number
-//     next:   ar = ax0 + ay0          ; and for an address
+//     next:   ar = ax0 + ay0          ; a name for an address
 //             if ne jump next
 //     .at     0x0010                  ; address of the next instruction
 //

@@ -177,7 +177,7 @@ TEST(Adsp2115Moves, StandBesideOperations) {
              {0xC2600A, reg_ar, ax0 + ay0},      // ar = ax0 + ay0, ax0 = dm(i2, m2), ay0 = pm(i4, m4)
              {0xC2600A, reg_ax0, memory},        //
              {0xC2600A, reg_ay0, 0x4567},        //
-             {0xCE600A, reg_ar, ax0 + ay0},      // the same with mx1
+             {0xCE600A, reg_ar, ax0 + ay0},      // ar = ax0 + ay0, mx1 = dm(i2, m2), ay0 = pm(i4, m4)
              {0xCE600A, reg_mx1, memory},        //
          }) {
         Adsp2115Machine machine;
