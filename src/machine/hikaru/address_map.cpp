@@ -1,4 +1,4 @@
-// The memory map of each SH-4, apart from its own devices.
+// The memory map of each SH-4, apart from its on-chip devices.
 #include <algorithm>
 #include <cinttypes>
 #include <unordered_set>
@@ -13,9 +13,9 @@ using namespace hikaru;
 
 namespace {
 
-constexpr uint32_t onchip = 0x1F000000;  // each SH-4's own devices begin here
+constexpr uint32_t onchip = 0x1F000000;  // the first address of each SH-4's on-chip devices
 
-// Allowed access sizes, as the sum of the sizes in bytes.
+// Sets of allowed access sizes (1, 2, 4 and 8 bytes). Each set is written as the sum of its sizes.
 constexpr uint8_t any = 15, up_to_4 = 7, pairs = 6, four = 4;
 
 }  // namespace
@@ -130,9 +130,10 @@ struct Hikaru::Area {
     using Read = std::optional<uint64_t> (*)(Hikaru&, Side, uint32_t address, uint32_t size);
     using Write = bool (*)(Hikaru&, Side, uint32_t address, uint32_t size, uint64_t value);
 
-    // How an SH-4 reaches whole pages of a memory. Other chips may write programs into SharedRam.
+    // How an SH-4 accesses the whole pages of a memory: over its bus, or directly because they are mapped.
+    // Other chips may write programs into SharedRam.
     enum class Pages : uint8_t { OverBus, Rom, Ram, SharedRam };
-    // Whether idle loops that poll a device can be skipped: reads have no side effects, and their values
+    // Yes if idle loops that poll the device can be skipped: reading it has no side effects, and its values
     // change only between two slices.
     enum class Waiting : bool { No, Yes };
 
@@ -245,7 +246,7 @@ void Hikaru::mark_banked_area(uint32_t area) {
 
 // --- Accesses over the bus
 
-// What an SH-4 sees of the board, apart from the memory that is mapped into it.
+// Handles the calls that an SH-4 makes to its board. Accesses to mapped memory need no call.
 class Hikaru::Bus : public Sh4Bus {
 public:
     Bus(Hikaru& board, Side side) : board_(board), side_(side) {}
@@ -303,7 +304,7 @@ void Hikaru::Bus::report_unhandled(bool write, uint32_t address, uint32_t size, 
 
 // --- The SH-4's own transfers, which reach memory in the banked areas
 
-// Empty outside the banked areas.
+// Converts an SH-4's address into a bank address. Empty outside the banked areas.
 std::optional<uint32_t> Hikaru::Bus::bank_address(uint32_t address) const {
     const Area* area = Area::find(side_, address, 1);
     if (!area || area->read != &Devices::read_bank) return {};

@@ -145,7 +145,7 @@ struct Hikaru::Bank {
     PlainMemory (*memory)(Hikaru&, uint32_t address) = nullptr;
     std::optional<uint64_t> (*read)(Hikaru&, uint32_t address, uint32_t size) = nullptr;
     bool (*write)(Hikaru&, uint32_t address, uint32_t size, uint64_t value) = nullptr;
-    std::optional<Side> code_of = {};  // the SH-4 that runs programs there
+    std::optional<Side> code_of = {};  // the SH-4 that runs programs in these banks
 
     static std::span<const Bank> all();
     static const Bank& at(uint32_t address);
@@ -210,7 +210,8 @@ void Hikaru::invalidate_code(uint32_t address, size_t bytes) {
 
 // --- Transfers of the memory controllers
 
-// Copies up to `most` words, but not past the end of the source's or the target's page. Returns how many.
+// Copies up to `most` words, but not past the end of the source's or the target's page. Returns by how many
+// words the transfer advances.
 uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
     const uint32_t left = page_bytes - std::max(from % page_bytes, to % page_bytes);
     const uint32_t words = std::clamp(left / 4, 1u, most);

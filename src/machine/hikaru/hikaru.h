@@ -68,8 +68,8 @@ public:
     int32_t clock_lead() const { return clock_lead_; }  // seconds ahead of the host's clock, set by the game
     bool wants_restart() const override { return wants_restart_; }
 
-    // Writes the cabinet's seat into the game's settings. False if the game has not written them yet: after
-    // wait_for_seat() the board writes the seat once they exist, and then wants a restart.
+    // Writes the cabinet's seat into the game's settings. False if the game has not written its settings yet:
+    // call wait_for_seat() then, and the board writes the seat later and asks for a restart.
     bool netboard_set_seat();
     void wait_for_seat() { seat_waits_ = true; }
     // Call this if no memories are kept. A restart would then lose the game's settings, and the seat with
@@ -112,7 +112,8 @@ private:
     std::unique_ptr<Sh4Bus> make_bus(Side side);
     static constexpr uint32_t page_bytes = 1 << 12;  // of the SH-4s' maps
     void map_memories(Side side);
-    static constexpr std::array<uint32_t, 4> banked_areas = {0x02, 0x03, 0x16, 0x17};  // of 16 MiB
+    // The upper byte of each banked area's addresses. An area has 16 MiB.
+    static constexpr std::array<uint32_t, 4> banked_areas = {0x02, 0x03, 0x16, 0x17};
     void mark_banked_area(uint32_t area);
 
     // --- bank_space.cpp: what lies behind the memory controllers
@@ -190,7 +191,7 @@ private:
 
     // What was already logged, so that it is logged only once.
     std::array<bool, 2> unmapped_registers_{};
-    uint64_t empty_sockets_ = 0;  // of the ROM board, a bit each
+    uint64_t empty_sockets_ = 0;  // a bit for each socket of the ROM board
 
     using TraceFile = CPointer<std::FILE, std::fclose>;
     Side running_ = Master;

@@ -39,11 +39,11 @@ struct Options {
 
     NetLinkSettings link = {};  // the network board, if the cabinet has one
 
-    // Where these memories are kept instead of in the game's folder; empty: in that folder.
+    // Paths that replace these memories' files in the game's folder; empty: the file in that folder is used.
     std::string mie_eeprom_file = {};
     std::string clock_file = {};
 
-    // The file of one of Hikaru::kept_memories(); empty if it has none.
+    // The path of the file for one of Hikaru::kept_memories(); empty if that memory is not kept.
     std::string kept_file(std::string_view folder, std::string_view memory) const;
 };
 

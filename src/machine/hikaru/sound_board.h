@@ -1,8 +1,8 @@
-// One of the Hikaru's two sound boards: an AICA and its ARM7 with 8 MiB of wave RAM. It makes 44,100 pairs of
-// samples a second of the main board's time, and runs the ARM7 for 512 cycles per pair.
+// One of the Hikaru's two sound boards: an AICA and its ARM7 with 8 MiB of wave RAM. For each second of the
+// main board's time, it makes 44,100 pairs of samples. It runs the ARM7 for 512 cycles per pair.
 //
 // The Hikaru's main board lends the RAM and passes on what the SH-4s read and write. It runs the optional
-// sound board before the main one, which mixes in the other's sound:
+// sound board first, because the main sound board mixes in the optional one's sound:
 //
 //     option.run(cycles);                        // or run_silent(), while the MIE holds both in reset
 //     main.run(cycles, option.samples());
@@ -43,7 +43,7 @@ public:
     SoundBoard(const SoundBoard&) = delete;
 
     // --- The 16 MiB window of the SH-4s. Empty, or false, if nothing answers at that offset.
-    static constexpr uint32_t window_ram = 0x800000;  // from here on wave RAM, below it registers
+    static constexpr uint32_t window_ram = 0x800000;  // wave RAM begins here; the registers are below
     std::optional<uint64_t> read(uint32_t offset, uint32_t bytes);
     bool write(uint32_t offset, uint32_t bytes, uint64_t value);
     // Wave RAM from an offset on, as far as it lies in one piece, for copies; empty below window_ram.

@@ -57,7 +57,7 @@ TEST(Hikaru, KeptMemoriesAreThoseOfTheCabinet) {
     EXPECT_EQ(load_le<uint32_t>(&kept(test.board, "nvram")[0xFFFC]), 0x12345678u);
 }
 
-// The clock follows the host's. What is kept is how far the game has set it ahead.
+// The board's clock follows this computer's. Ivra keeps only how far ahead the game has set it.
 TEST(Hikaru, ClockKeepsItsLeadOnTheHosts) {
     const auto set_clock = [](uint32_t seconds) -> Script {
         return {{Write8, 0xA400001A, 0x0C},

@@ -19,7 +19,7 @@ TEST(HikaruMemoryMap, EachProcessorReachesItsMemoriesAndTheOtherThroughTheBox) {
         {
             {Write32, 0xAC800000, 0x11111111},  // its own RAM
             {Write32, 0xBB000000, 0x22222222},  // framebuffer
-            {Write32, 0xB4400000, 0x33333333},  // command RAM, by its mirror
+            {Write32, 0xB4400000, 0x33333333},  // command RAM, through its mirror
             {Write32, 0xB4001000, 0x44444444},
             {Write8, 0xA0C00010, 0x55},         // backup RAM
             {Write32, 0xB4000008, 0x66666666},  // communication box
@@ -33,7 +33,7 @@ TEST(HikaruMemoryMap, EachProcessorReachesItsMemoriesAndTheOtherThroughTheBox) {
         {
             {WaitFor, 0xB0000008, 0x66666666},
             {Read32, 0xB0001000},  // command RAM
-            {Read32, 0xB4000800},  // configuration
+            {Read32, 0xB4000800},  // configuration space
             {Write32, 0xB0000010, 0x77777777},
             {Write32, 0xAC800000, 0x88888888},
         });
@@ -64,7 +64,7 @@ Game game_with_rom_board(const Script& script) {
 TEST(HikaruMemoryMap, BanksShowTheRomBoardAndMemories) {
     ScriptedBoard test(game_with_rom_board({
         {Write8, bank_of_02, 0x11},   {Read32, area_02 + 0x100000},
-        {Read32, area_02 + 0x500000},                     // the same again
+        {Read32, area_02 + 0x500000},                     // the bank's chips repeat
         {Write8, bank_of_02, 0x12},   {Read32, area_02},  // an empty socket
         {Write8, bank_of_16, 0x20},   {Read8, area_16 + 0x1234},
         {Write8, bank_of_02, 0x14},   {Read16, area_02},  // no socket

@@ -38,7 +38,7 @@ TEST(SoundBoard, PlaysATone) {
     b.board.begin_frame();
     b.board.run(uint64_t{second} * 2);
     const std::vector<int16_t>& samples = b.board.samples();
-    // Over two seconds, tone() would find little of a tone whose frequency is 0.1 % off.
+    // Over two seconds, tone() would return far too small an amplitude if the frequency were 0.1 % off.
     for (const size_t side : {0, 1}) {
         EXPECT_NEAR(tone(samples, side, side == 0 ? 440 : 880), 20000, 200);
         EXPECT_LT(tone(samples, side, side == 0 ? 880 : 440), 2);

@@ -18,8 +18,8 @@ namespace {
 
 using enum Step::Kind;
 
-// Both SH-4s endlessly make up numbers, write them everywhere, exchange them and start command lists. This
-// fills wave RAM and framebuffer, and one sound channel plays.
+// Both SH-4s endlessly write random numbers to many places, exchange them and start command lists. This fills
+// wave RAM and the framebuffer. One sound channel plays.
 Game live_game() {
     // R4 points to the addresses of two memories, a timer, another memory, the words to and from the other
     // SH-4, and the register that starts a command list.

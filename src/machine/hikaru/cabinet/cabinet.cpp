@@ -186,7 +186,8 @@ void Cabinet::run_mie(uint64_t until) {
     if (time_ < until) time_ += board_.mie.run(static_cast<uint32_t>(until - time_));
 }
 
-// The I/O board runs ahead of the MIE, which never overtakes it and stops whenever a byte or level arrives.
+// The I/O board runs ahead of the MIE. The MIE never overtakes the board, and stops whenever a byte or a line
+// level from the board is due.
 void Cabinet::run_mie_with_io_board(uint64_t until) {
     while (time_ < until) {
         const uint64_t now = time_ * Mie::cycle;

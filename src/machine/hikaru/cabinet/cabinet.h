@@ -40,7 +40,7 @@ struct DriveBoardSetup {
     // The first of the eight outputs through which the game sends the board's commands; 0: no drive board.
     uint32_t first_output = 0;
     std::optional<uint8_t> wheel{};  // the wheel's analog channel
-    std::span<const uint8_t> rom{};  // its program; if incomplete, the board is imitated
+    std::span<const uint8_t> rom{};  // the drive board's program; if incomplete, the board is imitated
 };
 
 struct CardReaderSetup {
@@ -59,7 +59,7 @@ struct CabinetSetup {
     std::function<void(uint8_t)> port_d = [](uint8_t) {};
 
     std::string io_board = "837-13551";  // or "837-13741"
-    std::span<const uint8_t> io_rom{};   // its program; if incomplete, the board is imitated
+    std::span<const uint8_t> io_rom{};   // the I/O board's program; if incomplete, the board is imitated
     bool imitate_io_board = false;       // even if its program is complete
     std::vector<JvsSwitch> grounded{};   // switches that are always on in this cabinet
 
@@ -73,7 +73,7 @@ struct CabinetSetup {
     uint16_t mie_trace_start = 0;  // the Z80's address at which the trace begins
 };
 
-// What the game's cabinet has, unless the player chose otherwise.
+// The setups of the game's drive board and card reader, with the player's options applied.
 DriveBoardSetup drive_board_of(const Game& game, const Options& options);
 CardReaderSetup card_reader_of(const Game& game, const Options& options);
 
@@ -109,11 +109,12 @@ public:
     CardReader* card_reader() { return card_reader_.get(); }  // null: no reader
     std::span<uint8_t, 128> mie_eeprom() { return board_.eeprom.bytes; }
 
-    // Whether the times in a loaded state are possible.
+    // False if a loaded state holds impossible times.
     bool has_possible_times() const { return !io_board_ || io_board_->has_possible_times(); }
     template <class Visitor>
     void visit_state(Visitor& v);  // 43,616 bytes, without the drive board
-    // Saves or loads the drive board. A state has an item for it only if it ran its own program.
+    // Saves or loads the drive board. A state has an item for the drive board only if that board ran its own
+    // program.
     [[nodiscard]] bool list_drive_board(StateFile& state);
 
 private:
@@ -143,7 +144,8 @@ private:
     std::vector<uint8_t> mie_rom_;
     CabinetInputs inputs_;
     MieBoard board_;
-    // The I/O board, if it runs its own program. All three are null if it is imitated.
+    // The I/O board if it runs its own program: one of the two models, and a pointer to it. If the board is
+    // imitated, all three are null.
     std::unique_ptr<Io837_13551> io_837_13551_;
     std::unique_ptr<Io837_13741> io_837_13741_;
     IoLineBoard* io_board_ = nullptr;
@@ -163,9 +165,9 @@ private:
 
 template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
-    // Only the MIE's clock is saved in full. The I/O board's is saved as its lead over the MIE's, so that the
-    // two cannot be far apart.
-    constexpr int32_t longest_instruction = 5 * 0x10000;  // cycles, if all memory holds prefix bytes
+    // Only the MIE's clock is saved in full. The I/O board's clock is saved as its lead over the MIE's, so
+    // that no state can set the two far apart.
+    constexpr int32_t longest_instruction = 5 * 0x10000;  // cycles; prefix bytes could fill all of memory
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
     v.range(time_, 0u, uint64_t{1} << 50);

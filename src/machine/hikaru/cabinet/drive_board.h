@@ -3,12 +3,13 @@
 //   Memory  0000-DFFF  ROM
 //           E000-FFFF  RAM
 //
-//   Ports   10, 11  timer channels. A value with bit 0 set is a control word: bit 1 stops the channel, bit 2
-//                   announces the time constant, which starts it. If channel 1 counts the pulses of
-//                   channel 0 (bit 6), the end of its count causes a non-maskable interrupt.
+//   Ports   10, 11  timer channels. A value with bit 0 set is a control word: bit 1 stops the channel, and
+//                   bit 2 announces that the time constant follows. The time constant starts the channel.
+//                   If channel 1 counts the pulses of channel 0 (bit 6), the end of its count causes a
+//                   non-maskable interrupt.
 //           24-27   in: the next bit of the shift register, the highest first
 //                   out: loads the register with 00 (24, 27), the wheel's position (25) or 80 (26)
-//           28      in: the command that the game gives
+//           28      in: the game's command
 //           29      out: the board's state for the game
 //           2A      out: the motor's force, while port 2E holds FE
 //           2E      out: the motor's mode
@@ -36,7 +37,7 @@ public:
 
     void reset();
     void set_inputs(uint8_t command, uint8_t wheel);
-    void run(uint64_t cycles);  // the last instruction may end later; the next run is shorter then
+    void run(uint64_t cycles);  // the last instruction may end later, which shortens the next run
 
     uint8_t status() const { return ports_.status; }
     int wheel_force() const;  // -63 to 63
@@ -85,7 +86,7 @@ private:
     uint8_t shift();
     void load_shift_register(uint8_t value);
     void set_motor(uint8_t value);
-    uint32_t timer_period() const;  // cycles; 0: there are no interrupts
+    uint32_t timer_period() const;  // in cycles; 0: the timer causes no interrupts
     void pass(uint64_t cycles);
     void skip_idle_rounds();
 

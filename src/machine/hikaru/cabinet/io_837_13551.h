@@ -2,7 +2,7 @@
 //
 //   Ports 0, 1, 2, 4  switches and coins, which read 0 while closed
 //   Port 3  a 0 in bit 2 sets the line's sense level, and a 0 in bit 4 turns the line driver on
-//   Port 5  bit 6 puts the analog inputs 0 to 3 on the converter instead of 4 to 7
+//   Port 5  bit 6 connects the analog inputs 0 to 3 to the converter, instead of inputs 4 to 7
 //   Ports 6, 7  outputs 1 to 6, on bits 1 to 3 of each port; on while the program outputs 0
 #pragma once
 
@@ -29,7 +29,8 @@ public:
     }
 
 private:
-    static constexpr uint64_t state = Mie::line_clock / Tmp90ph44::clock;  // line units per state of the chip
+    // How long a processor state of the chip lasts, in line units (see io_line_board.h).
+    static constexpr uint64_t state = Mie::line_clock / Tmp90ph44::clock;
 
     void reset_chip() override;
     void run_chip(uint64_t until) override { chip_.run_until((until + state - 1) / state); }

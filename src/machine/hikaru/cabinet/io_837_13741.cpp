@@ -10,7 +10,7 @@ namespace {
 
 using Wiring = IoBoardWiring;
 
-// Eight switches of a player, the highest on bit 0.
+// A player's eight highest switches. The highest switch is on bit 0.
 constexpr std::array<uint8_t, 8> start_and_buttons(unsigned player) {
     std::array<uint8_t, 8> port{};
     for (unsigned bit = 0; bit < 8; ++bit) port[bit] = Wiring::player(player, 15 - bit);

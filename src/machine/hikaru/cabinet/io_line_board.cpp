@@ -66,7 +66,7 @@ void IoLineBoard::deliver(Mie& mie, uint64_t until) {
 }
 
 bool IoLineBoard::has_possible_times() const {
-    constexpr uint64_t longest_way = Mie::line_clock / 100;  // far longer than a byte takes
+    constexpr uint64_t longest_way = Mie::line_clock / 100;  // 10 ms; every byte arrives much sooner
     const auto arrives = [&](const Queue& queue) {
         return std::ranges::all_of(std::span(queue.entries).first(queue.count),
                                    [&](const Entry& entry) { return entry.due <= now() + longest_way; });

@@ -1,6 +1,6 @@
 // An I/O board that runs its own program at the far end of the main MIE's JVS line.
 //
-// All times are line units (1/9,216,000,000 s) since the last reset, which the board shares with the MIE. The
+// All times are in line units (1/9,216,000,000 s), counted from the last reset of the board and the MIE. The
 // board runs a little ahead of the MIE, so bytes and levels carry the times at which they arrive.
 #pragma once
 
@@ -29,7 +29,8 @@ struct IoBoardWiring {
 
 class IoLineBoard : public MieLine {
 public:
-    // How far the board may run ahead of the MIE, so that no byte of the MIE comes too late.
+    // How far the board may run ahead of the MIE. This is less than a byte from the MIE takes to arrive, so
+    // no byte comes too late.
     static constexpr uint64_t most_lead = 1024 * Mie::cycle;
 
     void reset();
@@ -96,7 +97,7 @@ private:
         }
     };
 
-    // A coin closes its switch for a while. The switch then stays open for as long before the next coin.
+    // A coin closes its switch for 50 ms. The switch then stays open for 50 ms, even if another coin waits.
     struct CoinSlot {
         enum class Phase : uint8_t { Idle, Pressed, Released };
         static constexpr uint64_t phase_time = Mie::line_clock / 20;
@@ -123,7 +124,7 @@ private:
     uint64_t line_time_ = 0;
     bool line_level_ = false;
     std::array<CoinSlot, 2> coins_;
-    uint64_t sources_ = 0;  // one bit each, from the last scan
+    uint64_t sources_ = 0;  // a bit for each source that was on at the last scan
     std::array<uint8_t, 8> input_levels_{}, analog_{};
 };
 

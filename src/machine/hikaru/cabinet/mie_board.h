@@ -49,7 +49,7 @@ public:
     Mie mie;
     Eeprom93c46 eeprom{Mie::clock / 250};
     JvsChain jvs;            // empty if the I/O board runs its own program
-    uint8_t interrupts = 0;  // of GPU and sound boards, as port 1 shows them
+    uint8_t interrupts = 0;  // the requests of the GPU and the sound boards, as in port 1
 
 private:
     uint8_t interrupt_reasons() const;

@@ -80,7 +80,7 @@ void CommandProcessor::stop() {
     state.running = false;
 }
 
-// The memory from an address to its end; empty if there is none.
+// The memory's bytes from an address on; empty if the address is in no memory.
 std::span<const uint8_t> CommandProcessor::memory_from(uint32_t address) const {
     const auto from = [](std::span<const uint8_t> memory, size_t offset) {
         return memory.subspan(std::min(offset, memory.size()));

@@ -15,7 +15,7 @@ class CommandProcessor {
 public:
     struct Run {
         uint32_t executed = 0;  // commands, one a cycle
-        bool ended = false;     // the last of them ended the list
+        bool ended = false;     // the last command ended the list
     };
 
     CommandProcessor(std::span<uint8_t> command_memory, std::span<const uint8_t> slave_memory,
@@ -36,7 +36,7 @@ public:
     // --- For commands
     void push_address(uint32_t address);
     uint32_t pop_address();
-    void log_polygon_type(uint32_t address);  // logs an unusual one, the first time it is set
+    void log_polygon_type(uint32_t address);  // logs an unusual type when it is first set
     // Reports a fatal error: the game needs something that is not known about the graphics chips.
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
 
@@ -49,7 +49,7 @@ private:
     std::span<uint8_t> command_memory_;
     std::span<const uint8_t> slave_memory_;
     bool trace_;
-    uint8_t polygon_types_met_ = 0b0111'0010;  // a bit for each type; those set here are in every game
+    uint8_t polygon_types_met_ = 0b0111'0010;  // a bit for each type; every game uses the types set here
 };
 
 }  // namespace ivra::hikaru

@@ -31,11 +31,11 @@ struct CommandState {
     uint16_t pattern = 0;
     uint32_t polygon_type = 0;
     float polygon_alpha = 0;
-    float precision = 0;                              // factor for positions in their short form
+    float precision = 0;                              // factor for positions that are sent as 16-bit numbers
     std::array<std::array<int16_t, 2>, 4> tex_pan{};  // in 1/16 texel; the first is never applied
 
     // --- For the picture
-    uint32_t fb_blending = 0, fb_combiner = 0;  // the first word of the command that set each
+    uint32_t fb_blending = 0, fb_combiner = 0;  // the first words of the commands that set them
     std::array<uint8_t, 4> clear_colour{};
 
     // --- Viewports and matrices

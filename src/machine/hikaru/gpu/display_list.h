@@ -198,7 +198,7 @@ struct DisplayList {
     const std::vector<Mesh>& meshes_of(uint32_t group, PolygonType type) const {
         return meshes[group * polygon_types + static_cast<uint32_t>(type)];
     }
-    void clear();  // keeps the memory
+    void clear();  // empties the vectors, but keeps their memory
 };
 
 }  // namespace ivra::hikaru

@@ -10,8 +10,8 @@ namespace ivra::hikaru {
 // A line that says how pictures are put together; every frame has one.
 std::string framebuffer_line(const Scene& scene);
 
-// A line for the whole display list, after one for each of its meshes if they are asked for. Empty for a
-// frame without a new picture.
+// A line for the whole display list. If `each_mesh`, a line for each mesh comes first. Empty for a frame
+// without a new picture.
 std::string display_list_lines(const Scene& scene, bool each_mesh);
 
 }  // namespace ivra::hikaru

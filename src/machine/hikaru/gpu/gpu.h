@@ -76,7 +76,7 @@ public:
     void state_loaded(uint32_t frame);                    // makes a scene of the loaded state
 
 private:
-    // What a picture is made of when its command lists have ended.
+    // What is needed to draw a picture after its command lists have ended.
     struct Picture {
         std::shared_ptr<const DisplayList> list;
         uint32_t fb_blending = 0, fb_combiner = 0;
@@ -139,7 +139,7 @@ void Gpu::visit_state(Visitor& v) {
     v(commands_.state);
     v.memory(registers_.picture_side());
     v(transfers_left_);
-    v.gap(276);  // unused: the format stores single bits as whole words
+    v.gap(276);  // unused: the format reserves whole words for single bits
     v.memory(registers_.display_side());
     for (Layer& layer : layers_)
         v(layer.x0, layer.y0, layer.x1, layer.y1, layer.format, layer.enabled, layer.keyed, layer.above);

@@ -16,7 +16,7 @@ bool same_bytes(const Record& a, const Record& b) {
     return std::memcmp(&a, &b, sizeof(Record)) == 0;
 }
 
-// The index of `record`, which is appended unless it equals the last one.
+// Appends `record`, unless it equals the last record. Returns the record's index.
 template <class Record>
 uint32_t file(std::vector<Record>& records, const Record& record) {
     if (records.empty() || !same_bytes(records.back(), record)) records.push_back(record);
@@ -119,7 +119,7 @@ void ListBuilder::open_mesh(uint32_t address, const CommandState& state) {
     open_kind_ = state.active_viewport.depth_func * DisplayList::polygon_types + state.polygon_type;
     list.meshes[open_kind_].push_back(mesh);
 
-    // Vertices from the previous mesh take the colours of this one.
+    // Vertices that are kept from the previous mesh take the new mesh's colours.
     for (unsigned age = 0; age < vertex_count_; ++age) {
         paint(slot(age).vertex, state.current_material);
         slot(age).front_index = slot(age).back_index = -1;

@@ -19,9 +19,9 @@ public:
 
     explicit ListBuilder(List list) : list_(std::move(list)) { list_->clear(); }
 
-    // Returns the list built so far, and goes on with `next`.
+    // Returns the list built so far, and builds the next one in `next`.
     List exchange_list(List next);
-    void reset();  // empties the list, too
+    void reset();  // also empties the list
 
     // --- Meshes. `address`: of the command that opens or closes the mesh.
     bool mesh_open() const { return open_kind_ != none; }
@@ -35,13 +35,13 @@ public:
     void add_triangles(uint32_t push);  // adds no triangle, one, or two: a front and a back
     void forget_vertices() { vertex_count_ = 0; }
 
-    // The unfinished list and all that belongs to it.
+    // Saves or loads the unfinished list, and the newest vertices.
     template <class Visitor>
     void visit_state(Visitor& v);
-    bool sound() const;  // true if all that the list's meshes refer to exists
+    bool sound() const;  // true if the list holds everything that its meshes refer to
 
-    // Far more than any picture needs. A game that has crashed may build an endless list: the rest is left
-    // out.
+    // A list's limits, far above what any picture needs. A game that has crashed may build an endless list,
+    // which is then cut off.
     static constexpr uint32_t most_meshes = 1 << 16, most_vertices = 1 << 20, most_indices = 3 << 20;
 
 private:

@@ -11,7 +11,7 @@ using R = GpuRegisters;
 
 // Handles reads and writes of registers. All have 32 bits.
 struct Gpu::RegisterAccess {
-    // If a function is null, nothing answers.
+    // If a function is null, accesses of that kind get no answer.
     struct Row {
         uint32_t first, last;
         uint32_t (*read)(const Gpu& gpu, uint32_t address);

@@ -24,8 +24,8 @@ struct GpuRegisters {
         InterruptStatus = 0x15000088,
         TexelOrder = 0x1500008C,
 
-        // The side that shows them
-        FirstSource = 0x1A000008,  // up to LastSource: bit 0 of each is an interrupt of this side
+        // The side that shows pictures
+        FirstSource = 0x1A000008,  // from here to LastSource, bit 0 of each register is an interrupt
         VerticalBlank = 0x1A00000C,
         ListEnd = 0x1A000010,
         LastSource = 0x1A000014,

@@ -22,7 +22,7 @@ struct Layer {
     uint32_t above = 0;  // above the 3D picture
 };
 
-// The words of a whole picture, as they lie in the framebuffer memory from the layer's first corner on.
+// 480 rows of 640 words, copied from the framebuffer memory. They start at the layer's first corner.
 using LayerWords = std::array<uint32_t, screen_width * screen_height>;
 
 struct Texels {

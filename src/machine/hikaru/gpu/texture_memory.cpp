@@ -10,7 +10,7 @@ namespace ivra::hikaru {
 
 namespace {
 
-// Packs every second bit of a number, from bit 0 on.
+// Packs the even-numbered bits of a number together.
 uint32_t even_bits(uint32_t value) {
     value &= 0x55555555;
     value = (value | value >> 1) & 0x33333333;

@@ -17,7 +17,7 @@ public:
     std::span<const uint8_t> bytes_from(uint32_t bank_address) const;
     bool has_socket(uint32_t bank_address) const;
 
-    // 48 bytes, only to refuse the state of a different board.
+    // Saves 48 bytes that describe the board, so that the state of a different board can be refused.
     template <class Visitor>
     void visit_state(Visitor& v) {
         v.range(present_, present_, present_);

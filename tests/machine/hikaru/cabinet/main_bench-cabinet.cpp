@@ -1,5 +1,5 @@
 // Prints how much of one core the cabinet's boards take at full speed, while their programs wait and while
-// they work. Then prints this for a network board in a ring, with all threads of its link.
+// they work. Then prints the same for a network board in a ring, including all threads of its link.
 #include <array>
 #include <chrono>
 #include <cstdio>

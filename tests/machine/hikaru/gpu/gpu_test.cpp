@@ -178,7 +178,7 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
 TEST(Gpu, TransfersWithoutAPlaceAreLeftOut) {
     Transfers machine;
     machine.transfer(512, 0, 0xC000);  // no slot
-    machine.transfer(512, 7, 0xC0FF);  // 2048 columns from the last slot on
+    machine.transfer(512, 7, 0xC0FF);  // 2048 columns do not fit at the last slot
     EXPECT_EQ(machine.gpu.read(transfer_busy, 4), 0u);
     for (const auto& bank : machine.texture)
         EXPECT_TRUE(std::ranges::all_of(bank, [](uint8_t b) { return b == 0; }));

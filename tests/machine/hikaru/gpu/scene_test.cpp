@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t nop = 0;
 
-// A list that draws meshes with the depth bias `mark`. `commands`: how many commands without effect it has.
+// A list that draws meshes with the depth bias `mark`. It also holds `commands` commands without effect.
 CommandList marked_list(int mark, uint32_t commands = 0) {
     CommandList list;
     list.polygons(PolygonType::Opaque).depth_bias(mark).vertex({});
@@ -91,7 +91,7 @@ struct Layers : GpuMachine {
 TEST(Scene, LayersAreCopiedWhenTheyChange) {
     Layers machine;
     machine.gpu.write(0x1A000190, 4, 5 | 7 << 9);    // first corner: column 10, row 7
-    machine.gpu.write(0x1A000198, 4, 5 | 300 << 9);  // the second layer's steps are four columns
+    machine.gpu.write(0x1A000198, 4, 5 | 300 << 9);  // the second layer's first corner: column 20, row 300
     machine.gpu.write(0x1A0001B0, 4, 1 << 2);
     EXPECT_FALSE(machine.end_frame()->layer_words[0]);
 

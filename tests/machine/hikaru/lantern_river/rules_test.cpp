@@ -87,7 +87,7 @@ TEST(LanternRiverRules, BoatSlidesAlongARockAndPaysOnce) {
     }
 }
 
-// The page for entering a name, and a key that turns the wheel as in Ivra.
+// The page for entering a name. A held key turns the wheel gradually, as in Ivra.
 struct NamePage {
     void go_on(int moments, int key = 0, bool button = false) {
         for (; moments > 0; --moments) {

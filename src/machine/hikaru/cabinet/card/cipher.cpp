@@ -11,7 +11,8 @@ namespace {
 
 constexpr unsigned half_key_bits = 28;
 
-// The chosen bits of a number that is `width` bits long.
+// The bits of `value` at `places`, the first one highest. `value` is `width` bits long, and place 0 is its
+// highest bit.
 template <size_t count>
 uint64_t choose_bits(uint64_t value, unsigned width, const std::array<uint8_t, count>& places) {
     uint64_t chosen = 0;
@@ -85,7 +86,7 @@ void card_data_order(std::span<const uint8_t> order, std::span<uint8_t> buffer) 
     for (size_t i = 0; i < before.size(); ++i) buffer[order[i]] = before[i];
 }
 
-// A record holds 15 characters and a zero. Only the first 13 characters of the first record count.
+// A record holds 15 characters and a zero. The last two characters of the first record are not used.
 std::optional<std::string> card_name_characters(std::span<const uint8_t, 64> records) {
     constexpr size_t record_bytes = 16, text_bytes = 15, first_bytes = 13;
     std::string characters;

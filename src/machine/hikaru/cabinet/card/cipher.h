@@ -2,7 +2,7 @@
 // DES, in cipher feedback mode, and a fixed permutation of the bytes. The tables of both come from the game.
 // Ivra does not make such cards yet.
 //
-// Bits are counted from the highest of the first byte.
+// Bits are numbered from 0, which is the highest bit of the first byte.
 #pragma once
 
 #include <array>
@@ -26,7 +26,7 @@ struct CardKeySet {
     std::array<uint8_t, 8> key;
     std::array<uint8_t, 8> start;  // the first feedback block
 
-    bool is_valid() const;  // every entry of the tables is in range
+    bool is_valid() const;  // true if every entry of the tables is in range
 };
 
 // Enciphers the buffer in place. It must hold whole blocks of 8 bytes, and the keys must be valid.

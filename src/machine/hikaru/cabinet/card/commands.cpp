@@ -10,7 +10,7 @@
 //
 // The form is "0" for characters of 7 bits with even parity in bit 7, or "1" for whole bytes. The tracks are
 // "0", "1" or "2" for a single one, "3" for 1 and 2, "4" for 1 and 3, "5" for 2 and 3, and "6" for all. The
-// reader answers all other commands, but does nothing.
+// reader answers all other commands, but they have no effect.
 #include <bit>
 #include <cstdio>
 

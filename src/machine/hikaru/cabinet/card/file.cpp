@@ -46,7 +46,8 @@ bool CardTrack::is_sound() const {
 std::optional<Card> read_card_file(const std::string& path) {
     const auto bytes = read_file(path);
     if (!bytes) return {};
-    const size_t size = std::min(bytes->size(), card_bytes + 1);  // all larger files get the same error line
+    // The error line gives all larger files the size card_bytes + 1.
+    const size_t size = std::min(bytes->size(), card_bytes + 1);
     if (size == card_bytes) return load_le<Card>(bytes->data());
     if (size == data_only_bytes) {
         Card card;

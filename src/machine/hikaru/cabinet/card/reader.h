@@ -4,7 +4,7 @@
 //     reader.set_card_folder(folder);          // where new cards get their files
 //     reader.set_card_in_hand(path);           // the player chooses a card
 //     if (reader.insert_from_hand()) ...       // pushes it into the open slot
-//     if (reader.take_card() == ...) ...       // takes it, or a new one, once the game has ejected it
+//     if (reader.take_card() == ...) ...       // takes this or a new card, once the game has ejected it
 //
 // The game sends commands and fetches each answer with ENQ. Bytes outside frames: ENQ 05, ACK 06, NAK 15.
 //
@@ -31,7 +31,7 @@ class CardReader final : public MieSerialDevice {
 public:
     explicit CardReader(bool trace = false) : trace_(trace) { reset(); }
     CardReader(const CardReader&) = delete;
-    ~CardReader() override;  // writes the card that is left in it; a new card gets a file
+    ~CardReader() override;  // writes the card that is still in the reader; a new card gets a file
 
     void reset();  // the card stays where it is
 
@@ -56,7 +56,7 @@ public:
     Position position() const { return position_; }
     bool is_slot_open() const { return slot_open_; }
     bool card_in_hand() const { return !card_file_.empty() && (position_ == Position::NoCard || is_new_); }
-    const std::string& card_file() const { return card_file_; }  // in hand or in the reader; empty: none
+    const std::string& card_file() const { return card_file_; }  // in hand or in the reader; empty: no card
 
     void set_card_folder(const std::string& folder) { card_folder_ = folder; }
     const std::string& card_folder() const { return card_folder_; }

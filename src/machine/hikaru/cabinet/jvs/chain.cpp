@@ -87,7 +87,7 @@ MieReply JvsChain::answer() {
 MieReply JvsChain::process(uint8_t node, std::span<const uint8_t> data) {
     if (data.size() == 2 && JvsCommand{data[0]} == JvsCommand::SetAddress) return set_address(data);
 
-    // A broadcast gets the last board's answer. If that board doesn't answer, there is none.
+    // All boards receive a broadcast, but only the last one can answer it.
     MieReply reply;
     for (JvsIoBoard& board : boards) {
         if (node == everybody && !board.model.answers_broadcasts) {

@@ -1,7 +1,7 @@
 // Imitated I/O boards on the JVS line, and the packets that reach them.
 //
-// A packet is E0, node, length, data, sum. The length counts what follows it; the sum adds up all before it
-// except the E0. After the E0, a byte D0 or E0 is sent as D0 and the byte minus 1.
+// A packet is E0, node, length, data, sum. The length counts the bytes after it. The sum adds up all bytes
+// before it except the E0. After the E0, a byte D0 or E0 is sent as two: D0, then the byte minus 1.
 #pragma once
 
 #include <array>

@@ -1,4 +1,5 @@
-// A JVS I/O board, imitated at the level of its commands. The models differ only in a row of data.
+// A JVS I/O board, imitated at the level of its commands. All models share this code, and differ only in
+// their JvsModel.
 #pragma once
 
 #include <array>
@@ -34,8 +35,8 @@ struct JvsModel {
     std::string_view identity;  // as the board sends it
     std::array<uint8_t, 16> features;
 
-    uint8_t system_mask;           // the bits that the board has in the byte of system switches
-    uint16_t switch_mask;          // the bits that it has in each player's switches
+    uint8_t system_mask;           // a bit for each system switch that the board has
+    uint16_t switch_mask;          // a bit for each switch that the board has per player
     bool asks_for_whole_switches;  // refuses requests for 0 players or 0 bytes, unless both are 0
 
     uint8_t most_output_bytes;
@@ -45,12 +46,13 @@ struct JvsModel {
     bool any_coin_slot;  // every slot number above 1 means the second slot
     bool answers_broadcasts;
 
-    // Answer times, in cycles of the MIE. If all are 0, the answer comes after the time that two bytes take.
+    // Answer times, in cycles of the MIE. If all are 0, the board answers after the time that two bytes take
+    // on the line.
     uint32_t (*command_cycles)(std::span<const uint8_t> command, JvsResult result);
     uint32_t packet_cycles, cycles_per_received_byte, cycles_per_sent_byte;
     uint32_t bad_packet_cycles;
 };
-const JvsModel& jvs_model(std::string_view name);  // the 837-13551 for any other name
+const JvsModel& jvs_model(std::string_view name);  // the 837-13551 if no model has this name
 
 class JvsIoBoard {
 public:
@@ -59,14 +61,14 @@ public:
 
     JvsIoBoard(const JvsModel& board, const CabinetInputs& inputs) : model(board), inputs_(inputs) {}
 
-    void reset();                  // the address is lost, too
+    void reset();                  // also clears the address
     void add_coin(unsigned slot);  // 0 or 1
     std::span<const uint8_t> outputs() const { return outputs_; }
 
     // Runs the command at the start of a request and appends its report to the reply.
     struct Outcome {
         JvsResult result;
-        size_t taken;  // bytes of the request
+        size_t taken;  // the command's length in the request, in bytes
     };
     Outcome run(std::span<const uint8_t> request, std::vector<uint8_t>& reply);
 

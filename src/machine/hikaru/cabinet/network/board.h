@@ -1,5 +1,5 @@
 // The network board 837-13404, which passes frames on in a ring of cabinets. It has a 68000 that runs from 64
-// KB of RAM, and two banks of memory: one is the 68000's, the other the SH-4s', and the 68000 exchanges them.
+// KB of RAM, and two banks of memory, one for the 68000 and one for the SH-4s. The 68000 can swap them.
 //
 // Time is counted in cycles of the 68000.
 //
@@ -41,7 +41,7 @@ public:
 
     uint64_t time() const { return core_.cycles; }
     uint64_t next_event() const;
-    // True if the program did more than read its memory in the last run. The SH-4s may then be waiting for an
+    // True if the program did more in the last run than read its memory. The SH-4s may then be waiting for an
     // answer, so the next run should follow soon.
     bool is_busy() const { return busy_; }
 
@@ -49,7 +49,7 @@ public:
         uint64_t sent = 0, received = 0;
         uint64_t waited = 0;         // because the 68000 was not ready
         uint64_t lost_in_reset = 0;  // while no program ran
-        uint64_t lost_waiting = 0;   // after waiting too long
+        uint64_t lost_waiting = 0;   // after waiting too long, or because too many frames were under way
     };
     const Counters& counters() const { return counters_; }
 
@@ -131,7 +131,7 @@ private:
 
     Memory ram_;
     std::array<Memory, 2> banks_;
-    uint32_t bank_;                            // the 68000's
+    uint32_t bank_;                            // the number of the 68000's bank
     std::array<uint8_t, 256> comm_registers_;  // the 68000's, as last written
     std::array<uint16_t, 128> host_registers_;
     std::array<uint16_t, 2> mailboxes_;

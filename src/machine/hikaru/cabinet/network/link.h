@@ -1,6 +1,6 @@
 // A Hikaru's network board, if it has one, and its link to other cabinets. In a ring, frames go to the next
-// cabinet, and the board runs on a thread of its own. In a loop, frames come back, and the board follows the
-// SH-4s' time.
+// cabinet, and the board runs on a thread of its own. If the board is linked to itself, its frames come back
+// to it, and it follows the SH-4s' time.
 #pragma once
 
 #include <cstdint>
@@ -40,7 +40,7 @@ struct NetworkLinkSetup {
 
 class NetworkLink {
 public:
-    // If this fails, it prints an error line, and there is no board.
+    // If the link cannot be opened, prints an error line, and the cabinet has no network board.
     explicit NetworkLink(const NetworkLinkSetup& setup);
     ~NetworkLink();
 

@@ -40,8 +40,8 @@ public:
     }
     void stop();  // for good
 
-    // Keeps other threads off the board while the lock is held. Never hold it for long. A waiting thread gets
-    // it next.
+    // Keeps other threads off the board while the lock is held, so release it soon. A thread that is already
+    // waiting gets the board next.
     [[nodiscard]] std::unique_lock<std::mutex> hold_board();
 
     void begin_connection() override { add({.begins_connection = true}); }
@@ -70,7 +70,7 @@ private:
     std::mutex board_queue_, board_lock_;
     SenderClock sender_clock_;
     const Clock::time_point start_ = Clock::now();
-    const uint64_t start_time_;  // of the board
+    const uint64_t start_time_;  // the board's time at start_
 
     std::mutex lock_;  // guards the next three members
     std::condition_variable wake_;

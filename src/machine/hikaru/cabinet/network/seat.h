@@ -18,8 +18,8 @@ struct SeatMemories {
 // The cabinet's seat, from 1 on. 0: the cabinet keeps the seat that it had.
 unsigned seat_number(const NetLinkSettings& link);
 
-// Writes the seat, 1 for the first cabinet, and logs it. False, with nothing changed, if the game has not
-// written its settings yet, or if they hold no seat.
+// Writes the seat into the game's settings, and logs it. Seats are counted from 1. False, with nothing
+// changed, if the game has not written its settings yet, or if they hold no seat.
 bool write_seat(const LinkSeat& place, unsigned seat, SeatMemories memories);
 
 // True if the game has completely written its settings and their copy.

@@ -47,7 +47,7 @@ TEST_F(CardFile, HoldsTracksOrTheirDataAlone) {
 
 TEST_F(CardFile, CopyStandsInForADamagedCard) {
     write("pilot.card", damaged(card_of(1), 0));
-    EXPECT_EQ(load_card_file(path), damaged(card_of(1), 0));  // better than none
+    EXPECT_EQ(load_card_file(path), damaged(card_of(1), 0));  // better than no card
     write("pilot.card.bak", damaged(card_of(2), 1));
     EXPECT_EQ(load_card_file(path), damaged(card_of(1), 0));
     write("pilot.card.bak", card_of(2));

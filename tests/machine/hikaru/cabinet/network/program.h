@@ -8,7 +8,7 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // Each value is the offset of that step's code, counted from End's. After the last step, or End, the
+    // Each value is the distance from End's code to the step's own code. After the last step, or End, the
     // program only waits.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
@@ -46,7 +46,8 @@ inline NetSteps net_receive(uint8_t high_address, uint8_t high_limit) {
             {Write8, 0xC0043, high_limit}, {Write8, 0xC0015, 0x80},         {Write8, 0xC0017, 0x8C}};
 }
 
-// Puts the program into the RAM through the SH-4s' window, write(offset, value), and starts it.
+// Puts the program into the board's RAM and starts it. `write(offset, value)` must write to the SH-4s'
+// window.
 template <class Write>
 void start_net_program(const NetSteps& steps, Write write) {
     static constexpr uint16_t program[] = {
