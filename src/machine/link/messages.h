@@ -22,7 +22,7 @@ struct Hello {
     static constexpr size_t longest_name = 31;
 
     std::string game;
-    uint8_t cabinet = 0;  // its number; 0: unknown (older versions don't send it)
+    uint8_t cabinet = 0;  // the cabinet's number; 0: unknown (older versions don't send it)
     uint32_t cable_version = 2;
 };
 

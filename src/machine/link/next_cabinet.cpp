@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 constexpr size_t most_frames = 256;
 constexpr auto between_attempts = 500ms;
 
-// The next cabinet never sends anything, but reading shows when it has closed the connection.
+// The next cabinet never sends anything, but reading fails once it has closed the connection.
 bool is_gone(const Descriptor& socket) {
     std::array<uint8_t, 256> ignored;
     return !socket_receive(socket, ignored);

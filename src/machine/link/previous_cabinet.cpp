@@ -62,7 +62,8 @@ void PreviousCabinet::accept() {
     callers_.push_back({std::move(socket), clock_() + hello_time});
 }
 
-// A connection that stalls here does not hold up the others.
+// Links the connections whose hello has arrived. Never blocks, so a connection that stalls does not hold up
+// the others.
 void PreviousCabinet::greet() {
     std::erase_if(callers_, [&](Connection& caller) {
         const bool is_there = receive(caller);

@@ -19,7 +19,7 @@ public:
     PreviousCabinet(NetArrivals& arrivals, Hello own_hello, Descriptor listener, const NextCabinet& next,
                     LinkClock clock);
 
-    bool is_open() const { return bool{listener_}; }  // the port was free
+    bool is_open() const { return bool{listener_}; }  // false if the port was taken
     bool is_connected() const { return connected_; }
     // This cabinet's number if the previous cabinet has the same one, or else 0.
     uint8_t shared_number() const { return shared_number_; }
@@ -55,8 +55,8 @@ private:
     const LinkClock clock_;
     std::vector<Connection> callers_;  // connections that have not said hello yet
     std::optional<Connection> cabinet_;
-    // The connection from this cabinet itself if the cable is looped back. Its frames count while no other
-    // cabinet is connected.
+    // The connection from this cabinet itself if the cable is looped back. Its frames are dropped while
+    // another cabinet is connected.
     std::optional<Connection> itself_;
     unsigned short_visits_ = 0;  // short connections in a row, each replaced by the next
     std::atomic<bool> connected_ = false, is_contested_ = false, loops_back_ = false;

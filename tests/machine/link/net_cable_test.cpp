@@ -217,8 +217,7 @@ TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     EXPECT_EQ(count(told, "the previous cabinet is linked\n"), 2);
 }
 
-// While two cabinets keep replacing each other, the status says so. It stops once one of them stays
-// connected.
+// The status says that two cabinets keep replacing each other, until one of them stays connected.
 TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
     wait_for_link();
     testing::internal::CaptureStdout();
@@ -349,7 +348,7 @@ TEST(Ring, PortIsOpenToTheNetworkOnlyWhereItHasToBe) {
     const std::tuple<HostPort, uint32_t, ReachableFrom> cases[] = {
         {{"127.0.0.1", 13404}, 4, ReachableFrom::ThisComputer},  // the cabinet is linked to itself
         {{"localhost", 13405}, 2, ReachableFrom::ThisComputer},
-        {{"127.0.1.1", 13405}, 2, ReachableFrom::Network},  // some computers' own names resolve to it
+        {{"127.0.1.1", 13405}, 2, ReachableFrom::Network},  // some computers' names resolve to this address
         {{"127.0.0.1", 13405}, 3, ReachableFrom::Network},
         {{"192.168.0.127", 13404}, 2, ReachableFrom::Network},
     };
@@ -376,7 +375,7 @@ TEST(GaelcoWords, ArriveInOrderAndDoNotPileUp) {
 
     Caller caller(settings.port);
     Bytes words = joined(joined(hello("race", 2, 1), frame_header(12 + 10'001)), Bytes(10'001));
-    words[words.size() - 5] = 1;  // the last word but one; the odd byte at the end does not count
+    words[words.size() - 5] = 1;  // the second-to-last word; the odd byte at the end is ignored
     EXPECT_TRUE(caller.say(words));
     wait_until([&] { return (word = link->take_word()).has_value(); });
     int count = 1, last = 0;
