@@ -29,7 +29,7 @@ static_assert(sizeof(Vertex) == 28);
 
 // --- How a batch is drawn. The numbers are the chip's own codes.
 
-// How a new pixel's 1/W must compare with that of the pixel already there for the new one to be drawn.
+// A new pixel is drawn only if its 1/W compares in this way with the 1/W of the pixel already there.
 enum class DepthCompare : uint8_t {
     Never,
     Less,
@@ -64,7 +64,7 @@ enum class Shading : uint8_t {
 
 enum class Fog : uint8_t {
     Table,   // the table's fog for the pixel's 1/W
-    Vertex,  // the offset colour's alpha, towards vertex_fog_colour
+    Vertex,  // the offset colour's alpha, with vertex_fog_colour as the fog's colour
     None,
     TableAlone  // only the fog's colour, with the table's fog as its alpha
 };
