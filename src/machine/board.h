@@ -27,7 +27,8 @@ struct LinkStatus {
     bool previous_connected = false;
     bool previous_runs_another_game = false;  // now or in the last two seconds
     bool previous_is_contested = false;       // two cabinets connect here and keep replacing each other
-    // Not 0 if the previous cabinet has the same number as this one: both then play alone.
+    // This cabinet's number if the previous cabinet has the same one, or else 0. Cabinets with the same
+    // number play alone.
     uint8_t shared_number = 0;
     bool next_connected = false;
 };
@@ -83,8 +84,8 @@ public:
     virtual std::vector<KeptMemory> kept_memories() const { return {}; }
     // False, with nothing changed, if the board has no such memory or cannot use these bytes.
     virtual bool restore_memory(const KeptMemory&) { return false; }
-    // True if the memories hold a game setting that makes Ivra end, now and at each start. Their files must
-    // then keep what they held at the start of the run.
+    // True if the memories hold a game setting that makes Ivra end, now and at each start. The memories'
+    // files must then keep the content that they had at the start of this run.
     virtual bool should_revert_memories() const { return false; }
 
     // Saves or loads the board's state, with the pictures that the screen keeps, if any. False, after one
@@ -97,7 +98,7 @@ public:
 // Outputs are counted from 1. If the board does not report an output, it counts as off, and its level as 255.
 bool output_on(std::span<const uint8_t> outputs, uint32_t number);
 uint8_t output_level(std::span<const uint8_t> levels, uint32_t number);
-// The number that eight outputs make. Output `first` is its lowest bit.
+// Reads eight outputs as one number, with output `first` as its lowest bit.
 uint8_t output_byte(std::span<const uint8_t> outputs, uint32_t first);
 
 }  // namespace ivra

@@ -1,4 +1,4 @@
-// Some boards draw their picture themselves, but leave that to the graphics card if the picture is shown
+// Decides whether a board draws its own picture. The graphics card draws it instead if the picture is shown
 // wider or at a higher resolution.
 #pragma once
 
