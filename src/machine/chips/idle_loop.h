@@ -1,5 +1,5 @@
-// Skips rounds of an idle loop, in which a program only waits: once two rounds in a row took equally long,
-// only the last round before the end of the wait is run.
+// Skips the rounds of an idle loop, in which a program only waits. Once two rounds in a row have taken
+// equally long, only the last round before the end of the wait is run.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ public:
     void forget() { last_visit_ = last_period_ = 0; }
 
     // Call this at the loop's first instruction while the board says that the program waits. Returns the time
-    // at which that instruction runs: now, or whole rounds later but still before `end`.
+    // at which that instruction runs: `now`, or a whole number of rounds later, but before `end`.
     uint64_t visit(uint64_t now, uint64_t end) {
         const uint64_t period = last_visit_ != 0 ? now - last_visit_ : 0;
         if (period != 0 && period == last_period_ && now < end) {

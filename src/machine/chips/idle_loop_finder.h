@@ -1,14 +1,15 @@
 // Finds loops in which a program only waits, and skips their rounds. Works for any program.
 //
 // A processor that comes back to an instruction with all registers and memory unchanged repeats the same
-// round until something reaches it from outside. Its chip
+// round until something reaches it from outside. The chip around the processor
 //
-//   - calls skip() before every instruction, and lets the time pass that skip() returns: whole rounds,
+//   - calls skip() before every instruction, and advances its clock by the time that skip() returns,
 //   - calls before_write() with the old value before the program changes a byte of memory,
 //   - calls disturb() for anything that breaks the repetition: accesses with effects elsewhere, events that
 //     the program can notice, interrupts, and changes of memory or inputs from outside.
 //
-// Skipping leaves no trace: time, registers and memory are the same at every instruction that runs.
+// Skipping leaves no trace: at every instruction that runs, time, registers and memory are the same as
+// without skipping.
 #pragma once
 
 #include <algorithm>
@@ -30,8 +31,9 @@ public:
         if (period_ == 0) note_write(address, value);
     }
 
-    // Call this before each instruction, at the time `now`. end() returns the time until which nothing
-    // happens, and read(address) a byte of memory. Changes only the Z80's instruction counter R in `regs`.
+    // Call this before each instruction, at the time `now`. Returns the length of all whole rounds that end
+    // before the time end(), or 0. read(address) returns a byte of memory. In `regs`, only the Z80's
+    // instruction counter R changes.
     template <class End, class Read>
     uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
         if (period_ == 0 && !closes_round(regs, now, read)) return 0;

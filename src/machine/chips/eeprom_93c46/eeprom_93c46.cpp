@@ -89,7 +89,7 @@ void SerialEeprom<size>::run_extended_command(unsigned command) {
     }
 }
 
-// A read goes on through the following cells for as long as the chip is selected.
+// Reading continues with the following cells for as long as the chip is selected.
 template <size_t size>
 void SerialEeprom<size>::shift_out_bit() {
     if (bits_ == 0) shift_ = static_cast<uint16_t>(load_cell(address_) << (16 - cell_bits()));

@@ -8,7 +8,7 @@ namespace ivra {
 class M68000Core;
 using M68000Instruction = m68k::Instruction<M68000Core>;
 
-// Unknown opcodes have the row ILLEGAL.
+// Returns the row ILLEGAL for unknown opcodes.
 const M68000Instruction& m68000_instruction(uint16_t opcode);
 
 const m68k::Functions<M68000Core>& m68000_functions();

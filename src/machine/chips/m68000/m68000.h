@@ -50,8 +50,8 @@ public:
         return read<uint32_t>(regs.sp() - 4);
     }
 
-    uint16_t fetch();                       // the word after the opcode; the next word takes its place
-    uint16_t fetch_last();                  // like fetch(), but reads no further word, since a jump follows
+    uint16_t fetch();                       // returns `irc`, and reads the next word into it
+    uint16_t fetch_last();                  // returns `irc`, but reads no further word, since a jump follows
     void prefetch() { regs.ir = fetch(); }  // an instruction's last fetch
     void jump(uint32_t address) {
         regs.pc = address;

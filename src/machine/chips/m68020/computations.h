@@ -92,7 +92,7 @@ inline void muls(M68020Core& cpu, uint16_t opcode) {
     set_product(cpu, opcode, extend(static_cast<uint16_t>(cpu.regs.d(reg_x(opcode)))) * y);
 }
 
-// These read the second word of the instructions that multiply and divide longs.
+// These functions decode the second word of the instructions that multiply and divide longs.
 constexpr bool is_signed(uint16_t extension) {
     return extension & 0x0800;
 }

@@ -66,7 +66,7 @@ inline void dbcc(M68020Core& cpu, uint16_t opcode) {
 inline void scc(M68020Core& cpu, uint16_t opcode) {
     write_operand<uint8_t>(cpu, opcode, condition_holds(opcode, cpu.ccr()) ? 0xFF : 0);
 }
-// Skips the operand, which only the handler uses.
+// Skips the operand, which only the exception's handler reads.
 template <unsigned operand_words>
 void trapcc(M68020Core& cpu, uint16_t opcode) {
     cpu.regs.pc += 2 * operand_words;

@@ -8,7 +8,7 @@ namespace ivra {
 class M68020Core;
 using M68020Instruction = m68k::Instruction<M68020Core>;
 
-// Unknown opcodes have the row ILLEGAL.
+// Returns the row ILLEGAL for unknown opcodes.
 const M68020Instruction& m68020_instruction(uint16_t opcode);
 
 const m68k::Functions<M68020Core>& m68020_functions();

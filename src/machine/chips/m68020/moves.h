@@ -27,7 +27,7 @@ void move(M68020Core& cpu, uint16_t opcode) {
     cpu.set_ccr(logic_flags(value, cpu.ccr()));
 }
 
-// Ignores the function codes in SFC and DFC: these boards have only one address space.
+// Ignores the function codes in SFC and DFC, since the emulated boards have only one address space.
 template <class T>
 void moves(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();

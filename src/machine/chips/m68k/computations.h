@@ -118,7 +118,7 @@ void swap(auto& cpu, uint16_t opcode) {
     cpu.set_ccr(logic_flags(d, cpu.ccr()));
     cpu.prefetch();
 }
-// A 68000 keeps the bus between its read and its write, so it fetches the next word after both.
+// TAS keeps the bus between its read and its write, so a 68000 fetches the next word only after both.
 void tas(auto& cpu, uint16_t opcode) {
     if (!in_memory(opcode)) {
         uint32_t& d = cpu.regs.d(reg_y(opcode));

@@ -48,8 +48,8 @@ public:
     }
 
 protected:
-    // Called before the first operand is written as text. In some instructions, a word that describes the
-    // operands comes before the operands' own words: this reads it.
+    // Called before the operands are written as text. Reads the word that describes the operands, if the
+    // instruction has one: it comes before the operands' own words.
     virtual void begin(std::string_view& name) {
         const size_t dot = name.find('.');
         const char size = dot != name.npos ? name[dot + 1] : 'W';

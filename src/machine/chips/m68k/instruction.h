@@ -45,7 +45,7 @@ constexpr unsigned reg_x(uint16_t opcode) {
 constexpr unsigned quick(uint16_t opcode) {
     return reg_x(opcode) != 0 ? reg_x(opcode) : 8;
 }
-// MOVE has a second effective address, with its two halves the other way round.
+// MOVE has a second effective address, in which the mode and the register are swapped.
 constexpr unsigned move_destination(uint16_t opcode) {
     return (opcode >> 3 & 0x38) | reg_x(opcode);
 }

@@ -29,7 +29,7 @@ constexpr Space space_of(unsigned operand) {
     return mode_of(operand) >= PcDisplaced ? Space::Program : Space::Data;
 }
 
-// How far (An)+ and -(An) move the register: the stack pointer stays even.
+// How far (An)+ and -(An) move the register. A byte moves the stack pointer by 2, so that it stays even.
 constexpr uint32_t stride(unsigned operand, unsigned size) {
     return size == 1 && (operand & 7) == 7 ? 2 : size;
 }

@@ -1,5 +1,5 @@
 // Sega's MIE (315-6146): a Z80 at 16 MHz with memory, parallel ports, a UART for the JVS line and a second
-// serial channel, which the processors of its board reach through a window.
+// serial channel. The processors of its board access its memory and its ports through a window.
 //
 // How to write a program for it
 //
@@ -16,7 +16,7 @@
 //                   UART's interrupt. In interrupt mode 2, bit n gives the vector F2 + 2n.
 //                   Bit 6 of port 30 lets the board have the bus.
 //            90     JVS control
-//            91     JVS state: 8E when every device has an address, 8C when not, 8D without any device
+//            91     JVS state: 8E if every device has an address, 8C if not, 8D if there is no device
 //
 //   Upload   A processor of the board asks for the bus and gets it as soon as bit 6 of port 30 is set, by the
 //            Z80 or by the processor itself. The Z80 stops until the bus is given back. Ports and memory
@@ -91,7 +91,7 @@ public:
 
     // --- trace.cpp
     // Begins to write every access of the board's processors through the window to `file`. The Z80's own
-    // accesses are written only for this many instructions, once it has reached `start`.
+    // accesses are written, too: for `instructions` instructions, beginning when the Z80 reaches `start`.
     void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 

@@ -19,7 +19,7 @@ public:
     uint8_t line_status() const;  // register 5
     bool interrupt() const;
 
-    void receive(uint8_t byte);  // lost if the buffer is full
+    void receive(uint8_t byte);  // the byte is lost if the buffer is full
     // `in`: the time until the reply's first byte begins to arrive. 0 stands for the time that a byte takes.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
@@ -67,7 +67,7 @@ private:
     uint8_t sending_ = 0;      // bytes in the FIFO
     uint32_t shift_time_ = 0;  // until shift_byte_ has left; 0: no byte is leaving
     uint8_t shift_byte_ = 0;
-    bool transmitter_ready_ = false;  // asks for an interrupt
+    bool transmitter_ready_ = false;  // the transmitter asks for an interrupt
 
     std::array<uint8_t, bytes_waiting> received_{};  // a ring buffer
     uint32_t received_first_ = 0;

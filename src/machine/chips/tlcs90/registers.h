@@ -37,7 +37,8 @@ struct Tlcs90Registers {
 namespace tlcs90 {
 inline constexpr uint8_t flag_s = 0x80, flag_z = 0x40, flag_i = 0x20, flag_h = 0x10;
 inline constexpr uint8_t flag_x = 0x08, flag_v = 0x04, flag_n = 0x02, flag_c = 0x01;
-inline constexpr uint8_t flags_cx = flag_c | flag_x;  // carry and extended carry, mostly set alike
+// Carry and extended carry. Sums and differences set both alike.
+inline constexpr uint8_t flags_cx = flag_c | flag_x;
 }  // namespace tlcs90
 
 }  // namespace ivra

@@ -1,5 +1,5 @@
-// The forms of instructions that compute. The type of an operation in integers.h or floats.h says what its
-// operands and its result are. An operation that returns nothing only sets flags.
+// The forms of instructions that compute, as templates for the operations in integers.h and floats.h. An
+// operation's type says what its operands and its result are. If it returns nothing, it only sets flags.
 #pragma once
 
 #include <cstdint>
@@ -94,7 +94,7 @@ constexpr Tms32031Function three_operands(uint32_t word) {
 
 // --- Two parallel instructions in one word
 
-// Stores the value that the register had before the computation.
+// Computes, and at the same time stores the value that a register had before the computation.
 template <auto operation>
 [[gnu::flatten]] void compute_and_store(Tms32031& dsp, uint32_t word) {
     using T = OperandOf<operation>;
@@ -131,7 +131,7 @@ template <auto multiply, auto add, unsigned number>
     const T product = multiply(status, operands[sharing.factors[0]], operands[sharing.factors[1]]);
     const uint32_t product_status = status;
     const T sum = add(status, operands[sharing.terms[0]], operands[sharing.terms[1]]);
-    if constexpr (std::is_same_v<T, uint32_t>)  // integers only set the overflow flags
+    if constexpr (std::is_same_v<T, uint32_t>)  // for integers, only V and LV can be set
         status = (old_status & ~result_flags) | ((status | product_status) & (flag_v | flag_lv));
     put_result(dsp, bits(word, 23, 1), product, status);
     put_result(dsp, 2 + bits(word, 22, 1), sum, status);

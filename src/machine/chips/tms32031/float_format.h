@@ -35,8 +35,8 @@ struct TmsFloat {
     bool operator==(const TmsFloat&) const = default;
 };
 
-// Convert between words of the chip's memory and the host's floats. They are exact, except between -2^-126
-// and 2^-126; infinities and NaN become the largest number of their sign.
+// Convert between words of the chip's memory and the host's floats. The result is exact, except for numbers
+// between -2^-126 and 2^-126. Infinities and NaN become the largest number with their sign.
 float tms_to_ieee(uint32_t word);
 uint32_t ieee_to_tms(float value);
 

@@ -1,4 +1,4 @@
-// Floating-point operations, with functions of the same form as in integers.h.
+// Floating-point operations. Their functions have the same form as those in integers.h.
 #pragma once
 
 #include <algorithm>
@@ -101,7 +101,7 @@ inline TmsFloat norm(uint32_t& status, TmsFloat a) {
     return normalized(status, a.is_zero() ? 0 : static_cast<int32_t>(a.mantissa), a.exponent);
 }
 
-// Rounds to the mantissa that memory keeps. Z does not change.
+// Rounds the mantissa to the 24 bits that memory keeps. Z does not change.
 inline TmsFloat rnd(uint32_t& status, TmsFloat a) {
     const uint32_t z = status & flag_z;
     TmsFloat value = a.is_zero() ? with_flags(status, {a.mantissa + 0x80, a.exponent}, flag_uf | flag_luf)

@@ -64,7 +64,7 @@ inline uint32_t indirect(Tms32031Registers& regs, uint32_t field, uint32_t displ
 }
 
 // The two indirect addresses of one instruction. Both use the registers' old values. If both change the same
-// register, the first one's change stays.
+// register, it keeps the first address's change.
 struct Addresses {
     uint32_t first, second;
 };

@@ -134,7 +134,7 @@ inline uint8_t dec(Z80Core& z80, uint8_t value, uint8_t = 0) {
     return result;
 }
 
-// Sets the flags of a rotation or shift from the bit that falls out and the result.
+// Sets the flags after a rotation or shift. `carry` is the bit that was shifted out.
 inline uint8_t set_shifted(Z80Core& z80, bool carry, unsigned value) {
     const auto result = static_cast<uint8_t>(value);
     z80.set_flags(sign_zero_53_parity(result) | (carry ? flag_c : 0));
@@ -249,7 +249,7 @@ inline void add_hl(Z80Core& z80, uint8_t opcode) {
     z80.set_flags((regs.f() & (flag_s | flag_z | flag_pv)) | (sum >> 8 & flags_53) |
                   ((x ^ y ^ sum) >> 8 & flag_h) | sum >> 16);
 }
-// ADC and SBC: the low bytes only give a carry, and the high bytes set all flags except Z.
+// For ADC HL and SBC HL, the low bytes only give a carry, and the high bytes set all flags except Z.
 template <uint8_t (*operation)(Z80Core&, uint8_t, uint8_t, unsigned)>
 void carry_hl(Z80Core& z80, uint8_t opcode) {
     Z80Registers& regs = z80.regs;

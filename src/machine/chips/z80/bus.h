@@ -13,7 +13,7 @@ public:
     virtual uint8_t read(uint16_t address) = 0;
     virtual void write(uint16_t address, uint8_t value) = 0;
 
-    // Ports, with all 16 address lines: B and C for IN r,(C), A and n for IN A,(n).
+    // Ports. Their numbers have 16 bits: BC for IN r,(C), and 256 * A + n for IN A,(n).
     virtual uint8_t io_read(uint16_t port) = 0;
     virtual void io_write(uint16_t port, uint8_t value) = 0;
 

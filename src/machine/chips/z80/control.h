@@ -7,14 +7,14 @@
 
 namespace ivra::z80 {
 
-// DD or FD, which put IX or IY in HL's place.
+// True for DD and FD, the prefixes that put IX or IY in HL's place.
 inline bool is_index_prefix(uint8_t opcode) {
     return (opcode & 0xDF) == 0xDD;
 }
 
 // --- Jumps
 
-// NZ, Z, NC, C, PO, PE, P, M; JR has only the first four.
+// The number of the opcode's condition: NZ, Z, NC, C, PO, PE, P, M. JR has only the first four.
 inline unsigned condition_number(uint8_t opcode) {
     return opcode >> 3 & (opcode < 0x40 ? 3 : 7);
 }

@@ -11,7 +11,7 @@ class Z80Core;
 
 enum class Z80Group : uint8_t { Base, Bits, Extended };  // no prefix, CB, ED
 
-// How an instruction uses HL, and so what a DD or FD before it changes.
+// How an instruction uses HL, and so what a DD or FD prefix changes.
 enum class Z80Hl : uint8_t {
     Unused,    // DD and FD change nothing
     Register,  // IX or IY stands in for HL, their halves for H and L

@@ -12,14 +12,14 @@ struct Z80Registers {
     uint16_t af, bc, de, hl;
     uint16_t other_af, other_bc, other_de, other_hl;  // AF' and so on
     uint16_t ix, iy, sp, pc;
-    uint16_t wz;  // the internal address latch; BIT n,(HL) shows some of it
+    uint16_t wz;  // the internal address latch; BIT n,(HL) copies two of its bits to flags 3 and 5
     uint8_t i, r;
     bool iff1, iff2;
     uint8_t interrupt_mode;
     bool halted;
     bool int_line;
     bool nmi_pending;
-    bool after_ei;       // no interrupt is accepted yet
+    bool after_ei;       // the last instruction was EI, so no interrupt is accepted yet
     bool after_ld_a_ir;  // an interrupt now clears the P/V that LD A,I or LD A,R set
     uint8_t q;           // 0x28 if the last instruction computed flags, else 0
     uint8_t previous_q;  // what q was one instruction earlier
