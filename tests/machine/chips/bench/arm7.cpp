@@ -8,7 +8,7 @@
 namespace ivra {
 
 // Changes the volume of 64 voices and writes it to the sound chip, as the program of a sound board does all
-// day, in runs as long as a sample.
+// day. Each run is as long as a sample.
 inline BenchResult bench_arm7(const char* name, bool translates) {
     constexpr uint32_t program[] = {
         0xE3A0D801,  //         mov   sp, #0x10000

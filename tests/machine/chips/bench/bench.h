@@ -15,12 +15,12 @@ namespace ivra {
 
 struct BenchResult {
     const char* processor;
-    double reached;  // emulated cycles in a second of this computer
+    double reached;  // emulated cycles per second on this computer
     double clock;    // the clock of the chip on its board, in Hz
 };
 
-// `run` emulates some milliseconds and returns how many cycles passed. Only the fastest of many runs counts,
-// since other programs can only slow a run down. The time is that of this thread alone.
+// Returns the cycles per second of the fastest of many runs, since other programs can only slow a run down.
+// `run` emulates some milliseconds and returns its cycles. Only this thread's processor time counts.
 template <class Run>
 double fastest_run(Run run, std::chrono::milliseconds time = std::chrono::seconds(1)) {
     const auto seconds_of_thread = [] {

@@ -116,8 +116,8 @@ TEST(M68000Disassembler, AgreesWithObjdump) {
         const auto ours = plain_numbers(
             m68000_disassemble(std::span(code).subspan(address, bytes_each), static_cast<uint32_t>(address))
                 .text);
-        // Objdump also knows coprocessors, a SUBQ.B of address registers, and an instruction of a later
-        // processor.
+        // Objdump also knows the instructions of coprocessors, a SUBQ.B of address registers, and an
+        // instruction of a later processor.
         const size_t opcode = address / bytes_each;
         const bool beyond_68000 = opcode >= 0xF000 || (opcode & 0xF1F8) == 0x5108 || opcode == 0x4AFD;
         const bool unknown = ours == "illegal" || ours.starts_with("line ");

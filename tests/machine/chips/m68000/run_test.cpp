@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t start = M68000Machine::start;
 
-// The shortest and longest times, which the random numbers of the step tests hardly ever reach.
+// The shortest and longest times, which the random numbers of the step tests hardly ever cause.
 TEST(M68000Run, TimesOfTheExtremes) {
     struct Case {
         const char* name;

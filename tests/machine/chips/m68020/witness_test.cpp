@@ -118,7 +118,8 @@ public:
         return test;
     }
 
-    // True if an operand is two decimal digits. Only simple addressing modes are checked.
+    // True if an operand is two decimal digits. Always false for complex addressing modes, which are not
+    // checked.
     bool has_digits(const Case& test, unsigned operand) const {
         const Mode mode = mode_of(operand);
         const uint32_t at = test.start[8 + (operand & 7)] - memory_start - (mode == Mode::Decrement);
@@ -169,8 +170,8 @@ private:
     std::mt19937 random_{1};
 };
 
-// True if the witness doesn't have the instruction, or may crash: it does if the most negative number is
-// divided by -1.
+// True if the witness doesn't have the instruction, or may crash. It crashes when it divides the most
+// negative number by -1.
 bool beyond_witness(const Case& test) {
     const std::string text = test.text();
     const auto is = [&](auto... names) { return (text.starts_with(names) || ...); };
@@ -184,18 +185,18 @@ bool excused(const Cases& cases, const Case& test, const Longs& end, const Longs
     const auto is = [&](auto... names) { return (text.starts_with(names) || ...); };
     const auto has = [&](const char* part) { return text.find(part) != text.npos; };
 
-    // The witness moves A7 by one instead of two for these bytes.
+    // In these instructions on bytes, the witness moves A7 by one instead of two.
     if (is("tas", "cas.b", "addx.b", "subx.b", "abcd", "sbcd") && (has("(a7)+") || has("-(a7)"))) return true;
     // The witness gets the sign wrong when it shifts a word in memory.
     if (is("asr ") && !is("asr.") && (end[16] & flag_n)) return true;
     if (is("lsr ") && (witness_end[16] & flag_n)) return true;
     if (is("asl ") && (end[16] & flag_v)) return true;
-    // These instructions use one register for two things.
+    // In these cases, the instruction uses one register for two things.
     if (is("link.w a7", "link.l a7", "unlk a7")) return true;
     if (is("cas2")) return (test.word(1) & 7) == (test.word(2) & 7);
     if (is("mulu.l", "muls.l")) return (test.word(1) & 0x0400) && (test.word(1) & 7) == test.word(1) >> 12;
     if (is("movem") && has(",-(")) return test.word(1) >> (7 - (test.word(0) & 7)) & 1;
-    // These instructions work on digits above 9.
+    // The manual leaves the result open for digits above 9.
     const unsigned x = test.word(0) >> 9 & 7, y = test.word(0) & 7, before = test.word(0) & 8 ? 4 << 3 : 0;
     if (is("nbcd")) return !cases.has_digits(test, test.word(0));
     if (is("abcd", "sbcd"))

@@ -57,8 +57,8 @@ TEST(Mie, BytesTakeTheirTime) {
 }
 
 TEST(Mie, AnswersComeByteByByte) {
-    // The first byte arrives one byte's time after the devices' delay. Without a delay, it takes two bytes'
-    // time.
+    // The first byte arrives after the devices' delay plus the time of one byte. Without a delay, it arrives
+    // after the time of two bytes.
     for (const auto& [cycles, first] : {std::pair{0u, 2 * cycles_a_byte}, {5000u, 5000 + cycles_a_byte}}) {
         MieTestBoard board(waits);
         open_line(board);
@@ -77,7 +77,7 @@ TEST(Mie, AnswersComeByteByByte) {
 
 TEST(Mie, InterruptsInTheirOrder) {
     if (!has_z80_assembler()) GTEST_SKIP() << "binutils-z80 is not installed";
-    // The program lists the number of each interrupt from 8002 on.
+    // The program writes the number of each interrupt into a list that begins at 8002.
     MieTestBoard board(assemble_z80(R"(
         ld sp,0x9000
         ld hl,0x8002

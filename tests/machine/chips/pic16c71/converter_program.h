@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-inline constexpr uint16_t pulse_wait = 0x2C;  // the address of its idle loop
+inline constexpr uint16_t pulse_wait = 0x2C;  // the address of the loop that waits for a pulse
 
 inline constexpr std::array<uint16_t, 0x40> converter_program = {
     0x280E,  //         goto start

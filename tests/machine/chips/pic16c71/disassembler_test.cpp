@@ -24,8 +24,8 @@ TEST(Pic16c71Disassembler, WritesWhatAnAssemblerReads) {
             same += found == start + i;
         }
     }
-    // These words may come back different, since some of their bits have no effect: NOP, CLRW, MOVLW and
-    // RETLW, SUBLW and ADDLW.
+    // NOP, CLRW, MOVLW, RETLW, SUBLW and ADDLW may come back as different words, since some of their bits
+    // have no effect.
     EXPECT_EQ(same, 2 * half - (123 + 256) - 127 - 2 * 768 - 2 * 256);
 }
 

@@ -58,7 +58,8 @@ void run_both(const std::string& source, int count) {
         const std::string text = pic16c71_disassemble(program.words[regs.pc]);
         const unsigned interrupts = regs.intcon & pic16c71::interrupts;
         pic.run_until(pic.cycles() + 1);
-        if (interrupts & ~regs.intcon) {  // gpsim's interrupts take a cycle less, and sometimes an extra step
+        // In gpsim, an interrupt takes a cycle less than in Ivra, and sometimes needs an extra step.
+        if (interrupts & ~regs.intcon) {
             --regs.tmr0;
             if (step->pc != regs.pc && ++step == steps.end()) break;
         }

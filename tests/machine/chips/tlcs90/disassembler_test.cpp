@@ -47,7 +47,8 @@ std::vector<uint8_t> every_instruction() {
     return code;
 }
 
-// The assembler has some names of its own, and computes distances only from a label.
+// Changes some names to the assembler's. Makes addresses relative to a label, which the assembler needs to
+// compute distances.
 std::string for_assembler(std::string text) {
     const auto replace = [&](std::string_view ours, std::string_view theirs) {
         if (const size_t at = text.find(ours); at != text.npos) text.replace(at, ours.size(), theirs);
@@ -60,7 +61,7 @@ std::string for_assembler(std::string text) {
     return text;
 }
 
-// The assembler silently writes wrong bytes for these.
+// True if the assembler silently writes wrong bytes for this instruction.
 bool assembler_fails_at(const std::string& text) {
     const size_t blank = text.find(' '), parenthesis = text.find('(');
     const std::string name = text.substr(0, blank);
@@ -73,7 +74,7 @@ bool assembler_fails_at(const std::string& text) {
 
 class Assembler {
 public:
-    // Empties the lines that the assembler does not know.
+    // Returns the code of all lines. Empties the lines that the assembler does not know.
     std::vector<uint8_t> assemble(std::vector<std::string>& lines) {
         for (const size_t refused : run(lines)) lines[refused] = "";
         EXPECT_EQ(run(lines), std::set<size_t>{});

@@ -263,7 +263,7 @@ TEST(Tms32031Instructions, Addresses) {
     }
 }
 
-// R0 to R3, AR0 and AR1 as offsets into RAM, and the first two words of RAM.
+// R0 to R3, then AR0 and AR1 (as offsets into RAM), then the first two words of RAM.
 using Picture = std::array<double, 8>;
 
 Picture picture_after(uint32_t word, bool floats) {

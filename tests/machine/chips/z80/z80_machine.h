@@ -43,7 +43,7 @@ public:
     std::array<uint8_t, 0x10000> memory{};
     uint8_t port_value = 0;
     uint8_t vector = 0xFF;
-    std::string accesses;  // a line each: "r 8000 3e"
+    std::string accesses;  // a line for each access: "r 8000 3e"
     Z80Core core{*this};
 
 private:
