@@ -1,4 +1,4 @@
-// What the main processor sees of the board.
+// The board as its main processor sees it.
 #pragma once
 
 #include <stdint.h>

@@ -17,7 +17,7 @@
 
 enum { End, View, Piece, Model };
 enum { One = 1 << 14, PictureDistance = 400 };
-enum { InFront = 0x100 };  // added to the colours: in front of everything that was drawn earlier
+enum { InFront = 0x100 };  // added to a piece's colours to draw it in front of all earlier pieces
 
 // Banks of the palette. All textures have shades from 0 to 255.
 typedef enum {
@@ -51,7 +51,7 @@ void turned_view(uint16_t angle, Vector origin);  // turned about the vertical; 
 void piece(uint16_t colours, Texture texture, Vector corner, Vector across, Vector down);
 void model(ModelNumber number);
 
-// Both return where the next letter would go. The middle of the picture is at (0, 0).
+// Both return the x of the next letter. The middle of the picture is at (0, 0).
 int16_t write_text(int16_t x, int16_t y, const char* text);
 int16_t write_number(int16_t x, int16_t y, uint16_t value, uint16_t base);  // with 4 digits if the base is 16
 

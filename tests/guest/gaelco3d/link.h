@@ -1,4 +1,4 @@
-// The cable to the other cabinet: each sends the place of its car in every frame.
+// The cable to the other cabinet. In every frame, each cabinet sends the place of its car.
 #pragma once
 
 #include <stdbool.h>

@@ -61,7 +61,8 @@ static void play(uint8_t outputs) {
     if (outputs != playing) SOUND_LATCH = playing = outputs;
 }
 static uint8_t tone(uint16_t number) {
-    static const uint8_t tones[Tones] = {8, 1, 2, 4, 15, 0};  // main left and right, second left and right
+    // Main left, main right, second left, second right, all, none.
+    static const uint8_t tones[Tones] = {8, 1, 2, 4, 15, 0};
     return tones[number % Tones];
 }
 

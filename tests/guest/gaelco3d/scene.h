@@ -1,4 +1,4 @@
-// The road, with this cabinet's car and the other one's.
+// The road, with this cabinet's car and the other cabinet's.
 #pragma once
 
 #include <stdbool.h>

@@ -1,4 +1,4 @@
-// Where the pictures are in the texture chips. The game and the program that writes these chips use this.
+// Where the pictures are in the texture chips, for the game and for the program that writes these chips.
 #pragma once
 
 #include <stdint.h>

@@ -1,4 +1,4 @@
-// What is far away, all around the eye. It is drawn first and covers nothing.
+// What is far away, all around the eye. It is drawn first, so that everything else covers it.
 #pragma once
 
 #include "gpu.h"

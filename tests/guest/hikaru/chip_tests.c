@@ -64,7 +64,7 @@ static bool command_ram_works(void) {
     return memory_works(&WORD(COMMAND_RAM + 0x1F0000));
 }
 
-// The controller copies words from the master's RAM into the slave's, where the master can look for them.
+// The memory controller copies words into the slave's RAM, and the master reads them there.
 static bool controller_works(void) {
     enum {
         From = 0x04000030,

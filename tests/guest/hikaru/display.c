@@ -33,7 +33,7 @@ void fill_layer(int x, int y, int width, int height, Pixel colour) {
 static void draw_letters(void) {
     for (int i = 0; i < Letters; ++i) {
         const char letter = (char)(i + ' ');
-        const float unit = 2.1f, beside = (4 - letter_width(letter)) / 2;  // all letters take the same room
+        const float unit = 2.1f, beside = (4 - letter_width(letter)) / 2;  // all letters get the same width
         const LetterSize size = {.unit = unit, .half_width = 0.9f, .left = 1.5f + beside * unit, .top = 3};
         draw_letter(letters[i][0], LetterWidth, LetterHeight, letter, &size);
     }

@@ -1,4 +1,4 @@
-// The 2D layer: plain pixels in the framebuffer, which show without any help from the graphics chips.
+// The 2D layer: plain pixels in the framebuffer, which are shown even if the graphics chips draw nothing.
 #pragma once
 
 #include "board.h"

@@ -26,7 +26,7 @@ enum {
     KeepView = 0x004,             // keeps the view as number N
     UseView = 0x003,              // the view that was kept as number N
     SetMatrixRow = 0x161,         // row N, three numbers
-    InWorld = 1 << 13 | 1 << 14,  // the chips join this matrix to the camera's
+    InWorld = 1 << 13 | 1 << 14,  // the chips combine this matrix with the camera's
 
     SetPolygons = 0x103,  // type << 9, opacity << 24
     SetDiffuse = 0x091,   // a colour for plain surfaces
@@ -217,7 +217,7 @@ void begin_strip(bool mirrored) {
 
 void faint_vertex(Point at, Point normal, float u, float v, uint8_t opacity) {
     enum { Triangle = 7 << 9, Flipped = 1, Moved = 3 << 13 };
-    // Every second triangle has its corners the other way round.
+    // In every second triangle of a strip, the corners are in the opposite order.
     const uint32_t flipped = (strip_length & 1) != strip_mirrored ? Flipped : 0;
     const uint32_t triangle = strip_length < 2 ? 0 : Triangle | flipped;
     ++strip_length;

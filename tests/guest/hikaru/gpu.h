@@ -33,15 +33,15 @@ void word(uint32_t value);  // writes a word into the list
 
 void begin_list(void);  // begins the list of the next picture
 void show_list(void);
-ListAddress begin_shape(void);                  // a list that others can call; it stays
-ListAddress begin_slave_shape(uint32_t place);  // a list for the slave, at a place in the slave's RAM
+ListAddress begin_shape(void);                  // a list that other lists can call, in any later picture
+ListAddress begin_slave_shape(uint32_t place);  // called by the slave: a list at `place` in its own RAM
 void end_shape(void);
 void call(ListAddress shape);
 
 // --- The view
 typedef struct {
     float focal, near;  // focal: in pixels (the picture is 640 wide); near: nothing nearer is seen
-    uint8_t group;      // 0 to 7. A higher one lies over all lower ones.
+    uint8_t group;      // 0 to 7; a higher group is drawn over all lower ones
     float fog_from, fog_to;
     uint8_t fog[3];
     uint8_t ambient[3];  // light that comes from everywhere

@@ -46,7 +46,7 @@ uint32_t count_of(Event event) {
     return counts[event];
 }
 
-// A blocked interrupt still ends the sleep, so none can slip in between the check and the sleep.
+// Interrupts are blocked here but still end the sleep, so none is missed between the check and the sleep.
 void sleep_until(Event event, uint32_t count) {
     set_status(DEAF);
     while ((int32_t)(counts[event] - count) < 0) __asm__ volatile("sleep" : : : "memory");

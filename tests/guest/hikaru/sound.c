@@ -1,6 +1,6 @@
 #include "sound.h"
 
-// Offsets of a sound board's registers, clock and wave RAM. AREA_02 always shows the main sound board.
+// Offsets of a sound board's registers, clock and wave RAM. The main sound board is always in AREA_02.
 #define REGISTERS 0x700000u
 #define CLOCK 0x710000u
 #define WAVE_RAM 0x800000u

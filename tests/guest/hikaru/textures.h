@@ -1,4 +1,4 @@
-// The textures, all computed: a texel has a light and an opacity, and takes its colour from the surface.
+// The textures, all computed: a texel has a brightness and an opacity, and takes its colour from the surface.
 #pragma once
 
 #include "gpu.h"

@@ -11,12 +11,12 @@ enum {
     Answered,
     Lamps,  // for the SH-4 to set: the first output is bit 7
 
-    // How many I/O boards answered, and whether the last answer was right.
+    // How many I/O boards answered, and whether the last answer was valid.
     Boards,
-    LastStatus,  // 1: right
+    LastStatus,  // 1: valid
 
     System,                // bit 7: the test switch
-    Switches,              // of the first player, 2 bytes: START is bit 7 of the first, PUSH1 bit 1
+    Switches,              // 2 bytes for the first player: in the first one, START is bit 7 and PUSH1 bit 1
     Wheel = Switches + 2,  // 0 is left
     Coins,                 // inserted so far
 

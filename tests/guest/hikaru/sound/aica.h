@@ -35,7 +35,7 @@ enum {
     Coefficients = 0x3000,  // a factor for each step; 0x7FF8 is 1
     Delays = 0x3200,        // in samples
     EffectSteps = 0x3400,   // 4 words each
-    TimerA = 0x2890,        // counts samples up to 255, and interrupts when it starts again
+    TimerA = 0x2890,        // counts samples up to 255; its restart at 0 raises an interrupt
     InterruptsOn = 0x289C,
     InterruptsDone = 0x28A4,
     TimerAInterrupt = 1 << 6

@@ -31,7 +31,7 @@ static void release_ended_voices(void) {
     }
 }
 
-// Keeps the rest of the register, which the voice needs while it fades.
+// Keeps the other bits of the register, which the voice needs while it fades.
 void release(int channel) {
     release_ended_voices();
     CHANNEL(channel, Control) = (CHANNEL(channel, Control) & ~KeyDown) | KeyChange;
@@ -55,7 +55,7 @@ void strike(int channel, Voice voice, int note) {
     CHANNEL(channel, Control) = KeyChange | KeyDown | (instrument == Flute ? Loops : 0) | sound->place >> 16;
 }
 
-// The chip's own noise, through its filter.
+// Plays the chip's own noise through its filter.
 void start_rush(int channel, Rush rush) {
     static const struct {
         uint8_t volume;
