@@ -94,7 +94,7 @@ private:
         const size_t to = number(part.p_vaddr) & map_.address_mask;
         const size_t end = to + std::max<size_t>(number(part.p_memsz), bytes);
         if (end > map_.memory_bytes) return false;
-        if (bytes != 0) {  // otherwise, the offset in the file has no meaning
+        if (bytes != 0) {  // a part without bytes has no valid offset in the file
             if (from + bytes > file.size()) return false;
             std::copy_n(file.data() + from, bytes, memory_.get() + to);
         }
@@ -131,7 +131,7 @@ private:
     std::optional<int> status_;
 };
 
-// The fast paths of a processor. They only change the time that a program takes.
+// Which fast paths the processor uses. They only change how long a program takes.
 struct GuestOptions {
     bool translate = true;
     bool skip_idle = true;

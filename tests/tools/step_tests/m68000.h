@@ -46,7 +46,7 @@ struct Case {
     std::string name;
     Result before, after;
     std::map<uint32_t, uint16_t> memory;
-    std::optional<size_t> refused;  // the number of accesses before one at an odd address
+    std::optional<size_t> refused;  // how many accesses come before one at an odd address
     bool refused_program = false, refused_write = false;
 
     uint16_t opcode() const { return before.prefetched[0]; }

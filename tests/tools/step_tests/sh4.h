@@ -104,7 +104,7 @@ public:
     }
 
 private:
-    // Between two fetches comes the value that the instruction reads, if any.
+    // Called for each fetch and then, if the instruction reads a value, for that value.
     std::optional<uint64_t> read(uint32_t, uint32_t size) override {
         if (std::exchange(value_due_, false))
             return load_le_value(case_->steps[fetched_ - 1].read.data(), size);
