@@ -1,4 +1,4 @@
-// What the current OpenGL context can do, and the report of its errors.
+// What the current OpenGL context can do, and a check for its errors.
 #pragma once
 
 #include <GL/glew.h>
@@ -13,11 +13,12 @@ enum class GlVersion : uint8_t { V4_1, V4_3 };
 struct GlCard {
     explicit GlCard(GlVersion newest);
 
-    bool fragment_lists;  // OpenGL 4.3: storage buffers, images, and slots named in shaders
+    // True with OpenGL 4.3: shaders then have storage buffers and images, and name their own slots.
+    bool fragment_lists;
     bool fixed_storage;   // textures whose size never changes
     bool invalidation;    // pictures can be marked as no longer needed
     bool mapped_reading;  // buffers that stay mapped while the card uses them
-    bool anisotropy;      // sharper distant textures; false if the processor draws, since it is too slow
+    bool anisotropy;      // sharper distant textures; false if the processor draws, which would be too slow
     uint32_t largest_texture, largest_storage, uniform_block_alignment;
 };
 

@@ -69,7 +69,7 @@ std::string colour_objection(GLuint program, const std::string& fragment) {
         if (name != "gl_FragColor" && !name.starts_with("gl_FragData") &&
             (glGetFragDataLocation(program, text) != 0 || glGetFragDataIndex(program, text) != 0))
             continue;
-        // OpenGL does not say which items of a list the shader sets, so the shader's text must show it.
+        // OpenGL does not say which items of a list the shader sets, so this searches the shader's text.
         const size_t bracket = name.find('[');
         if (bracket == name.npos || has_first_only(fragment, name.substr(0, bracket))) return {};
         return "it sets more than the first colour of a list";

@@ -105,7 +105,7 @@ private:
     };
     struct Program {
         GlProgram object;
-        std::unordered_map<std::string, Uniform> uniforms;  // only for filters
+        std::unordered_map<std::string, Uniform> uniforms;  // empty except for filters
     };
     struct Readback {
         GlBuffer copy;

@@ -32,7 +32,7 @@ public:
     void make_current() override { set_current(context_); }
     void release_current() override {
         set_current(nullptr);
-        // SDL frees its data for a thread by itself only if it started that thread.
+        // SDL frees a thread's data automatically only if SDL itself started the thread.
         SDL_CleanupTLS();
     }
 
@@ -76,7 +76,7 @@ private:
     const SDL_GLContext context_;
     const GlCard card_;
     const std::string card_name_;
-    GlState state_;  // one for all drawings
+    GlState state_;  // shared by all drawings
     DisplayWait wait_;
     bool waits_now_ = false;
 };

@@ -1,4 +1,5 @@
-// OpenGL 4.1 cannot take the slots of textures and blocks from a shader, so they are read from its text.
+// Finds the slots of textures and blocks in a shader's text, because OpenGL 4.1 cannot take them from the
+// shader itself.
 #pragma once
 
 #include <cstdint>

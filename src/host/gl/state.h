@@ -29,7 +29,7 @@ public:
     void set_pipeline(const Pipeline& pipeline);  // all of it except the vertices
     void open_masks();                            // lets clears reach colours and depth
 
-    // Bind an object for writing or reading, without changing the slots above.
+    // Bind an object for writing or reading. The objects in the shaders' slots stay bound.
     void edit_texture(GLuint texture);  // GL_TEXTURE_2D
     void edit_buffer(GLuint buffer);    // GL_COPY_WRITE_BUFFER
 

@@ -126,7 +126,7 @@ TEST_P(DrawingTest, ComparesDepths) {
             drawing().begin_pass(
                 {.colour = {picture_, LoadOp::Clear}, .depth = {depth_, LoadOp::Clear, below}});
             set_colour(0);
-            drawing().draw_indexed(pipeline, 0, 6);  // at 0.5
+            drawing().draw_indexed(pipeline, 0, 6);  // at a depth of 0.5
             drawing().end_pass();
             EXPECT_EQ(at(0, 0) != 0, drawn[i]) << "test " << static_cast<int>(test) << " over " << below;
         }
@@ -333,7 +333,7 @@ void main() { o_colour = vec4(floor(gl_FragCoord.y) / 255, 0, 1, 1); }
     window().graphics().present(false);
 }
 
-// Removes the functions that bind before the second draw, which must need none of them.
+// Removes OpenGL's binding functions before the second draw, which must work without them.
 TEST_P(DrawingTest, BindsNothingTwice) {
     const Pipeline pipeline = {.program = coloured_,
                                .vertices = &corner_layout,

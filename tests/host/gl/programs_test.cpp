@@ -33,7 +33,7 @@ void main() { o_colour = COLOUR * texture(u_light, vec2(0)); }
         drawing().end_pass();
         return pixel(picture, 1, 0, 0);
     }
-    // The colour of a pixel whose corners all have the TexCoord (1, 1), with a white texture in slot 4.
+    // The colour that the filter draws where TexCoord is (1, 1), with a white texture in slot 4.
     uint32_t filter_colour(HostProgram filter) {
         static constexpr VertexAttribute attributes[] = {{0, VertexFormat::Float2, 0},
                                                          {1, VertexFormat::Float2, 8}};

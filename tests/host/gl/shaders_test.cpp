@@ -68,7 +68,7 @@ size_t rounded_up(size_t words, size_t to) {
 using Places = std::map<std::string, size_t>;
 
 // A record's members follow each other. In a shader's block, members of two words start at even offsets;
-// larger ones and lists at multiples of four.
+// larger members and lists start at multiples of four.
 Places places_in(const std::string& file, const std::string& name) {
     static const std::map<std::string, size_t> sizes = {
         {"float", 1}, {"uint", 1}, {"uint32_t", 1}, {"Source", 1}, {"vec2", 2},  {"Vec2", 2},

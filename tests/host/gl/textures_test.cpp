@@ -89,7 +89,7 @@ void main() {
 }
 
 TEST_P(TextureTest, TakesPartsOfLargerPictures) {
-    std::array<uint16_t, 64> larger;  // eight by eight, numbered
+    std::array<uint16_t, 64> larger;  // 8 by 8 texels, numbered from 0
     for (uint16_t i = 0; i < larger.size(); ++i) larger[i] = i;
     const TextureLevel levels[] = {
         {.texels = larger.data(), .row_length = 8, .skip_pixels = 2, .skip_rows = 1, .width = 2, .height = 2},

@@ -79,7 +79,7 @@ protected:
     CardWindow& window() { return window_; }
     Drawing& drawing() { return window_.drawing(); }
 
-    // 0xAABBGGRR, rows from the bottom.
+    // The colour as 0xAABBGGRR. Rows count from the bottom.
     uint32_t pixel(HostTexture picture, uint32_t width, uint32_t x, uint32_t y) {
         const std::vector<uint8_t> pixels = drawing().read_picture(picture);
         return load_le<uint32_t>(&pixels.at(4 * (size_t{width} * y + x)));

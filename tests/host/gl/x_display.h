@@ -25,7 +25,7 @@ public:
         const pid_t parent = getpid();
         process_ = fork();
         if (process_ == 0) {
-            prctl(PR_SET_PDEATHSIG, SIGTERM);  // also when a test crashes
+            prctl(PR_SET_PDEATHSIG, SIGTERM);  // also ends Xvfb if a test crashes
             if (getppid() != parent) _exit(1);
             close(number[0]);
             const std::string write_end = std::to_string(number[1]);
