@@ -58,7 +58,7 @@ public:
     std::vector<uint8_t> read(Image& image);  // waits for the card; texels must have four bytes
     void show_processor();  // lets the processor see bytes that were copied to shared memory
     // Call this for each copy or draw that uses a storage buffer or storage image. Commands after the next
-    // use() wait until it is done.
+    // use() wait until that copy or draw is done.
     void work_on_stores() { works_on_stores_ = true; }
 
     // --- Objects that are kept until the card has finished the current submission
@@ -85,8 +85,8 @@ private:
         uint64_t number = 0;
         std::vector<std::shared_ptr<void>> kept;
         std::vector<Buffer> uploads;
-        size_t upload = 0;  // the upload buffer that is being filled, and the bytes that it has so far
-        uint64_t filled = 0;
+        size_t upload = 0;    // index of the upload buffer that is being filled
+        uint64_t filled = 0;  // bytes that this buffer holds so far
         SetPools sets;
     };
 

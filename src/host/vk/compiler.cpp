@@ -94,7 +94,7 @@ private:
         ~Compiler() { glslang::FinalizeProcess(); }
     };
 
-    // The text as Vulkan's GLSL. Empty, with an objection, if it has a mistake.
+    // The shader's text in Vulkan's GLSL. Empty if it has a mistake, which `objection_` then describes.
     std::string preprocessed(size_t stage, const std::string& text) {
         glslang::TShader shader(languages[stage]);
         const std::string whole_text = with_new_version(text);

@@ -38,7 +38,8 @@ struct FilterShaders : Shaders {
     };
     std::vector<Uniform> uniforms;
     uint32_t block_bytes = 0;
-    uint64_t varying_locations = 0;  // how many locations, of four numbers each, the vertex shader outputs
+    // How many locations the vertex shader's outputs take. A location holds four numbers.
+    uint64_t varying_locations = 0;
     struct Input {
         std::string name;
         uint32_t location;

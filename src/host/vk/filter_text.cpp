@@ -54,20 +54,20 @@ std::vector<std::string_view> split(std::string_view list) {
     return parts;
 }
 
-// Declares a uniform from its "NAME = VALUE".
+// Returns the declarations that replace a uniform declared as "NAME" or "NAME = VALUE".
 std::string declare(const std::string& type, std::string_view declaration) {
     const size_t start = std::min(declaration.find_first_not_of(" \t\n"), declaration.size());
     const std::string name(declaration.substr(start, word_end(declaration, start) - start));
     const size_t equals = declaration.find('=');
     if (equals == declaration.npos) return "uniform " + type + std::string(declaration) + "; ";
-    // Ivra never sets a list, so a plain variable is enough.
+    // Ivra never sets a list, so a plain variable can replace the uniform.
     if (declaration.find('[') < equals) return type + std::string(declaration) + "; ";
     const std::string set = filter_set_prefix + name, has = filter_has_prefix + name;
     return "uniform " + type + " " + set + "; uniform int " + has + "; " + type + " " + name + " = " + has +
            " != 0 ? " + set + " : (" + std::string(declaration.substr(equals + 1)) + "); ";
 }
 
-// Rewrites everything between "uniform" and its semicolon.
+// Rewrites a declaration of uniforms, given as everything between "uniform" and the semicolon.
 std::string uniforms(std::string_view declaration) {
     if (declaration.find('=') == declaration.npos || declaration.find('{') < declaration.find('='))
         return "uniform" + std::string(declaration) + ";";
@@ -86,7 +86,8 @@ std::string uniforms(std::string_view declaration) {
     return text;
 }
 
-// Vulkan knows GLSL ES only from 310 on. A desktop version with the same features replaces each ES version.
+// Vulkan knows GLSL ES only from version 310 on, so a desktop version with the same features replaces each ES
+// version.
 std::string directive(std::string_view line) {
     if (!line.starts_with(version_word) || line.find(" es") == line.npos) return std::string(line);
     return std::string(version_word) + (line.find("300") == line.npos ? " 450\n" : " 330\n");

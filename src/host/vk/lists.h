@@ -9,7 +9,7 @@
 
 namespace ivra::vk {
 
-// Empty if the function fails.
+// The list that the function returns; empty if the function fails.
 template <class Element, class Function, class... Arguments>
 std::vector<Element> list(Function function, Arguments... arguments) {
     uint32_t count = 0;

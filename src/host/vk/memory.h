@@ -11,7 +11,8 @@
 
 namespace ivra::vk {
 
-// The free ranges of a block. Takes from the first range that is large enough, and joins neighbours.
+// The free ranges of a block. take() uses the first range that is large enough, and give_back() joins
+// neighbouring ranges.
 class FreeRanges {
 public:
     explicit FreeRanges(uint64_t size) : ranges_{{0, size}} {}
@@ -46,7 +47,7 @@ private:
         VkDeviceMemory memory;
         uint32_t type;
         MemoryUse use;
-        uint8_t* shared;  // the block's address for the processor; null: only for the card
+        uint8_t* shared;  // the block's address for the processor; null if only the card can use it
         bool has_one_owner;
         FreeRanges free;
     };

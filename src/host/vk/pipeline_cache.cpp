@@ -14,7 +14,7 @@ PipelineCache::PipelineCache(const Context& context) : context_(context), cache_
 
 PipelineCache::~PipelineCache() {
     if (name_.empty() || data() == written_) return;
-    take_file();  // another Ivra may have written it since
+    take_file();  // another running Ivra may have changed the file since the start
     if (const std::vector<uint8_t> all = data(); !all.empty() && all != written_)
         if (write_file_replacing(path_join(folder_, name_), all)) delete_older_files();
 }

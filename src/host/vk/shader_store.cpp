@@ -13,7 +13,7 @@ namespace ivra::vk {
 namespace {
 
 // Packs the slots, then the length of each stage in words, followed by its words. Drivers do not check the
-// words, so unpack() does. Their checksum is stored as the binary's format.
+// words, so unpack() compares their checksum, which is stored in ProgramBinary::format.
 std::vector<uint32_t> pack(const Shaders& shaders) {
     const Shaders::Slots& slots = shaders.slots;
     std::vector<uint32_t> words = {slots.textures, slots.blocks, slots.storages, slots.images, slots.targets};

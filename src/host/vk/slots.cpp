@@ -20,7 +20,7 @@ void each_bit(uint32_t bits, Visit visit) {
     for (; bits; bits &= bits - 1) visit(static_cast<uint32_t>(std::countr_zero(bits)));
 }
 
-// The set with these contents; null if the submission has none.
+// The descriptor set with these contents; null if the submission has no such set.
 template <class Things>
 VkDescriptorSet* find_set(std::vector<std::pair<Things, VkDescriptorSet>>& sets, const Things& wanted) {
     const auto found = std::ranges::find(sets, wanted, &std::pair<Things, VkDescriptorSet>::first);

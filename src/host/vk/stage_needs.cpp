@@ -25,14 +25,15 @@ enum Instruction : uint16_t {
     Decorate = 71
 };
 constexpr uint32_t built_in = 11, location = 30, index = 32, output = 3;
-// A filter may use matrices, shaders, the number of a triangle, the sizes of textures, and exact derivatives.
+// The capabilities that a filter may use: Matrix, Shader, Geometry (for gl_PrimitiveID), ImageQuery and
+// DerivativeControl.
 constexpr uint32_t known_capabilities[] = {0, 1, 2, 50, 51};
 
 }  // namespace
 
 StageNeeds stage_needs(std::span<const uint32_t> stage) {
     StageNeeds needs;
-    std::unordered_map<uint32_t, uint64_t> locations, constants, sizes;  // by the id of a type or variable
+    std::unordered_map<uint32_t, uint64_t> locations, constants, sizes;  // by SPIR-V id
     std::unordered_set<uint32_t> lists, others, colours;  // others: outputs that are not the picture's colour
     std::unordered_set<uint32_t> textures;                // textures and lists of textures
     const auto size = [&](uint32_t type) {

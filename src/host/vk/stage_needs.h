@@ -14,6 +14,6 @@ struct StageNeeds {
     bool sets_colour = false;  // it sets the first output, or the first item of a list of outputs
 };
 
-StageNeeds stage_needs(std::span<const uint32_t> stage);  // in SPIR-V
+StageNeeds stage_needs(std::span<const uint32_t> stage);  // `stage` is SPIR-V code
 
 }  // namespace ivra::vk

@@ -83,7 +83,7 @@ VkFormat VkDrawing::format_of(TexelFormat format) {
         case TexelFormat::R16U: return VK_FORMAT_R16_UINT;
         case TexelFormat::R32U: return VK_FORMAT_R32_UINT;
         case TexelFormat::Rg32U: return VK_FORMAT_R32G32_UINT;
-        // Many cards have no depths of 24 bits. Shaders that need 24 bits round the depths themselves.
+        // Many cards have no 24-bit depth format. Shaders that need 24 bits round the depths themselves.
         case TexelFormat::Depth24:
         case TexelFormat::Depth32F: return VK_FORMAT_D32_SFLOAT;
     }

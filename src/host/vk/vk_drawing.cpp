@@ -36,7 +36,7 @@ VkDrawing::~VkDrawing() {
     for (auto& [handle, texture] : textures_) commands_.keep(std::move(texture.image));
 }
 
-// All errors except those of a player's filter have ended the program already.
+// Only a filter's refused pipeline is left to report, since all other errors end the program at once.
 void VkDrawing::check_errors(const char* step) {
     if (filter_failed_) renderer_fatal("vulkan: a pipeline of %s", step);
 }

@@ -100,7 +100,8 @@ private:
     static constexpr uint64_t largest_block = 16384;
 
     struct Buffer {
-        // One of the buffer's memories. Writes go to another version while the card may still read this one.
+        // The memory of one version of the contents. While the card may still read it, writes go to another
+        // version.
         struct Version {
             vk::Buffer memory;
             uint64_t read_until = 0;  // the last submission that may read it

@@ -9,7 +9,7 @@ namespace ivra::vk {
 
 namespace {
 
-constexpr uint64_t longest_wait = 100'000'000;  // nanoseconds, until the display returns an image
+constexpr uint64_t longest_wait = 100'000'000;  // nanoseconds that a frame waits for an image
 constexpr uint32_t frames_of_old_chains = 4;
 
 VkSurfaceFormatKHR format_of(const std::vector<VkSurfaceFormatKHR>& offered) {

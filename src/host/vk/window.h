@@ -21,12 +21,12 @@ public:
     Image& picture(uint32_t width, uint32_t height);  // a new one if the size has changed
     std::vector<uint8_t> read(uint32_t width, uint32_t height);
 
-    bool set_wait(const DisplayWait& wait);  // false: the display makes frames wait that should not
+    bool set_wait(const DisplayWait& wait);  // false if frames have to wait although they should not
     // Submits what was recorded, and shows the picture unless the window is hidden.
     void show(bool late);
 
 private:
-    // Images that the display shows in turn, each with a semaphore that says when it is drawn.
+    // Images that the display shows in turn, each with a semaphore that is signalled when the image is drawn.
     struct Chain {
         Owner<VkSwapchainKHR> chain;
         std::vector<VkImage> images;

@@ -14,7 +14,7 @@
 namespace ivra {
 
 inline vk::ChangeFunctions& more_changes() {
-    static vk::ChangeFunctions changes;  // set by a single test
+    static vk::ChangeFunctions changes;  // set by tests that replace some of Vulkan's functions
     return changes;
 }
 
