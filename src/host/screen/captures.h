@@ -15,7 +15,7 @@ public:
     explicit Captures(const ScreenSwitches& switches) : switches_(switches) {}
 
     void take_picture(Drawing& drawing, const PictureInfo& picture, uint32_t frame) const;
-    // Call this before the window is presented. `name` says what it shows.
+    // Call this before the window is presented. `name` says what the window shows.
     void take_window(HostGraphics& graphics, const WindowSize& size, const char* name, uint32_t frame) const;
 
 private:

@@ -26,7 +26,7 @@ uint64_t now() {
     return SDL_GetTicksNS();
 }
 
-// Adds its own lifetime to a total.
+// Adds the time between its construction and its destruction to a total.
 class Stopwatch {
 public:
     explicit Stopwatch(uint64_t& total) : total_(total) {}
@@ -277,7 +277,7 @@ void Display::show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool
     else
         worker_->post(std::move(job));
     if (is_traced) wait_drawn();
-    if (!paused_) count_frame();  // while paused, only loading a state shows a frame
+    if (!paused_) count_frame();  // a paused game shows a frame only when a state is loaded
 }
 
 void Display::show_again() {

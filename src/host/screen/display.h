@@ -46,7 +46,7 @@
 
 namespace ivra {
 
-// A game's board as the screen needs it.
+// What the screen needs to know about a game's board.
 struct AttachedBoard {
     std::string title;  // the game's title
     std::unique_ptr<BoardPicture> picture;
@@ -67,7 +67,7 @@ public:
     void detach();                                // leaves a black window
 
     // --- Its frames
-    PictureInputs picture_inputs() const;  // call this for the board's next frame
+    PictureInputs picture_inputs() const;  // the inputs for the board's next frame
     // `late`: the frame is late by more than one frame's time.
     void show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool late);
     void show_again();  // the last picture, after the window was uncovered or changed its size
@@ -76,7 +76,7 @@ public:
     void restore(const ScreenPictures* pictures);
 
     // --- What surrounds the picture, until the game is detached
-    void set_bezel(Bezel mode, const std::string& file);  // the game's bezel; empty: it has none
+    void set_bezel(Bezel mode, const std::string& file);  // `file`: the game's bezel; empty if it has none
     void set_border(const SindenBorder& border) { border_ = border; }
 
     // --- The menu
@@ -96,7 +96,7 @@ public:
     void toggle_full_screen();
     bool is_maximised() const { return window_->is_maximised(); }
     WindowSize windowed_size() { return window_->windowed_size(); }  // the size without full screen
-    WindowSize wanted_size() { return window_->wanted_size(); }      // the same, not fitted to the display
+    WindowSize wanted_size() { return window_->wanted_size(); }      // before it was fitted to the display
     void set_windowed_size(const WindowSize& size);
     void follow_window();          // call this when the window has moved, perhaps to another display
     void set_paused(bool paused);  // shown in the title
@@ -141,7 +141,7 @@ private:
     AttachedBoard board_;
     uint32_t frame_ = 0;
     uint32_t largest_texture_ = 0;
-    std::function<void()> held_back_;  // the frame's job, if frames are drawn late
+    std::function<void()> held_back_;  // the last frame's job, if it is to be drawn late
 
     Placement placement_;
     uint32_t drawn_widen_ = 0;  // the widening of the last picture that was drawn

@@ -6,7 +6,7 @@
 
 namespace ivra {
 
-// Measures the frames a second, once a second.
+// Measures the frame rate, once a second.
 class FrameRate {
 public:
     // Call this once a frame. Returns the rate once a second, unless the game stood still.
@@ -14,11 +14,11 @@ public:
     void restart() { *this = {}; }
 
 private:
-    uint64_t start_ = 0;  // 0: not yet begun
+    uint64_t start_ = 0;  // 0 until the first frame
     uint32_t frames_ = 0;
 };
 
-// Prints the rate over 60 frames, and the longest of these frames.
+// Prints the rate of 60 frames, and the time that the longest of them took.
 class SpeedLines {
 public:
     void count(uint32_t frame, uint64_t now);  // prints a line every 60 frames

@@ -54,7 +54,8 @@ private:
 
     SDL_Window* const window_;
     WindowSize windowed_{screen_width, screen_height};
-    WindowSize wanted_ = windowed_, given_ = windowed_;  // given_: wanted_ as it was fitted to the display
+    // `given_` is the size that the window got when `wanted_` was set.
+    WindowSize wanted_ = windowed_, given_ = windowed_;
     bool made_full_screen_ = false;
     // Where the window was before Ivra itself made it fill the screen; empty if Ivra did not.
     std::optional<SDL_Point> place_before_;

@@ -57,7 +57,7 @@ public:
     void clear_backdrop() { set_backdrop({}); }
 
     void forget_picture() { picture_ = {}; }                   // call this when its board is detached
-    void set_bezel(const std::optional<BezelPicture>& bezel);  // empty: removes it
+    void set_bezel(const std::optional<BezelPicture>& bezel);  // empty: removes the bezel
     bool set_wait(const DisplayWait& wait);  // false, after one error line, if the driver refuses
 
 private:

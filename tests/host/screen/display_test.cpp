@@ -38,7 +38,7 @@ protected:
     void show(uint32_t frame, uint8_t number = 0, bool late = false) {
         display_->show(std::make_shared<TestScene>(number), frame, late);
     }
-    // The window with a frame that was just shown.
+    // A screenshot of the window with the frame that was shown last.
     Screenshot window(uint32_t frame, const char* name = "game") {
         display_->pictures();  // waits for the drawing thread
         char file[64];
@@ -312,7 +312,7 @@ TEST_F(DisplayTest, ClosingTheWindowEndsThePreparations) {
     SDL_Event closed{.type = SDL_EVENT_QUIT};
     SDL_PushEvent(&closed);
     display_->attach({"Test Card", std::make_unique<Endless>(calls_), 0});
-    EXPECT_TRUE(SDL_HasEvent(SDL_EVENT_QUIT));  // the run loop needs it, too
+    EXPECT_TRUE(SDL_HasEvent(SDL_EVENT_QUIT));  // stays in the queue for the run loop
     SDL_FlushEvent(SDL_EVENT_QUIT);
 }
 

@@ -38,7 +38,7 @@ inline std::vector<uint32_t> test_card(uint32_t width, uint32_t height, uint8_t 
 
 class TestPicture : public BoardPicture {
 public:
-    // What this picture was asked for. Tests read it only between frames.
+    // What the display has asked of this picture. Tests read it only between frames.
     struct Calls {
         uint32_t taken = 0, drawn = 0, restored = 0;
         bool released = false;
