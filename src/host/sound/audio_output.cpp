@@ -112,7 +112,7 @@ bool AudioOutput::open_default_device() {
     return true;
 }
 
-// The old stream goes on if the new one cannot be opened.
+// If the new stream cannot be opened, the old one keeps playing.
 bool AudioOutput::open_stream(SDL_AudioDeviceID device) {
     const SDL_AudioSpec samples = format();
     return take_stream(SDL_OpenAudioDeviceStream(device, &samples, nullptr, nullptr), device);
@@ -159,7 +159,7 @@ void AudioOutput::follow_choice() {
     if (!open_chosen_device() && !on_default) open_default_device();
 }
 
-// True if the stream's device was removed and not replaced yet: until then, SDL still lists it.
+// True if the stream's device was removed and nothing has replaced it yet: SDL then still lists the device.
 bool AudioOutput::is_silenced() const {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     return std::ranges::any_of(removed_, [&](SDL_AudioDeviceID device) {
@@ -180,7 +180,7 @@ void AudioOutput::restart_system() {
     removed_.clear();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
     if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) {
-        server_.emplace();  // the server has stopped again
+        server_.emplace();  // the server has stopped again, so wait for it again
         return;
     }
     opening_ = std::async(std::launch::async, [samples = format()] {
@@ -205,7 +205,7 @@ void AudioOutput::device_added(SDL_AudioDeviceID device) {
 
 void AudioOutput::device_removed(SDL_AudioDeviceID device) {
     removed_.push_back(device);
-    played_since_look_ = 0;  // gives the system a moment to choose another
+    played_since_look_ = 0;  // gives the system a moment to choose another device
 }
 
 // --- What the player chooses

@@ -63,7 +63,7 @@ public:
     void set_audible(bool audible);  // false: muted, but not paused
     void set_paused(bool paused);    // false: the sound goes on where it stopped
     void set_device(const std::string& name);
-    // False, and nothing changes, if the mode has another number of channels, which needs a new AudioOutput.
+    // False if the mode needs a different number of channels. Nothing changes then: open a new AudioOutput.
     bool set_mode(SoundMode mode, double optional_level);
     SoundMode mode() const { return choice_.mode; }
     void set_woofer(double cutoff);  // call this if the optional board drives a woofer; `cutoff` in Hz

@@ -32,12 +32,12 @@ private:
     void set_speed(double newest_pace);
 
     uint32_t rate_;                         // pairs a second
-    uint32_t queued_ = 0;                   // pairs, after the last step
+    uint32_t queued_ = 0;                   // pairs in the queue after the last step
     double queued_at_ = 0;                  // seconds
     std::array<double, 12> frame_times_{};  // ms, the newest last
     double more_taken_ = 0;                 // ms of sound; how much more than usual the device takes at once
     double counted_ = usual_delay;          // ms; the estimated delay before a frame's samples are played
-    double delay_ = usual_delay;            // the same, smoothed
+    double delay_ = usual_delay;            // `counted_`, smoothed
     double pace_ = 1;  // speed of the game's clock, divided by the speed of the device's clock
     double speed_ = 1;
 };

@@ -12,7 +12,7 @@ public:
     bool is_answered();
 
 private:
-    Descriptor probe_;  // empty: no server was there
+    Descriptor probe_;  // empty if no server was found
 };
 
 }  // namespace ivra

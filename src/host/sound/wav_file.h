@@ -16,7 +16,7 @@ public:
     // 16-bit stereo, with `rate` pairs a second. Prints an error line if the file cannot be written.
     WavFile(const std::string& path, uint32_t rate, uint32_t most_bytes = longest);
 
-    // The file is complete after each call. Once it cannot grow any more, one error line is printed, and
+    // The file is complete after each call. Once it cannot grow any further, one error line is printed, and
     // later samples are ignored.
     void write(std::span<const int16_t> samples);
 

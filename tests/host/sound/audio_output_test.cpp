@@ -140,7 +140,8 @@ bool comes_true(const std::function<bool()>& condition) {
     return true;
 }
 
-// Waits, because the server still lists a closed stream for a moment.
+// True as soon as only this device plays. Waits for that, because the server still lists a closed stream for
+// a moment.
 bool comes_to_play(SoundServer& server, const std::string& device) {
     return comes_true([&] { return server.playing() == device; });
 }
