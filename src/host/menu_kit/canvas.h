@@ -51,8 +51,8 @@ public:
     enum Style : uint8_t { Body, Part, Outline, Guide, Faint, Ink, Lit };
     enum Align : uint8_t { Left, Centre, Right };
 
-    // Whether what is drawn next is pressed (lit), or chosen by the player (highlighted). Both are drawn in
-    // the theme's accent colour.
+    // Whether the next shapes are pressed (lit), or chosen by the player (highlighted). Both are drawn in the
+    // theme's accent colour.
     struct Look {
         bool is_lit = false, is_highlighted = false;
         bool operator==(const Look&) const = default;
@@ -68,7 +68,7 @@ public:
     float zoom() const { return zoom_; }
     ImVec2 on_screen(const ImVec2& point) const;
 
-    // --- Move, turn or stretch what is drawn next, until the end of the block that keeps the place:
+    // --- Move, turn or stretch what is drawn next, until `place` goes out of scope:
     //     const Canvas::Kept place = canvas.keep_place();
     //     canvas.turn(30, hub);
     class Kept;
@@ -95,7 +95,7 @@ public:
         Align align = Centre;
         float size = 19;
         bool is_bright = false;
-        bool is_painted = false;  // on the drawn device, and scaled with it
+        bool is_painted = false;  // painted on the drawn device, and scaled with it
         bool turns = false;       // turn() turns the letters, too
         bool hangs = false;       // if the letters must be larger to be readable, their top stays in place
     };

@@ -10,7 +10,7 @@ namespace {
 constexpr float greyed = 0.4f;
 constexpr std::string_view arrow = "▾";
 
-// Tags in frames have more space between their letters.
+// Framed tags have wider gaps between their letters.
 TextStyle tag_style() {
     return {.spacing = 0.12f * ImGui::GetFontSize()};
 }

@@ -13,7 +13,8 @@ static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t pl
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
     for (; line && right != 0; right -= step) {
-        const size_t next = place + static_cast<size_t>(step);  // too large if it is left of the first item
+        // To the left of the first item, this wraps to a huge number.
+        const size_t next = place + static_cast<size_t>(step);
         if (next >= items.size() || items[next].button != line) break;
         place = next;
     }

@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-// What keys and pads ask of the menu in a frame.
+// The steps that keys and pads made during a frame.
 struct MenuSteps {
     int32_t down = 0;   // negative: up
     int32_t right = 0;  // negative: left
@@ -24,9 +24,9 @@ struct MenuSteps {
 struct MenuFocus {
     uint32_t item = 0;   // the item's ImGui ID; 0: none
     int32_t column = 0;  // the chosen cell in a row with several cells; 0 after a step to another row
-    std::string help;    // the focused item's help, from the last frame
+    std::string help;    // the focused item's help text, from the last frame
 
-    // What the player asks the focused item for in this frame.
+    // The player's steps for the focused item in this frame.
     int32_t right = 0;
     bool press = false;
 
@@ -41,8 +41,8 @@ struct MenuFocus {
     std::optional<size_t> start;     // index of the item that gets the focus when it is drawn
     std::optional<uint32_t> before;  // the item that had the focus before the page was covered
     bool is_covered = false;         // cover() was called in this frame
-    // How many more frames the page scrolls to the item. One frame is not enough: the item's help, which
-    // takes up room, may appear only in the next.
+    // How many more frames the page scrolls to the item. One frame is not enough: the item's help text, which
+    // takes up room, may appear only in the next one.
     int32_t moved = 0;
     int32_t down = 0;  // steps for parts that scroll and have no items
     std::string new_help;

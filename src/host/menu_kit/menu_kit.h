@@ -10,8 +10,8 @@
 //     display.show_menu(kit.end_frame());
 //
 // A change that a widget makes is seen in the next frame, and a list takes two frames to open. So draw the
-// menu three times after each event, and hold a MenuPointer while the menu has the mouse. There is one kit at
-// a time. It belongs to the main thread and needs no graphics interface.
+// menu three times after each event, and keep a MenuPointer object while the menu has the mouse. There is one
+// kit at a time. It belongs to the main thread and needs no graphics interface.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -42,7 +42,7 @@ struct MenuFrame {
     const MenuTheme* theme = &menu_themes().front();
     MenuFocus* focus = nullptr;  // the focus of the drawn items; null: keys and pads only act on open lists
     MenuSteps steps = {};
-    bool shows_only = false;  // only a message: the game keeps the keys and the pointer
+    bool shows_only = false;  // shows a message, while the game keeps the keys and the pointer
 };
 
 class MenuKit {

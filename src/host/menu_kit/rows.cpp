@@ -42,7 +42,7 @@ void WidgetContext::titled_text(std::string_view title, std::string_view text) {
 
 // --- Any row
 
-// The label, and what stands under it.
+// A row's label, and the lines under it.
 class WidgetContext::RowLabel {
 public:
     RowLabel(const WidgetContext& widgets, const RowText& text, float room, float control_width)

@@ -6,7 +6,7 @@ namespace ivra {
 
 namespace {
 
-// 0xRRGGBB, as designers write it.
+// Takes a colour as 0xRRGGBB, as designers write it.
 constexpr Colour opaque(uint32_t rgb) {
     return 0xFF000000 | (rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16;
 }

@@ -8,9 +8,9 @@
 //         widgets.end_panel();
 //     }
 //
-// Widgets are placed in the Dear ImGui window that is open: rows where its cursor stands, all others at a
-// place in pixels. Lengths that grow with the window are written scaled(8). All texts have one size, ImGui's
-// own. A label may be any text, even empty or equal to another label.
+// Widgets are placed in the Dear ImGui window that is open: rows at its cursor, all other widgets at a
+// position in pixels. Lengths that grow with the window are written scaled(8). All texts have one size,
+// ImGui's own. A label may be any text, even empty or equal to another label.
 #pragma once
 
 #include <imgui.h>
@@ -115,8 +115,8 @@ public:
     // choices, means that none of them is chosen.
     bool row_choice(const RowText& text, const Labels& labels, int32_t& index);  // side by side
     bool row_choice(const RowText& text, const Labels& labels, bool& second);    // a choice of two
-    // Choices in a list that opens. row_long_list is for long texts: it shows only the current one, with
-    // "Change...".
+    // Choices in a list that opens. row_long_list is for long texts: it shows only the current one, and a
+    // button "Change...".
     bool row_list(const RowText& text, std::span<const ListItem> items, int32_t& index);
     bool row_long_list(const RowText& text, std::string_view now, const Labels& choices, int32_t& index);
     bool row_slider(const RowText& text, int32_t& value, const Range& range, std::string_view value_text);
@@ -180,7 +180,7 @@ public:
     // --- The rest
     // Fills the width with tabs in the middle and up to two key caps beside them. True if the page changed.
     bool tabs(std::span<const Tab> tabs, int32_t& page, bool only_current_label, const Labels& keycaps);
-    void tooltip(std::string_view text) const;  // beside the mouse
+    void tooltip(std::string_view text) const;  // beside the mouse pointer
     void draw_image(const Box& box, const std::shared_ptr<const MenuImage>& image, float opacity = 1);
     // Draws a filled and outlined box with cut corners.
     void draw_box(const Box& box, float cut, Colour fill, Colour outline);

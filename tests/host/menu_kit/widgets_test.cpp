@@ -339,7 +339,7 @@ TEST_F(WidgetsTest, AnOpenListKnowsItsItem) {
     step({.press = true});
     items.pop_back();
     step({.press = true});
-    EXPECT_EQ(index, 2);  // the wheel has left the open list: the press chooses no other item
+    EXPECT_EQ(index, 2);  // the wheel was removed from the open list, so the press chooses nothing
     step({.down = -1});
     step({.press = true});
     EXPECT_FALSE(kit_->has_popup());
