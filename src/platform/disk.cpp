@@ -23,7 +23,7 @@ void take_owner_and_permissions(const Descriptor& file, const struct stat& old) 
     mode_t permissions = old.st_mode & 07777;
     const bool has_group = ::fchown(file.number(), old.st_uid, old.st_gid) == 0 ||
                            ::fchown(file.number(), static_cast<uid_t>(-1), old.st_gid) == 0;
-    if (!has_group) permissions &= ~static_cast<mode_t>(S_IRWXG);  // they were meant for another group
+    if (!has_group) permissions &= ~static_cast<mode_t>(S_IRWXG);  // these permissions were for the old group
     ::fchmod(file.number(), permissions);
 }
 
@@ -64,7 +64,7 @@ public:
     }
 
 private:
-    // Takes the first name that is free. `name_` is empty if `make` fails for another reason.
+    // Tries names until one is free. `name_` stays empty if `make` fails for any other reason.
     template <class Make>
     void take_name(Make make) {
         for (int number = 0;; ++number) {

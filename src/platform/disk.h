@@ -1,4 +1,4 @@
-// Files that other programs may want at the same time, and that a power cut must not damage.
+// Files that other programs may use at the same time, and that a power cut must not damage.
 #pragma once
 
 #include <chrono>

@@ -3,7 +3,7 @@
 
 namespace ivra {
 
-// The level that the whole program is compiled for: SSE4.2, POPCNT and what came before them.
+// True if the processor has SSE4.2, POPCNT and the older extensions that the whole program is compiled for.
 bool processor_has_x86_64_v2();
 
 }  // namespace ivra

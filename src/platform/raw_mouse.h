@@ -25,7 +25,8 @@ class RawMouse {
 public:
     static constexpr size_t button_count = 5;
 
-    // The current positions and buttons. Events alone do not show them at the start, or after some were lost.
+    // The current positions and buttons. They are read at the start and after lost events, since events only
+    // report changes.
     struct Status {
         struct Axis {
             int32_t place = 0, low = 0, high = 0;  // low = high: the device only reports moves
@@ -47,7 +48,7 @@ public:
     // optional if the mouse was unplugged.
     std::optional<std::vector<MouseEvent>> read();
 
-    // Whether the mouse also moves the system's pointer.
+    // Sets whether the mouse also moves the system's pointer.
     void move_pointer(bool moves) const { system_.move_pointer(moves); }
 
 private:

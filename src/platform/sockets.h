@@ -36,7 +36,7 @@ struct SocketEnd {
 };
 struct SocketEnds {
     SocketEnd own, peer;
-    // Whether the two are the ends of one connection.
+    // Whether both are ends of the same connection.
     bool meet(const SocketEnds& other) const { return own == other.peer && peer == other.own; }
 };
 SocketEnds socket_ends(const Descriptor& socket);
@@ -55,7 +55,7 @@ std::optional<size_t> socket_send(const Descriptor& socket, std::span<const uint
 // False if the connection is closed, if the peer takes nothing for some seconds, or if `stop` is set.
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes, const std::atomic<bool>& stop);
 
-// Ends another thread's wait, if descriptor() is among its sockets.
+// Ends another thread's wait if descriptor() is among the sockets that the thread waits for.
 class WakeUpCall {
 public:
     WakeUpCall();

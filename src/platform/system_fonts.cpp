@@ -21,7 +21,7 @@ const FcChar8* fc_text(const char* text) {
     return reinterpret_cast<const FcChar8*>(text);
 }
 
-// fontconfig always finds some font, even if it cannot write the language.
+// True if the font has the language's letters. fontconfig always finds some font, even one without them.
 bool writes(FcPattern& font, const char* language) {
     FcLangSet* languages = nullptr;
     return FcPatternGetLangSet(&font, FC_LANG, 0, &languages) == FcResultMatch &&
