@@ -48,7 +48,7 @@ inline uint64_t load_le_value(const void* from, unsigned bytes) {
     return value;
 }
 
-// A list of numbers or records as the bytes that they are in memory.
+// The bytes that a list of numbers or records has in memory.
 template <class Records>
 std::span<const uint8_t> bytes_of(const Records& records) {
     const std::span bytes = std::as_bytes(std::span(records));

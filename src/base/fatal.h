@@ -5,7 +5,7 @@
 
 namespace ivra {
 
-// Prints "FATAL: ..." on the standard error, calls the hook and aborts.
+// Prints "FATAL: ..." on standard error, calls the hook and aborts.
 [[noreturn, gnu::format(printf, 1, 2)]] void fatal(const char* format, ...);
 
 // Sets what is done before the program ends, such as showing the text to the player. Returns the previous

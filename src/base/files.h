@@ -25,7 +25,7 @@ bool is_broken_link(const std::string& path);
 
 // Writes a new file beside the old one, flushes it to the disk and moves it over the old one. A link stays a
 // link, and the file keeps its permissions. On failure, and for a write-protected file, an error line and the
-// reason are printed, and the old file is as it was.
+// reason are printed, and the old file stays as it was.
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes);
 
 // Like write_file_replacing(), but without error lines, for callers that print their own. errno says why it

@@ -30,8 +30,8 @@ std::string path_join(std::string_view folder, std::string_view name);
 // A path as the player writes it: "~/" is their home folder.
 std::string written_path(std::string_view path);
 
-// The path of a file or folder: the variable's value ("none" gives an empty path), or `given` if the variable
-// is not set, or `name` in the settings folder if `given` is empty, too.
+// The first of these that is set: the variable's value, `given`, or `name` in the settings folder. The value
+// "none" gives an empty path.
 std::string env_path(const char* variable, const std::string& given, std::string_view name);
 
 // The path of a file or folder in the "saves" folder, where the boards' memories, save states and players'

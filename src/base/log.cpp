@@ -35,7 +35,7 @@ using namespace std::chrono_literals;
 constexpr uint64_t largest_log = 64 << 20;
 constexpr std::string_view end_line = "\n[ivra.log stops here, at its largest; the terminal has all]\n";
 
-// The standard output or error, with a pipe and a thread behind it that copies what arrives.
+// Standard output or standard error, with a pipe behind it and a thread that copies whatever arrives there.
 struct Stream {
     int target;
     std::FILE* stdio;

@@ -19,11 +19,11 @@ bool log_start(const std::string& path);
 // apart by their addresses.
 bool log_once_check(const char* format, std::string_view text);
 
-// Call this before printing a text again. False if repeated texts are left out: this one is then counted, and
-// need not even be formatted.
+// Call this before printing a text again. False if repeated texts are left out: the text is then already
+// counted, so the caller need not even format it.
 bool log_shows_repeats();
 
-// Forgets what was printed. With `tell_all` every line is printed from now on.
+// Forgets what was printed. With `tell_all`, no text is left out from now on.
 void log_once_reset(bool tell_all);
 bool log_is_verbose();
 

@@ -48,7 +48,7 @@ public:
     // Writes into the file, as comments, every known setting that it lacks.
     void complete_file(const std::string& path);
 
-    // The pairs that a reader of the section sees; a clone's own come after its parent's.
+    // The pairs that a reader of the section sees. A clone's own pairs come after its parent's.
     SettingPairs section(std::string_view name) const;
     SettingPlace place_of(std::string_view section, const SettingPairs::value_type& line) const;
 
@@ -63,7 +63,7 @@ public:
 private:
     std::optional<std::string> resolve_section(std::string_view name) const;
     std::vector<std::string> clone_sections(std::string_view name) const;
-    std::string edited(std::string text) const;  // with all changes that are not written yet
+    std::string edited(std::string text) const;  // the text with all unwritten changes
 
     std::vector<SettingChange> unwritten_;
 };

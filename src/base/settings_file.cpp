@@ -152,7 +152,8 @@ std::optional<std::string> settings_read_text(const std::string& path) {
         std::fprintf(stderr, "ERROR: settings: cannot read '%s'\n", path.c_str());
         return {};
     }
-    // A file with a 0 byte was named by mistake, so no settings must be added to it.
+    // A file with a 0 byte is not a settings file. The player must have named it by mistake, so nothing is
+    // added to it.
     if (text->find('\0') != text->npos) {
         std::fprintf(stderr, "ERROR: settings: '%s' is no text file\n", path.c_str());
         return {};

@@ -74,7 +74,7 @@ public:
     [[nodiscard]] bool part(T&& part);
     // Also calls `sound` while the part holds the file's state. This already happens while the state is
     // checked, so that parts can be compared before anything is loaded. `sound` itself prints why it refuses.
-    // It must accept a machine that is being saved, too.
+    // Saving calls `sound`, too, so it must accept the state that is being saved.
     template <class T, class Sound>
     [[nodiscard]] bool part(T& part, Sound sound);
 

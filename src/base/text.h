@@ -18,7 +18,7 @@ std::vector<std::string_view> split_list(std::string_view text);
 std::string lower_ascii(std::string_view text);
 std::string upper_ascii(std::string_view text);
 
-// As printf would print it.
+// The text that printf would print.
 [[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);
 
 // Tells things with the same name apart: the first keeps the name, the second is "Pad (2)".

@@ -1,4 +1,4 @@
-// The environment, as a test wants it.
+// Environment variables that tests set or remove.
 #pragma once
 
 #include <cstdlib>

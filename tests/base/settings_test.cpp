@@ -257,7 +257,7 @@ TEST_F(SettingsFile, TakesSeveralChangesInOneGoAndLaterWhatItCouldNotTakeAtFirst
     EXPECT_FALSE(settings.is_written());
 
     std::filesystem::remove(path);
-    write("[sound]\nvolume = 9\ndevice = new\n");  // by hand, meanwhile
+    write("[sound]\nvolume = 9\ndevice = new\n");  // meanwhile, the player edits the file
     change("display", "scale", {});
     EXPECT_TRUE(settings.write(path) && settings.is_written());
     EXPECT_EQ(written(), "[sound]\nvolume = 3\ndevice = new\n\n[display]\n# scale = 1\n");
