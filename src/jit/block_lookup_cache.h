@@ -1,5 +1,5 @@
-// The places that a program jumped to last, and their code: for jumps in translated code whose target isn't
-// known beforehand.
+// A cache of the places that a program jumped to last, with their translated code. It serves jumps whose
+// target is only known when they run.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@
 
 namespace ivra::jit {
 
-// Places are numbers, `step` apart; `nowhere` is not one of them.
+// Places are numbers, `step` apart. `nowhere` stands for an unused row.
 template <class Place, Place nowhere, uint32_t step, uint32_t count>
 struct BlockLookupCache {
     struct Row {
@@ -21,8 +21,8 @@ struct BlockLookupCache {
 
     Row& at(Place place) { return rows[place / step % count]; }
 
-    // Writes a jump to the code of a place if the cache at base + offset has it, and to `elsewhere` if not.
-    // RDX is lost.
+    // Writes a jump to a place's code. If the cache at `base` + `offset` lacks the place, the jump leads to
+    // `elsewhere`. Overwrites RDX.
     static void write_jump(X64Emitter& e, Gp<8 * sizeof(Place)> place, Gp64 base, size_t offset,
                            const uint8_t* elsewhere) {
         static_assert(sizeof(Row) == 16);

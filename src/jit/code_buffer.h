@@ -18,7 +18,7 @@ class CodeBuffer {
 public:
     explicit CodeBuffer(uint32_t bytes) : memory_(bytes) {}
 
-    // False if the system gives no executable memory: the processor is then interpreted.
+    // False if the system gives no executable memory: the emulated processor's program is then interpreted.
     explicit operator bool() const { return memory_.data() != nullptr; }
 
     void reset() { length_ = 0; }

@@ -28,12 +28,12 @@ private:
     static constexpr uint32_t unbound = UINT32_MAX;
 
     uint32_t position_ = unbound;
-    uint32_t last_near_ = 0;  // where the latest jump's displacement waits to be filled in
+    uint32_t last_near_ = 0;  // offset of the latest jump's displacement, which is still to be filled in
     uint32_t last_short_ = 0;
 };
 
-// Reach::Short promises that the label follows within 127 bytes. Backward jumps choose their length
-// themselves.
+// Reach::Short promises that the label follows within 127 bytes. For backward jumps, the emitter itself
+// chooses the length.
 enum class Reach : bool { Near, Short };
 
 // Code is dropped unless finish() returns its address. A buffer has one emitter at a time. Once it is full,

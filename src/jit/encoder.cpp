@@ -97,7 +97,7 @@ void X64Encoder::encode_shortest(Opcode opcode, Field field, const RegisterOrMem
 
 void X64Encoder::encode_vex(Opcode opcode, Field field, Field second, const RegisterOrMemory& operand) {
     if (!has_room()) return;
-    // The prefix holds the high bits and the second register inverted.
+    // The prefix holds the inverted values of the high bits and of the second register.
     const int high = field.number >> 3 << 2 | high_bits(operand);
     const int prefix = opcode.prefix == 0x66 ? 1 : opcode.prefix == 0xF3 ? 2 : opcode.prefix == 0xF2 ? 3 : 0;
     uint8_t* at = at_;

@@ -71,7 +71,7 @@ protected:
     }
 
     void encode(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant = {0, 0});
-    // Uses the short form of an opcode, which bit 1 selects, if the constant fits a byte.
+    // Uses the opcode's short form, which bit 1 selects, if the constant fits into a byte.
     void encode_shortest(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant);
     void encode_vex(Opcode opcode, Field field, Field second, const RegisterOrMemory& operand);
     void encode_in_opcode(Opcode opcode, Field low_bits, Constant constant = {0, 0});

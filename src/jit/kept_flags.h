@@ -13,7 +13,7 @@ struct KeptFlags {
     static constexpr uint32_t n = 0x8000, z = 0x4000, c = 0x0100, v = 0x0001;  // all other bits mean nothing
     static constexpr int c_bit = 8;
 
-    // Keeps the host's flags after a sum or a logic operation. EAX is lost.
+    // Keeps the host's flags after a sum or a logic operation. Overwrites EAX.
     static void keep(X64Instructions& e, Gp32 in) {
         e.lahf();
         e.setcc(Cond::Overflow, al);
@@ -21,7 +21,7 @@ struct KeptFlags {
     }
 
     enum class Test : uint8_t { Zero, Carry, Negative, Overflow, Positive, Higher, Less, LessEqual };
-    // Writes the test, and returns the host's condition for "true". EAX is lost.
+    // Writes the test, and returns the host's condition for "true". Overwrites EAX.
     static Cond test(X64Instructions& e, Gp32 flags, Test test) {
         switch (test) {
             case Test::Zero: e.test(flags, z); return Cond::NotZero;

@@ -159,7 +159,7 @@ constexpr Cond operator!(Cond cond) {
     return static_cast<Cond>(static_cast<uint8_t>(cond) ^ 1);
 }
 
-// Operations that a translator may choose by number; each also has a function of its own name.
+// Operations that a translator may choose by number; each also has a function with its own name.
 enum class Alu : uint8_t { Add, Or, Adc, Sbb, And, Sub, Xor, Cmp };
 enum class Shift : uint8_t { Rol, Ror, Rcl, Rcr, Shl, Shr, Sar = 7 };
 enum class FloatAlu : uint8_t { Add = 0x58, Mul, Sub = 0x5C, Div = 0x5E };

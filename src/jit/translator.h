@@ -64,19 +64,19 @@ protected:
         const auto known = blocks_.find(place);
         return known != blocks_.end() && !known->second.is_exit ? known->second.code : nullptr;
     }
-    // Call this when the program comes to a place. Like code_at(), but translates the place if that happens
-    // often.
+    // Call this when the program comes to a place. Returns its code like code_at(), but also translates a
+    // place that is visited often.
     const uint8_t* visit(const Place& place);
     // Call this when the program has changed at a place. The place is then interpreted for a while, each time
-    // for twice as long.
+    // for twice as long as the last time.
     void renew(const Place& place);
 
     CodeBuffer buffer_;
 
 private:
     static constexpr uint32_t visits_before_translation = 16, most_doublings = 12;
-    // If more places are known, everything is dropped. A program that changes all the time would add places
-    // for ever.
+    // If more places are known, everything is dropped. A program that changes all the time would otherwise
+    // add places for ever.
     static constexpr size_t most_places = 1 << 16;
 
     struct Block {

@@ -28,7 +28,7 @@ TEST(Emitter, FrameKeepsTheCallersRegisters) {
     CodeBuffer buffer(4096);
     const std::array kept{rbp, r12, r13, r14, r15};
 
-    // Changes every register that it may change.
+    // The inner function changes every register that it is allowed to change.
     auto* inner = write<uint64_t(uint64_t*, uint64_t)>(buffer, [&](X64Emitter& e) {
         e.enter();
         e.mov(qword[rsp + X64Emitter::scratch_bytes - 8], argument2);
