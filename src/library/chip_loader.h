@@ -17,7 +17,7 @@ namespace ivra {
 
 // A chip's entry in the games list. Empty if it is not valid.
 std::optional<ChipEntry> chip_entry(const json_t* chip, std::string_view cloneof);
-std::string chip_fault(const json_t* chip);  // why it is not valid
+std::string chip_fault(const json_t* chip);  // why the entry is not valid
 
 class ChipLoader {
 public:

@@ -222,7 +222,7 @@ struct Game {
     bool optional_speakers = false;   // an optional sound board drives speakers
     bool optional_vibration = false;  // an optional sound board shakes the cabinet
     double optional_level = 0;        // of the optional sound board, in dB
-    bool woofer = false;              // there is a woofer board, and no optional one
+    bool woofer = false;              // there is a woofer board, but no optional sound board
     bool cabinet_woofer = true;       // the chosen cabinet has its woofer or shaker
     std::vector<SoundPart> sound_parts;
 
@@ -244,13 +244,13 @@ struct Game {
 
 class GameList;
 
-// Empty, after at most one error line, if the list has no valid game of that name.
+// Empty, after at most one error line, if the list has no valid game with that name.
 std::optional<Game> game_description(const GameList& list, std::string_view name);
 
-// Applies a variant of the cabinet. False if the game has no cabinet of that id.
+// Applies a variant of the cabinet. False if the game has no cabinet with that id.
 bool cabinet_choose(Game& game, std::string_view id);
 
-// The first loaded ROM section of that name. Empty if there is none.
+// The first loaded ROM section with that name. Empty if there is none.
 std::span<const uint8_t> game_section_data(const Game& game, std::string_view section);
 
 // Whether the game has a control with that role, for one player or for any.

@@ -22,7 +22,7 @@ std::string place_of_cabinet(std::string_view game, std::string_view id);
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
 void log_fault(const std::string& place, const std::string& fault);  // prints only the second line
 
-// Writes into `fault` what is wrong with a member, and what it can be. Returns false.
+// Writes into `fault` what is wrong with a member's value, and which values are valid. Returns false.
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right);
 
 // Reads each element of a list, which may be missing. `read` returns an empty optional for an invalid
@@ -51,11 +51,11 @@ bool read_flag(const Game& game, const json_t* entry, const char* key, Bool& fla
 // Fills `name` and `id`. An id has only small letters, digits and "_".
 bool name_and_id(const json_t* entry, std::string& name, std::string& id, std::string& fault);
 
-// A list of names such as "1P START".
+// Reads a list of switch names, such as "1P START".
 std::optional<std::vector<JvsSwitch>> jvs_switches(const json_t* list);
 std::optional<JvsSwitch> jvs_switch_from_name(const json_t* name);
 
-// A text such as "3.7".
+// Reads a bit of the input bytes from a text such as "3.7".
 std::optional<PortBit> port_bit_from_text(const json_t* text);
 
 std::optional<GameControl> control_entry(const json_t* entry, std::string& fault);
@@ -68,7 +68,7 @@ std::string board_fault(const GameControl& control, std::string_view mach);
 // move together.
 std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls);
 
-// What a switch can be called.
+// The names that a switch can have, for error lines.
 inline constexpr const char* right_switch =
     "1P or 2P, a blank, and START, SERVICE, UP, DOWN, LEFT, RIGHT or PUSH1 to PUSH10";
 

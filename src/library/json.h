@@ -50,7 +50,8 @@ std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
 // The value of a hexadecimal string of exactly that many bytes (1 to 4), the highest byte first.
 std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes);
 
-// What is wrong with a member, and what it can be: "\"size\" is \"4 MB\"; it can be a number of bytes".
+// What is wrong with a member's value, and which values are valid: "\"size\" is \"4 MB\"; it can be a number
+// of bytes".
 std::string json_fault(const json_t* object, const char* key, std::string_view right);
 
 // Names to choose from, without the empty one: "left, right or up".

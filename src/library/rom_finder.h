@@ -38,8 +38,8 @@ public:
     // the chip's content in all of these folders.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
-    // Lines that say why chips were not found. They name files with a chip's name but another size or CRC,
-    // the folders and archives that were searched, and those that are missing or have a wrong name.
+    // Lines that say why chips were not found: which folders and archives were searched, which of them are
+    // missing or have a wrong name, and which files have a chip's name but another size or CRC.
     std::vector<std::string> explain(std::string_view game, const std::vector<ChipEntry>& missing);
 
     // Lines that say why existing archives could not be opened. Each line is returned only once.

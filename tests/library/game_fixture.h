@@ -19,7 +19,7 @@ inline std::string list_of(const std::string& games) {
     return R"({"version": 2, "roms": [)" + games + "]}";
 }
 
-// What a call prints on the standard error.
+// What a call prints on standard error.
 template <class Call>
 std::string errors_of(Call call) {
     testing::internal::CaptureStderr();
