@@ -113,7 +113,7 @@ std::optional<Binding> parse_pad_part(std::string_view text) {
     return Binding{.kind = Kind::Pad, .part = part, .number = static_cast<uint32_t>(axis)};
 }
 
-// 0 to 255, without leading zeros, and nothing else.
+// Reads a number from 0 to 255 without leading zeros. Empty if the text is anything else.
 std::optional<uint8_t> parse_part_number(std::string_view text) {
     if (text.size() > 1 && text.starts_with('0')) return {};
     uint8_t number = 0;
@@ -141,7 +141,7 @@ std::optional<Binding> parse_joystick_part(std::string_view text) {
     return Binding{.kind = Kind::Joystick, .part = part, .number = *number};
 }
 
-// A GUID text, a colon and a part.
+// Reads a GUID text, a colon and a part of the joystick.
 std::optional<Binding> parse_one_joystick(std::string_view text) {
     constexpr size_t guid_digits = 32;
     if (text.size() <= guid_digits || text[guid_digits] != ':') return {};

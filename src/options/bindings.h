@@ -69,8 +69,8 @@ std::optional<std::string> changed_bindings_text(const BindingList& list, const 
 // A key's number is the keycode of its events. key_from_name() finds the key again by what key_name()
 // returns.
 std::string key_name(uint32_t key);
-uint32_t key_at(int place);                     // an SDL scancode
-uint32_t key_from_name(std::string_view name);  // 0: none
+uint32_t key_at(int place);                     // `place`: an SDL scancode
+uint32_t key_from_name(std::string_view name);  // 0 if no key has the name
 
 std::string pad_button_name(uint8_t button);
 std::optional<uint8_t> pad_button_from_name(std::string_view name);

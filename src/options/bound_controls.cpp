@@ -148,7 +148,7 @@ LoadedControls read_controls(const std::vector<GameControl>& game_controls, cons
 
 constexpr std::array<std::string_view, 4> binding_devices = {"key:", "pad:", "mouse:", "joy:"};
 
-// What is wrong with a line of the section.
+// What is wrong with a line of the section "controls.GAME".
 std::string fault_of_line(BindingTable& table, const Game& game, const std::string& key,
                           const std::string& value) {
     if (!find_list(table, key).first) {

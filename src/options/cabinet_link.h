@@ -6,8 +6,8 @@
 
 namespace ivra {
 
-// The link that IVRA_NETBD and the like choose for any game. Without IVRA_NETBD, the settings' link, if the
-// game links cabinets.
+// The link that IVRA_NETBD and related variables choose, for any game. Without IVRA_NETBD, the link in the
+// settings, if the game can link cabinets.
 NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game);
 
 }  // namespace ivra

@@ -81,7 +81,8 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-// A default in the games list must be able to play a switch. On a wheel, only the named parts can.
+// A default in the games list must be able to play a switch. Of a joystick, only the named parts of a wheel
+// are allowed.
 bool can_be_given(const Binding& binding) {
     return works_as_switch(binding) && (binding.kind != Kind::Joystick || binding.part == Part::Wheel);
 }

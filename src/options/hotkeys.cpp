@@ -82,7 +82,7 @@ std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
     return key;
 }
 
-// The hotkey button alone, which need not be the guide button.
+// Means the hotkey button alone, even if the player has chosen a button other than the guide button.
 constexpr std::string_view pad_alone = "pad:guide";
 
 std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {
@@ -159,7 +159,7 @@ bool Hotkeys::accept(std::string_view key, std::string_view value) {
 
 std::optional<Hotkey> Hotkeys::match(HotkeyKey pressed) const {
     const uint16_t held = fold_modifiers(pressed.modifiers);
-    if (pressed.key == SDLK_F4 && (held & SDL_KMOD_ALT)) return {};  // closes windows
+    if (pressed.key == SDLK_F4 && (held & SDL_KMOD_ALT)) return {};  // Alt+F4 closes windows
 
     std::optional<Hotkey> best;
     int most_modifiers = -1;

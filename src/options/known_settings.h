@@ -95,7 +95,7 @@ struct SindenBorder {
     bool operator==(const SindenBorder&) const = default;
 };
 
-// What one player is to play with. Empty: whatever is plugged in.
+// The devices that one player has chosen. An empty member means whatever is plugged in.
 struct ChosenDevices {
     std::optional<DeviceKind> kind;
     std::string pad;  // its GUID text, as in `joystick`

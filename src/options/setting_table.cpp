@@ -15,7 +15,7 @@ namespace ivra {
 
 namespace {
 
-// A setting's default is what its field starts with.
+// A setting's default is the value that its field starts with.
 template <class Record, class Field>
 Field first_value(Field Record::*field) {
     return Record().*field;
@@ -99,12 +99,12 @@ SettingValue some_text(std::string told, std::string Record::*field) {
     });
 }
 
-// A setting that other code reads.
+// A setting that is read by other code, not through this table.
 SettingValue elsewhere(std::string told, std::string standard) {
     return {std::move(told), std::move(standard), {}};
 }
 
-// A setting whose default is not what its field starts with.
+// A setting whose default is not the value that its field starts with.
 SettingValue by_default(std::string standard, SettingValue value) {
     value.standard = std::move(standard);
     return value;

@@ -13,7 +13,7 @@
 
 namespace ivra {
 
-// All that settings are read into.
+// All records that settings are read into.
 struct SettingRecords {
     SettingRecords() = default;
     explicit SettingRecords(const RunOptions& command_line) : run(command_line) {

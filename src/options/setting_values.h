@@ -21,7 +21,7 @@ struct HostPort {
 };
 std::optional<HostPort> parse_host_port(std::string_view text, uint16_t own_port);
 
-// Digits alone, at most five of them.
+// Accepts only digits, at most five of them.
 std::optional<uint16_t> parse_port(std::string_view text);
 
 // What a game's rumble output drives: nothing, or the motor or the recoil of a light gun.

@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-// The text of OPTIONS.md without its backquotes, for the log.
+// A text from OPTIONS.md without its backquotes, for the log.
 std::string without_marks(std::string text) {
     std::erase(text, '`');
     return text;
