@@ -19,8 +19,8 @@ void set_up_new_cabinet(MieEeprom eeprom, const Game& game);
 // Writes the cabinet's role in the link: none, master or slave.
 void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link);
 
-// Writes the cabinet's seat in the link, for games that keep one. A game that was never switched on must
-// first write its settings and be restarted, which only works if `keeps_settings` is true.
+// Writes the cabinet's seat, which is its place in the link, for games that store one. A game that was never
+// switched on must first write its settings and be restarted, which only works if `keeps_settings` is true.
 void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, bool keeps_settings);
 
 }  // namespace ivra::hikaru

@@ -1,5 +1,5 @@
 // The memories that a cabinet keeps between runs, a file each. They are written while the game runs, by a
-// thread of their own, so that little is lost when it ends badly.
+// thread of their own, so that little is lost if Ivra is killed or crashes.
 //
 //     KeptMemories kept(board, folder, [&](const std::string& memory) { return path_join(folder, memory); });
 //     while (...) {
@@ -53,7 +53,7 @@ private:
         std::string memory;
         std::string path;
         std::optional<Bytes> before;  // what the file held before this run; empty: there was no usable file
-        Bytes sent;                   // last sent to the disk
+        Bytes sent;                   // the contents that were last sent to the disk
         // Only for the worker while it is busy: whether `sent` is on the disk, and whether writing it failed.
         // Failed writes are tried again, but only the first failure is logged.
         bool arrived = false;

@@ -1,4 +1,5 @@
-// Runs a game, from its name to its end: files, cabinet, machine, kept memories, run.
+// Runs a game from start to end: loads its files, sets up its cabinet and machine, loads the kept memories,
+// and plays.
 #pragma once
 
 #include <string>
@@ -10,7 +11,7 @@
 
 namespace ivra {
 
-// Returns NotStarted after error lines that say why.
+// Returns NotStarted, after error lines that say why, if the game cannot be started.
 RunEnd run_game(const Host& host, const RunOptions& options, const std::string& name);
 
 // Runs a complete board until the game ends: the last step of run_game(). The board's picture must already be

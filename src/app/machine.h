@@ -42,7 +42,7 @@ struct MachineKind {
 };
 std::span<const MachineKind> machine_kinds();
 
-// What every game is played with.
+// The parts of Ivra that every game is played with.
 struct Host {
     const GameList& games;
     Choices& choices;

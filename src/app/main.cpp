@@ -107,7 +107,7 @@ int play_games(const Host& host) {
     return play_from_library(host, played);
 }
 
-// Keeps the size that the player gave the window by hand, for the next start.
+// Saves the size to which the player has resized the window, for the next start.
 void keep_window_size(Choices& choices, const WindowSize& size) {
     choices.change({{"display", "window", std::to_string(size.width) + "x" + std::to_string(size.height)}});
 }

@@ -10,7 +10,7 @@ namespace {
 
 using testing::HasSubstr;
 
-// Each byte goes to the reader through the MIE's second serial channel.
+// The accesses that send bytes to the card reader, through the MIE's second serial channel.
 Script told_to_the_card_reader(const CardTerminal::Bytes& bytes) {
     constexpr uint32_t ports = 0xA0800000;
     Script script;
