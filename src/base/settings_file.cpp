@@ -41,7 +41,7 @@ Line read_line(std::string_view text) {
 
     const size_t equals = text.find('=');
     const std::string_view key = trim_blanks(text.substr(0, equals));
-    // A sentence in a comment may contain "=", but shows no default.
+    // "# key = value" shows a default. With several words before the "=", the line is only a comment.
     const auto is_between_words = [](char c) { return c == '\t' || c == ' ' || c == '#'; };
     const bool is_prose = is_comment && std::ranges::any_of(key, is_between_words);
     if (equals == text.npos || key.empty() || is_prose) {

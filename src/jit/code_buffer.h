@@ -8,7 +8,7 @@
 
 namespace ivra::jit {
 
-// A jump in finished code that can be sent elsewhere, as when two blocks are linked.
+// A jump in finished code that can be redirected, as when two blocks are linked.
 struct JumpSite {
     uint32_t displacement_at = 0;  // offset in the buffer
 };

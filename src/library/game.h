@@ -262,7 +262,8 @@ bool has_second_player(const Game& game);
 // Whether the optional sound board has a channel that drives no part of the chosen cabinet.
 bool optional_board_unwired(const Game& game);
 
-// Where a player's vibration comes from, for the menu.
+// Says in the menu where a player's vibration comes from: "from the panel shaker". Empty if the game has no
+// vibration for the player.
 std::string sound_source_text(const Game& game, unsigned player);
 
 }  // namespace ivra

@@ -37,7 +37,7 @@ constexpr std::array<KindRow, 3> kind_rows = {{
     {"positions", ControlRole::Gear, ControlRole::Gear},
 }};
 
-// Keys that only controls of one kind have.
+// Keys in the games list that are valid only for one kind of control.
 struct KindKey {
     const char* key;
     ControlKind kind;

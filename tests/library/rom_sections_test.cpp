@@ -219,7 +219,7 @@ TEST(RomSections, TellsWhatIsLoadedAndWhatIsLeftOut) {
     log_once_reset(false);
 }
 
-// If the game's archive cannot be opened, one line is logged, and the chip is taken from its set.
+// If the game's archive cannot be opened, one line is logged, and the chip is read from the set "board".
 TEST(RomSections, DamagedArchivesCostALineAndNoGame) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";

@@ -45,8 +45,8 @@ bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
 
-// True if a shader uses only the first item of a list: besides its declaration, the list's name appears only
-// before "[0]".
+// True if a shader uses only the first element of an array: besides its declaration, the array's name appears
+// only before "[0]".
 bool has_first_only(const std::string& text, const std::string& list) {
     const std::regex others("\\b" + list + "\\b(?!\\[0\\])");
     const auto count = std::distance(std::sregex_iterator(text.begin(), text.end(), others), {});
@@ -69,7 +69,7 @@ std::string colour_objection(GLuint program, const std::string& fragment) {
         if (name != "gl_FragColor" && !name.starts_with("gl_FragData") &&
             (glGetFragDataLocation(program, text) != 0 || glGetFragDataIndex(program, text) != 0))
             continue;
-        // OpenGL does not say which items of a list the shader sets, so this searches the shader's text.
+        // OpenGL does not say which elements of an array the shader sets, so this searches the shader's text.
         const size_t bracket = name.find('[');
         if (bracket == name.npos || has_first_only(fragment, name.substr(0, bracket))) return {};
         return "it sets more than the first colour of a list";

@@ -61,7 +61,7 @@ void MenuFocus::begin_frame(const MenuSteps& steps) {
     press = steps.press;
 }
 
-// Moves the focus. False if no item can use steps.right and steps.press.
+// Moves the focus. False if steps.right and steps.press must be ignored.
 bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     down = steps.down;
     const auto now = std::ranges::find(items, item, &Item::id);

@@ -107,7 +107,7 @@ MenuKit::MenuKit(SDL_Window* window) : window_(window), context_(make_context())
     io.ConfigErrorRecoveryEnableTooltip = io.ConfigErrorRecoveryEnableDebugLog = false;
     io.ConfigDebugHighlightIdConflicts = false;
     ImGui::GetPlatformIO().Renderer_TextureMaxWidth = ImGui::GetPlatformIO().Renderer_TextureMaxHeight = 4096;
-    const MenuPointer pointer(window);  // restores the hints that ImGui's back end sets
+    const MenuPointer pointer(window);  // its destructor undoes the back end's changes to SDL's hints
     ImGui_ImplSDL3_InitForOther(window);
     ImGui_ImplSDL3_SetGamepadMode(ImGui_ImplSDL3_GamepadMode_Manual);
     add_font(menu_font(), 0);

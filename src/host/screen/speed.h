@@ -18,7 +18,7 @@ private:
     uint32_t frames_ = 0;
 };
 
-// Prints the rate of 60 frames, and the time that the longest of them took.
+// Prints the frame rate over 60 frames, and the time that the longest of them took.
 class SpeedLines {
 public:
     void count(uint32_t frame, uint64_t now);  // prints a line every 60 frames

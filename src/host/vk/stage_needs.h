@@ -11,7 +11,7 @@ struct StageNeeds {
     bool more_than_filters_have = false;  // numbers of 64 bits, for example
     bool has_texture_in_struct = false;
     uint64_t outputs = 0;      // locations of four numbers each
-    bool sets_colour = false;  // it sets the first output, or the first item of a list of outputs
+    bool sets_colour = false;  // it sets the first output, or the first element of an array of outputs
 };
 
 StageNeeds stage_needs(std::span<const uint32_t> stage);  // `stage` is SPIR-V code

@@ -2,7 +2,9 @@
 
 #include "numbers.h"
 
-enum { Letters = 26, ButtonsWork = 60, Repeats = 20 };  // ButtonsWork and Repeats are numbers of pictures
+// Buttons are ignored for the first ButtonsWork pictures. While the wheel is held, the letter changes every
+// Repeats pictures.
+enum { Letters = 26, ButtonsWork = 60, Repeats = 20 };
 
 // If the wheel is still turned from the ride, it has to come back before it can change a letter.
 NameEntry begin_name(uint32_t score) {

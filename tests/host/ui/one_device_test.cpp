@@ -156,7 +156,7 @@ protected:
         const auto steps = [step](const std::vector<MenuStep>& all) {
             return [step, all] { std::ranges::for_each(all, step); };
         };
-        return {.go_to_next_page = steps({MenuStep::Right}),  // the search has ended on the tabs
+        return {.go_to_next_page = steps({MenuStep::Right}),  // find_next() has moved the focus to the tabs
                 .find_next =
                     [this, step] {
                         if (focused() < 0) step(MenuStep::Down);  // shows the focus

@@ -150,7 +150,7 @@ void Joystick::find_start(uint8_t axis, int16_t value) {
     if (start.middle == value && was_beyond) start = {value};
     if (!start.end) return;
     const int16_t end = *start.end;
-    if (start.place != end) {  // the axis has just come to the middle
+    if (start.place != end) {  // the previous value was near the middle
         const bool goes_on = std::abs(value - start.place) > off_middle && (value < 0) != (end < 0);
         start = goes_on ? Start{.place = end, .middle = start.place} : Start{start.place};
     } else if (std::abs(value) <= off_middle) {

@@ -29,7 +29,7 @@ static int read_note(const char* text) {
     return semitones[text[0] - 'A'] + (text[1] - '0') * 12;
 }
 
-// The note with that number among notes and dots; 0 for a dot.
+// Returns note `number` of the text, where dots count as notes. 0 if it is a dot.
 static int find_note(const char* text, int number) {
     for (;; ++text) {
         if (*text == ' ') continue;

@@ -23,7 +23,7 @@ Matrix placed(float angle, const Point& place, float size = 1) {
     return {{{c, 0, -s}, {0, size, 0}, {s, 0, c}, place}};
 }
 
-// An upright square from -1 to 1, seen from both sides, with its texture repeated `times` across and down.
+// An upright square from -1 to 1, visible from both sides, with its texture repeated `times` across and down.
 void square(CommandList& list, const TextureSlot& slot = {}, float times = 1) {
     const float texels = slot.format == 2 ? 2 * times : times;
     const float right = static_cast<float>(slot.width) * texels;

@@ -35,7 +35,7 @@ BenchResult bench_tms32031() {
         0x03E10018,  //         ash   24,r1
         0x0F210000,  //         push  r1
         0x0EA10000,  //         popf  r1
-        0x24830100,  //         mpyf3 r0,r1,r3    ; made more exact, twice
+        0x24830100,  //         mpyf3 r0,r1,r3    ; refined twice
         0x19631000,  //         subrf 2.0,r3
         0x0A010003,  //         mpyf  r3,r1
         0x24830100,  //         mpyf3 r0,r1,r3

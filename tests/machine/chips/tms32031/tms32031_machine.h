@@ -15,7 +15,7 @@ class Tms32031Machine : public Tms32031Bus {
 public:
     static constexpr uint32_t program_address = 0x400000;
     static constexpr uint32_t ram = 0x809800, stack = 0x809F00;  // on the chip
-    // The address in the boot ROM's vector with this number.
+    // The address of a vector's handler, which the boot ROM's table of vectors contains.
     static constexpr uint32_t handler(unsigned vector) { return program_address + 0x100 * vector; }
 
     explicit Tms32031Machine(std::initializer_list<uint32_t> program = {}) : core(*this, boot_rom()) {

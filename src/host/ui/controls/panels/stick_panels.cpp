@@ -122,7 +122,7 @@ void draw_pharrier_panel(Panel& panel) {
     panel.round_button("start", {390, 104}, 13, "START", Panel::Below);
 }
 
-// The cabinet's front.
+// Draws the cabinet's front, not only its panel.
 void draw_surfplnt_panel(Panel& panel) {
     for (const float x : {236.0f, 364.0f}) {
         panel.shape(ellipse({x, 52}, 30), Canvas::Part);

@@ -43,7 +43,7 @@ struct Sh4RowCall {
     Sh4Op op;
     uint32_t pc;
     uint32_t next;  // PC after the step; for a delay slot the jump's target
-    int32_t paid;   // cycles already subtracted for the instruction and the rest of its run
+    int32_t paid;   // cycles already subtracted for this instruction and those after it in the run
     uint32_t region;
     const uint8_t* resume;
 };
@@ -194,7 +194,7 @@ private:
     size_t in_run_ = 0;  // index of the instruction being written
     uint32_t pc_ = 0;
     uint32_t next_ = 0;  // PC after the step
-    int32_t paid_ = 0;   // cycles already subtracted for the instruction and the rest of its run
+    int32_t paid_ = 0;   // cycles already subtracted for this instruction and those after it in the run
     uint32_t mode_ = 0;
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
