@@ -1,5 +1,5 @@
-// The memories that a cabinet keeps between runs, a file each. They are written while the game runs, by a
-// thread of their own, so that little is lost if Ivra is killed or crashes.
+// The memories that a cabinet keeps between runs, each in its own file. They are written while the game
+// runs, by a thread of their own, so that little is lost if Ivra is killed or crashes.
 //
 //     KeptMemories kept(board, folder, [&](const std::string& memory) { return path_join(folder, memory); });
 //     while (...) {

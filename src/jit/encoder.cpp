@@ -13,7 +13,7 @@ uint8_t* append(uint8_t* at, int64_t value, int bytes) {
     return at + bytes;
 }
 
-// The fourth bits of the registers that an operand names, as a REX prefix holds them.
+// The highest bits of the register numbers in an operand, as a REX prefix holds them.
 int high_bits(const RegisterOrMemory& operand) {
     if (!operand.in_memory) return operand.number >> 3;
     const Address& address = operand.address;

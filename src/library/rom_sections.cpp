@@ -47,7 +47,7 @@ std::string section_fault(const json_t* section) {
     return {};
 }
 
-// An EPROM of another size than the ROM board's would show the game the wrong bytes.
+// Refuses an EPROM of the wrong size for the ROM board, since the game would read the wrong bytes from it.
 bool eproms_fit(const Game& game, const json_t* section) {
     if (!game.has_rom_board || json_text(section, "name") != "eprom" ||
         are_of_size(json_object_get(section, "data"), json_int_t{game.eprom_mb} << 20))

@@ -47,7 +47,7 @@ struct SettingValue {
     std::string accepted;  // the accepted values, for OPTIONS.md and the log
     std::string standard;  // the default
     std::function<bool(SettingRecords&, std::string_view)> read;  // false: not valid, and nothing is changed
-    std::function<std::string(SettingRecords&)> write = {};  // the text that reads back as the field's value
+    std::function<std::string(SettingRecords&)> write = {};  // returns the field's value as a setting's text
     std::vector<std::string> choices = {};                   // all texts, in a menu's order
     std::optional<NumberRange> range = {};                   // of a number
     bool is_used = true;  // false: the game lacks the part that the setting belongs to, and no value is valid

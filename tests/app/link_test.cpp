@@ -1,4 +1,4 @@
-// Linked cabinets, each a program of its own, from the first time that they are switched on.
+// Linked cabinets, each in a process of its own, starting with the first time that they are switched on.
 #include <gmock/gmock.h>
 
 #include "app/installed_game.h"

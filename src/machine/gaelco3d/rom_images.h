@@ -1,4 +1,5 @@
-// A game's chips as the board's parts see them. Bytes that a chip lacks read as 0.
+// The contents of a game's ROM chips, prepared for the parts of the board that read them. Bytes that a chip
+// lacks read as 0.
 #pragma once
 
 #include <cstdint>

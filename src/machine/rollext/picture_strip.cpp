@@ -24,7 +24,7 @@ bool both(Answers answers) {
     return _mm_movemask_pd(Pair(answers)) == 3;
 }
 
-// A plane's values in a row.
+// A plane's values along one row of pixels.
 class RowValues {
 public:
     RowValues(const Plane& plane, int32_t y) : x_(plane.x), y_(double{plane.y} * y), middle_(plane.middle) {}
@@ -81,7 +81,7 @@ uint32_t mix(uint32_t colour, uint32_t behind, int32_t opacity) {
 
 }  // namespace
 
-// What a piece shows in a row, from the first pixel that it covers.
+// The texels that a piece shows in one row of pixels, from the first pixel that it covers.
 struct PictureStrip::Texels {
     static constexpr uint32_t hidden = ~uint32_t{0};
 

@@ -9,7 +9,7 @@
 
 namespace ivra::rollext {
 
-// A range of x in a row, up to but not including `end`.
+// A range of x in one row of pixels, up to but not including `end`.
 struct Columns {
     int32_t first = 0, end = 0;
 

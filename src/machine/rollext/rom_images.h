@@ -1,4 +1,4 @@
-// A game's chips as the board's parts see them.
+// The contents of a game's ROM chips, prepared for the parts of the board that read them.
 #pragma once
 
 #include <cstdint>

@@ -3,7 +3,7 @@
 //
 //     bench-gaelco3d [FRAMES [GAME [SCALE]]]
 //
-// "picture" is the time that the picture still takes after a frame's end; other threads draw most of it
+// "picture" is how long the picture takes to finish after a frame's end; other threads draw most of it
 // during the frame. With a SCALE of 2 or more nothing is drawn, since that would be the graphics card's work.
 #include <cstdlib>
 

@@ -342,7 +342,7 @@ TEST(D3plus, GoesOnFromAStateAsWithoutOne) {
     EXPECT_EQ(other.picture()->pixels, chip.picture()->pixels);
     EXPECT_EQ(state_of(static_cast<D3plus&>(other)), state_of(static_cast<D3plus&>(chip)));
 
-    // Damaged states are refused, or hold something that the chip can handle.
+    // The chip refuses a damaged state, or can run with it.
     int taken = 0;
     for (int i = 0; i < 30; ++i) {
         auto damaged = state;

@@ -7,7 +7,7 @@
 // which all of them wait, and one whose parallel processors change their own code all the time.
 //
 // It then prints how long single instructions take, and where the main thread's time goes in the test game:
-// "chip" is the whole TMS320C82, and "picture" is the time that the picture still takes after a frame's end.
+// "chip" is the whole TMS320C82, and "picture" is how long the picture takes to finish after a frame's end.
 // With a SCALE of 2 or more nothing is drawn, since that would be the graphics card's work.
 #include <cstdio>
 #include <cstdlib>

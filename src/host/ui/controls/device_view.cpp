@@ -16,7 +16,7 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-// The text beside a part of the picture: the controls that the part plays.
+// The text beside a part of the picture. It names the controls that are bound to the part.
 struct Callout {
     DevicePart::Kind kind;  // a stick has a callout for its directions, and one for its click
     size_t part;

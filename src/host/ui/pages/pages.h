@@ -1,5 +1,5 @@
-// The settings window's pages, a file each. MenuTab and the table in pages.cpp name them in the order of
-// their tabs.
+// The settings window's pages, each in its own file. MenuTab and the table in pages.cpp name them in the
+// order of their tabs.
 #pragma once
 
 #include <cstdint>

@@ -21,7 +21,7 @@ struct SoundPath {
     static constexpr int32_t full_volume = 1 << volume_bits;
     static constexpr uint32_t one_sample = 0x40000;  // in units of the phase
 
-    // --- Where a channel is
+    // --- The progress of each channel
     Row<uint32_t> phase;  // between the current sample and the next
     Row<int32_t> current, next;
     Row<uint32_t> lfo_phase;

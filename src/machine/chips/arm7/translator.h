@@ -1,8 +1,8 @@
 // Translates ARM7 code into x86-64 code, if it is in RAM and runs often.
 //
 // Blocks jump directly to each other once both are translated. They check the cycles left, and that their
-// words in RAM have not changed. Whatever else ends a run, interrupts it or drops translations happens in the
-// instruction table's functions, which translated code calls.
+// words in RAM have not changed. Translated code calls the instruction table's functions for anything else
+// that may end or interrupt a run, or drop translations.
 #pragma once
 
 #include <cstdint>

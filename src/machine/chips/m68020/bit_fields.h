@@ -22,7 +22,8 @@ struct BitField {
     uint32_t mask() const { return 0xFFFFFFFF >> (32 - width); }
     uint32_t value() const { return static_cast<uint32_t>(bytes >> shift) & mask(); }
     uint32_t at_top() const { return value() << (32 - width); }
-    unsigned reg() const { return extension >> 12 & 7; }  // the register for the result or with the new value
+    // The data register that receives the result or, for BFINS, holds the new value.
+    unsigned reg() const { return extension >> 12 & 7; }
 };
 
 inline constexpr unsigned field_bytes = 5;

@@ -27,7 +27,7 @@ struct M68020Registers {
     uint32_t& sp() { return r[15]; }
     // Between two instructions, this is the address of the next one.
     uint32_t instruction_address() const { return pc; }
-    // Where the current mode's stack pointer is kept while A7 holds that of another mode.
+    // The field that keeps the current mode's stack pointer while another mode uses A7.
     uint32_t& sp_slot() {
         if (!(sr & m68020::sr_supervisor)) return usp;
         return sr & m68020::sr_master ? msp : isp;

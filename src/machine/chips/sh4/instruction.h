@@ -56,7 +56,7 @@ constexpr bool sh4_allowed_in_slot(Sh4Kind kind) {
 // What runs after an instruction's function has returned.
 enum class Sh4Flow : uint8_t {
     Next,      // the next instruction
-    Stop,      // the next instruction, after the run loop has checked interrupts, code and cycles left
+    Stop,      // like Next, but the run loop first checks for interrupts, changed code and the slice's end
     Jump,      // the branch's target, which PC already holds
     SlotJump,  // like Jump, but the delay slot runs first
 };

@@ -46,7 +46,8 @@ TEST(Gaelco3dPieces, ReachTheRim) {
     }
 }
 
-// A gap between the black sides and a polygon that fills the board's own picture would show old colours.
+// The black sides reach to the edges of a polygon that fills the board's own picture. A gap would show old
+// colours.
 TEST(Gaelco3dPieces, MeetTheEmptySides) {
     const Scene scene = scene_of({{.w = {0.001F, 0, 1}}});
     for (const PieceShapes shapes :

@@ -346,7 +346,7 @@ TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     expect_cancels("Stop", 492);
 }
 
-// The drawn mouse does not name the controls that it plays, so the page lists them below the keyboard.
+// The drawn mouse does not name the controls that are bound to it, so the page lists them below the keyboard.
 TEST_F(InputPageTest, WhatTheMousePlaysTooStandsBelowTheKeyboard) {
     choices_.change({{"controls.drive", "fire", "key:Space, mouse:left"}});
     open();

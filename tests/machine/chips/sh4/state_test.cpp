@@ -76,7 +76,8 @@ TEST(Sh4State, SavingChangesNothing) {
     Sh4Machine machine;
     machine.put(Sh4Machine::ram, {0x7101, 0xAFFD, 0x0009});
     machine.core.run(3);
-    store_le<uint16_t>(machine.memory.data(), 0x7102);  // without memory_changed(): the code is not compared
+    // Without memory_changed(), the core goes on with the old code, even after its state has been saved.
+    store_le<uint16_t>(machine.memory.data(), 0x7102);
     state_of(machine.core);
     machine.core.run(3);
     EXPECT_EQ(machine.core.regs.r[1], 2u);

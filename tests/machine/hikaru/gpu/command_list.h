@@ -6,8 +6,8 @@
 //     list.vertex({-1, -1, -5}).vertex({1, -1, -5}).vertex({0, 1, -5}, Triangle::Strip);
 //     std::shared_ptr<const Scene> scene = machine.show(list);
 //
-// show() ends the list. The functions take plain values; word() writes any other command. What a list does
-// not set stays as earlier lists have set it, or is 0.
+// show() ends the list. The functions take plain values; word() writes any other command. State that a
+// list does not set keeps its value from earlier lists, or is 0.
 #pragma once
 
 #include <algorithm>

@@ -10,7 +10,7 @@
 
 namespace ivra::c82_pp {
 
-// A Boolean function of a, b and c, for all 32 bits at once. Bit 4a + 2b + c of its code is its value.
+// A Boolean function of a, b and c, for all 32 bits at once. Bit 4a + 2b + c of `code` is its value.
 // A call returns the value for c = 0, and the bits that c changes. Sums add these two numbers, other
 // operations XOR them.
 class AluFunction {
@@ -28,7 +28,7 @@ public:
     constexpr void ignore_c() { change_ = {}; }
 
 private:
-    // A function of a and b, as a polynomial. Bit 4a + 2b of its code is its value.
+    // A Boolean function of a and b, stored as a polynomial. Bit 4a + 2b of `code` is its value.
     struct OfTwo {
         uint32_t constant = 0, times_b = 0, times_a = 0, times_both = 0;
 
