@@ -1,4 +1,5 @@
-// A kind of machine as the launch sees it: its board, and what belongs to the board on the player's computer.
+// A kind of machine, as launch.cpp uses it: the board, how the board's picture is drawn, and where its
+// memories are kept on this computer.
 //
 //     const std::unique_ptr<Machine> machine = make_machine({host, options, sound, game});
 //     KeptMemories kept(machine->board(), ...);  // in files that the machine names

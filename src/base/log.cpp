@@ -16,7 +16,7 @@
 #include "platform/descriptor.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// A sanitizer's report also goes through the log, so the program must end by a signal: the signal's handler
+// A sanitizer's report also goes through the log, so a signal must end the program: the signal's handler
 // waits for the last lines.
 extern "C" const char* __asan_default_options() {
     return "abort_on_error=1:handle_segv=2";

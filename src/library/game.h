@@ -212,7 +212,7 @@ struct Game {
     std::vector<PortBit> grounded_ports;
     std::vector<uint8_t> grounded_analog;
     std::vector<GameCabinet> cabinets;
-    std::string cabinet = "standard";          // the chosen one
+    std::string cabinet = "standard";          // the chosen cabinet
     std::string default_cabinet = "standard";  // chosen if the settings name no cabinet
 
     std::vector<uint8_t> mie_eeprom;

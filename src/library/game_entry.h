@@ -74,7 +74,8 @@ inline constexpr const char* right_switch =
 
 const GameCabinet* find_cabinet(const Game& game, std::string_view id);
 
-// Call these in this order, after the game's controls and switches are read: sound parts name cabinets.
+// Call these in this order, after the game's controls and switches are read. Cabinets come first because a
+// sound part can belong to one of them.
 bool cabinets_entry(const json_t* entry, Game& game);
 bool sound_parts_entry(const json_t* entry, Game& game);
 bool boards_entry(const json_t* entry, Game& game);

@@ -21,7 +21,7 @@ void Choices::change(std::span<const SettingChange> changes) {
         save();
 }
 
-// The file shows these defaults in comments, and some depend on the button that pad hotkeys are held with.
+// The file shows these defaults in comments, and some depend on the hotkey button.
 void Choices::renew_hotkey_defaults() {
     for (const auto& [key, value] : hotkey_defaults(Hotkeys::load(settings_).pad_button)) {
         for (SettingDefault& known : settings_.defaults)

@@ -92,7 +92,7 @@ std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {
     return button == Hotkeys::guide_button ? std::nullopt : button;
 }
 
-// The button that pad hotkeys are held with.
+// The hotkey button that the text names. Empty if it is not one of Hotkeys::held_buttons.
 std::optional<uint8_t> parse_held_button(std::string_view text) {
     const auto button = pad_button_from_name(trim_blanks(text));
     return button && std::ranges::count(Hotkeys::held_buttons, *button) ? button : std::nullopt;

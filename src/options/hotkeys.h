@@ -61,10 +61,10 @@ extern const std::span<const HotkeyInfo, hotkey_count> hotkey_table;
 class Hotkeys {
 public:
     static constexpr uint8_t guide_button = 5;
-    static const std::span<const uint8_t> held_buttons;  // buttons that pad hotkeys can be held with
+    static const std::span<const uint8_t> held_buttons;  // the buttons that can be the hotkey button
 
     std::array<HotkeySlot, hotkey_count> slots;
-    uint8_t pad_button = guide_button;  // the button that pad hotkeys are held with
+    uint8_t pad_button = guide_button;  // the hotkey button
 
     static Hotkeys defaults(uint8_t pad_button);
 
@@ -92,8 +92,8 @@ public:
     // game uses together with the hotkey button. Logs a line for each.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Changes the button that pad hotkeys are held with. Hotkeys that have their defaults get the new
-    // button's defaults. The player's own hotkeys stay, unless they use the new button itself.
+    // Changes the hotkey button. Hotkeys that have their defaults get the new button's defaults. The player's
+    // own hotkeys stay, unless they use the new button itself.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:
@@ -104,7 +104,7 @@ std::string hotkey_key_text(const HotkeyKey& key);    // "Ctrl+R"
 std::string first_key_text(const HotkeySlot& slot);   // the slot's first key; empty if it has none
 std::string hotkey_pad_text(const HotkeySlot& slot);  // the whole slot as the settings write it
 
-// The default lines of the section "hotkeys". `pad_button`: the button that pad hotkeys are held with.
+// The default lines of the section "hotkeys". `pad_button`: the hotkey button.
 SettingPairs hotkey_defaults(uint8_t pad_button);
 // The changes that write these hotkeys into the settings.
 std::vector<SettingChange> hotkey_changes(const Hotkeys& hotkeys);

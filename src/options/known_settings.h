@@ -19,8 +19,8 @@
 
 namespace ivra {
 
-// The settings that the player's file shows, in its order. `hotkey_button`: the pad button that hotkeys are
-// held with, on which some defaults depend.
+// The settings that the player's file shows, in its order. Some defaults depend on `hotkey_button`, a pad
+// button.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
 // Call these once, at the start of Ivra or of a game. They log each line that is not valid, and what it can

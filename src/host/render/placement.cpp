@@ -18,7 +18,7 @@ double bezel_scale(const WindowSize& window, const BezelHole& bezel) {
     return std::min(window.height / bezel.bezel_height, window.width / bezel.bezel_width);
 }
 
-// The largest area of `columns` by `rows` in the middle of the window.
+// The largest area with the aspect ratio columns:rows in the middle of the window.
 Area middle_area(const WindowSize& window, uint32_t columns, uint32_t rows) {
     const uint32_t full_height = window.width * rows / columns;
     const bool fills_height = window.height < full_height;

@@ -14,7 +14,7 @@ struct Request {
         Frame,        // no other request is left: run the next frame, or rest
         TakeChoices,  // the player has changed settings
         MenuClosed,
-        Step,  // `step`: from a key or pad that acts on the library
+        Step,  // `step`: what the player asks of the library with a key or pad
 
         // --- From an item of the bar, or its hotkey
         OpenGame,  // asks for a game's archive; PlayGame follows if the player picks one

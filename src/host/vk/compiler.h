@@ -25,7 +25,8 @@ struct Shaders {
     std::string objection;                        // why compiling failed; empty if it worked
 };
 
-// Compiles Ivra's own shaders, from whole texts that name their slots.
+// Compiles Ivra's own shaders. Each text is complete, from the #version line on, and sets the slots of its
+// resources.
 Shaders compile_shaders(const StageTexts& texts);
 
 struct FilterShaders : Shaders {

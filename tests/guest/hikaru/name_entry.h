@@ -13,4 +13,5 @@ typedef struct {
 } NameEntry;
 
 NameEntry begin_name(uint32_t score);
-bool choose_letter(NameEntry* entry, float wheel, bool button);  // once a picture; true: a letter was chosen
+// Call this for every picture. True if the button has chosen a letter.
+bool choose_letter(NameEntry* entry, float wheel, bool button);

@@ -11,7 +11,7 @@ namespace {
 // A game that plays on a device with another clock.
 struct Play {
     double frames_a_second;
-    double device_rate = 44100;  // pairs that it really plays a second
+    double device_rate = 44100;  // pairs a second, measured with the game's clock
     double seconds = 600;
     double device_block = 1024;  // pairs that it takes at once
     double settled_after = 1;    // seconds

@@ -74,8 +74,8 @@ TEST(StickKick, TakesItsStrengthFromThePullBefore) {
     EXPECT_EQ(stick.step(0, -1), rest);
     EXPECT_EQ(stick.step(0, -1), rest);
     const StickKick::Sensors kick = stick.step(0, -1);
-    EXPECT_EQ(kick,
-              (StickKick::Sensors{188, 202, 202}));  // 60 for the pull, 127 / 1.2 / sqrt(2) to each side
+    // At rest, the sensors are at 128. The pull adds 0.5 * 120, the push 127 / 1.2 / sqrt(2) on each side.
+    EXPECT_EQ(kick, (StickKick::Sensors{188, 202, 202}));
     EXPECT_EQ(stick.step(0, -1), kick);
     EXPECT_EQ(stick.step(0, -1), kick);
     for (unsigned i = 0; i < 20; ++i) EXPECT_EQ(stick.step(0, -1), rest) << "one kick for a push";

@@ -25,7 +25,7 @@ class Programs {
 public:
     explicit Programs(Drawing& drawing);
 
-    // Calls `draw` with a batch for each program and blending.
+    // Calls `draw` with a batch for each pair of a program and a blending.
     void prepare(const ProgramLists& lists, const BoardPicture::Progress& progress,
                  const std::function<void(const Batch& batch)>& draw);
 

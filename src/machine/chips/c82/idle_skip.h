@@ -158,7 +158,8 @@ public:
     }
 
     // --- For the processor's instructions
-    bool records() const { return state_ == State::Records && chip_runs_; }  // true: report reads to round()
+    // While this is true, the instructions must report each read to round().
+    bool records() const { return state_ == State::Records && chip_runs_; }
     C82Round& round() { return round_; }
     const C82Round& round() const { return round_; }
 

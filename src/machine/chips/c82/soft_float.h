@@ -32,7 +32,7 @@ struct SoftFloat {
     bool flush = false;          // denormal operands and tiny results become 0
     bool keep_tiny = false;      // tiny results stay denormal, even with `flush`
     bool wrap_overflow = false;  // results that are too large get a wrapped exponent
-    // Tiny results get a wrapped exponent, but those of sums and same-type conversions stay denormal.
+    // Tiny results get a wrapped exponent, except that sums and conversions to the same type stay denormal.
     bool wrap_underflow = false;
 
     // --- What operations report

@@ -38,7 +38,7 @@ public:
 
     void reset();
     void set_host_request(unsigned core, bool on);
-    bool interrupt() const;  // towards the master SH-4
+    bool interrupt() const;  // true while the MIE interrupts the master SH-4
     uint8_t port_d() const;  // 0xFF while it is an input
 
     template <class Visitor>

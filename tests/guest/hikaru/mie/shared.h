@@ -11,9 +11,8 @@ enum {
     Answered,
     Lamps,  // for the SH-4 to set: the first output is bit 7
 
-    // How many I/O boards answered, and whether the last answer was valid.
-    Boards,
-    LastStatus,  // 1: valid
+    Boards,      // how many I/O boards answered
+    LastStatus,  // 1 if the last answer was valid
 
     System,                // bit 7: the test switch
     Switches,              // 2 bytes for the first player: in the first one, START is bit 7 and PUSH1 bit 1

@@ -101,7 +101,8 @@ private:
         double slope = 0;  // the change from pixel to pixel
     };
 
-    struct Fragment {  // a sorted one
+    // A fragment of a sorted batch.
+    struct Fragment {
         uint32_t pixel;
         Depth depth;
         uint32_t order;

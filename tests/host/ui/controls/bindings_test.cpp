@@ -531,8 +531,10 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        start_capture({gear_2});  // skips gear_2, since it is already being asked for
-        start_capture({gear_2});  // asks for gear_2 alone, which can then share the pedal of `gas`
+        // The first call skips gear_2, which ends the capture of all controls. The second call starts a
+        // capture of gear_2 alone, so that it can share the pedal with `gas`.
+        start_capture({gear_2});
+        start_capture({gear_2});
         press(5);
         EXPECT_FALSE(capture_->asked());
     }

@@ -1,4 +1,4 @@
-// Tests what the public step tests can't show, since they run single instructions from a given state.
+// Tests what the public step tests can't show: each of those runs only one instruction, from a given state.
 #include "machine/chips/z80/instructions.h"
 
 #include <gtest/gtest.h>

@@ -62,7 +62,8 @@ private:
     };
     static constexpr uint32_t farthest = (1 << 24) - 1;
 
-    struct Fragment {  // a translucent one
+    // A translucent fragment.
+    struct Fragment {
         uint32_t pixel;
         float depth;
         double hair;
@@ -76,7 +77,7 @@ private:
         const Kind& kind;
         const plain::Surface surface;
         const int32_t bias;
-        const uint32_t family;  // 1: the flagged one
+        const uint32_t family;  // 1: the flagged depth family
         const double depth_scale;
     };
 
