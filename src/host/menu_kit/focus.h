@@ -44,7 +44,7 @@ struct MenuFocus {
     // How many more frames the page scrolls to the item. One frame is not enough: the item's help text, which
     // takes up room, may appear only in the next one.
     int32_t moved = 0;
-    int32_t down = 0;  // steps for parts that scroll and have no items
+    int32_t down = 0;  // the player's steps down in this frame; a part without items scrolls by them
     std::string new_help;
 
     void start_at(size_t first);  // call this when the page shows other items

@@ -21,7 +21,7 @@ struct BezelPicture {
 // game.
 std::optional<BezelPicture> load_bezel(const std::string& file, uint32_t largest_texture);
 
-// The transparent area around the picture's middle.
+// The transparent area that contains the image's centre. Empty if the centre is not transparent.
 std::optional<BezelHole> find_hole(const Image& image);
 
 // Reads the hole from a description: a JSON object with the margins around the hole, `left`, `top`, `right`

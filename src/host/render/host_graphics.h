@@ -36,7 +36,8 @@ public:
     virtual void release_current() = 0;
 
     virtual std::unique_ptr<Drawing> make_drawing() = 0;
-    // At first no frame waits. False if the driver refuses: SDL_GetError() then says why.
+    // Before the first call, no frame waits for the display. Returns false if the driver refuses;
+    // SDL_GetError() then says why.
     virtual bool set_wait(const DisplayWait& wait) = 0;
     // Shows the window's picture. Depending on set_wait(), and on whether the frame is late, this first waits
     // for the display.

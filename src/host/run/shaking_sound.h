@@ -1,4 +1,4 @@
-// The sound that makes a player's pad vibrate, as it shakes the seat of the cabinet.
+// The sound that shakes the seat of the cabinet. A player's pad vibrates with this sound.
 #pragma once
 
 #include <cstdint>

@@ -161,7 +161,7 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(after(usual, press), "Map");
     for (int i = 0; i < 2; ++i) EXPECT_EQ(after(without_it, press), "");
     EXPECT_EQ(after(usual, press), "Map");
-    EXPECT_EQ(after(without_it, {.down = -1}), "");  // only shows where the focus is
+    EXPECT_EQ(after(without_it, {.down = -1}), "");  // the step only gives the focus to "Clear"
     EXPECT_EQ(after(without_it, press), "Clear");
     EXPECT_EQ(after({{"Test"}, {"Undo", "Clear"}, {"Map"}}, press), "Undo");
 
@@ -177,7 +177,7 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(after(options, press), "Close");
     is_covered = false;
     EXPECT_EQ(after(usual, press), "Clear");
-    focus_on(0, draw);  // an item that the options do not cover
+    focus_on(0, draw);  // "Always", which the options do not cover
     is_covered = true;
     EXPECT_EQ(after(options, press), "");
     is_covered = false;

@@ -31,7 +31,7 @@ private:
 
 class SerialGuns {
 public:
-    using Numbers = std::array<std::optional<uint16_t>, 2>;  // of each player's XGunner
+    using Numbers = std::array<std::optional<uint16_t>, 2>;  // the number of each player's XGunner
 
     SerialGuns(const std::vector<GameOutput>& outputs, const OutputRoutes& routes) {
         take_routes(outputs, routes);

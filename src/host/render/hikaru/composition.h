@@ -13,9 +13,11 @@ namespace ivra::hikaru {
 
 // What happens to a display list's picture. A game can keep two such pictures.
 struct KeepRule {
-    uint32_t keep_into = 0;              // the kept picture that is replaced by the list's in the next frame
-    std::optional<uint32_t> merge_from;  // the kept picture that is first mixed into the list's
-    uint32_t merge_mode = 0;             // 0 to 255: the kept picture's share of the mixture
+    // The number of the kept picture that the list's picture replaces in the next frame.
+    uint32_t keep_into = 0;
+    // The number of the kept picture that is mixed into the list's picture right after drawing.
+    std::optional<uint32_t> merge_from;
+    uint32_t merge_mode = 0;  // 0 to 255: the kept picture's share of the mixture
 };
 KeepRule keep_rule(const Scene& scene);
 
@@ -26,9 +28,10 @@ struct alignas(16) Composition {
 
     std::array<float, 4> clear{};
     Source front = Source::List, back = Source::List;
-    float factor = 0;                   // 0 shows the front, 1 the back
-    float mult_f = 1, mult_b = 1;       // brightness; 4 for 32-bit layers, which use a quarter of their range
-    float mult_1 = 0, mult_2 = 0;       // brightness of layers over or below the mixture; 0: not drawn there
+    float factor = 0;              // 0 shows the front, 1 the back
+    float mult_f = 1, mult_b = 1;  // brightness; 4 for 32-bit layers, which use a quarter of their range
+    // Each layer's brightness over or below the mixture. 0: the layer is hidden, or is part of the mixture.
+    float mult_1 = 0, mult_2 = 0;
     uint32_t keyed_1 = 0, keyed_2 = 0;  // 1: the layer's transparent pixels are not drawn
     uint32_t keyed_3d = 0;              // 1: layers below the mixture show where no polygon was drawn
     uint32_t above_1 = 0, above_2 = 0;  // 1: the layer is over the mixture, 0: below it

@@ -32,7 +32,7 @@ enum class Stage : uint32_t {
     Layers,
     Composed,
     ToWindow,    // scaling the picture to the window
-    HandedOver,  // drawing around the picture, until the window is shown
+    HandedOver,  // drawing what surrounds the picture, and showing the frame
     None         // between frames
 };
 

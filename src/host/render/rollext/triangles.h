@@ -42,7 +42,7 @@ struct Triangles {
     static constexpr size_t most_vertices = 1 << 18;
 
     std::vector<Vertex> vertices;
-    std::vector<Range> ranges;  // in drawing order: Late after the first three kinds, Panel last
+    std::vector<Range> ranges;  // in drawing order: first the three early kinds, then Late, then Panel
     bool complete = true;       // false: the last pieces are missing
 };
 
