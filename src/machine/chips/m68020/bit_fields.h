@@ -15,9 +15,11 @@ struct BitField {
     uint16_t extension;
     uint32_t offset;   // of the field's first bit
     unsigned width;    // 1 to 32
-    uint32_t address;  // in memory, of the byte with the first bit
-    uint64_t bytes;    // five from `address` on, or the register, rotated so that the field comes first
-    unsigned shift;    // how many bits of `bytes` follow the field
+    uint32_t address;  // of the byte that holds the first bit, if the field is in memory
+    // The five bytes of memory from `address` on. For a field in a register: the register, rotated so that
+    // the field comes first, and a byte that is 0.
+    uint64_t bytes;
+    unsigned shift;  // how many bits of `bytes` follow the field
 
     uint32_t mask() const { return 0xFFFFFFFF >> (32 - width); }
     uint32_t value() const { return static_cast<uint32_t>(bytes >> shift) & mask(); }

@@ -28,8 +28,9 @@ public:
     virtual std::optional<uint8_t> io_read(uint8_t /*port*/) { return {}; }
     virtual bool io_write(uint8_t /*port*/, uint8_t /*value*/) { return false; }
 
-    // jvs_status() returns the JVS line's state, which port 0x91 shows, or empty to leave that to the MIE.
-    // jvs_control() is called when the program writes to port 0x90, which controls the line.
+    // jvs_status() is called when the program reads the JVS line's state from port 0x91. If it returns empty,
+    // the MIE finds out the state itself. jvs_control() is called when the program writes to port 0x90, which
+    // controls the line.
     virtual std::optional<uint8_t> jvs_status() { return {}; }
     virtual void jvs_control(uint8_t /*value*/) {}
 

@@ -27,7 +27,7 @@ public:
 
     Sh4Blocks();
 
-    // The block that starts at an address, or an empty block with an odd `start`.
+    // The block that starts at `pc`. If there is none, an empty block whose `start` is odd.
     Sh4Block& at(uint32_t pc) const { return *(*pages_[pc >> 12])[pc >> 1 & 0x7FF]; }
 
     // Decodes at most `most` instructions into a block, which replaces any older block at `pc`. `code` may be

@@ -96,8 +96,9 @@ struct Sh4Instruction {
     Sh4Kind kind;
     Sh4Effects effects;  // Rn, Rm and the like stand for the operands; sh4_effects() fills in the registers
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // If only one operand changes, in one direction and without changing its sign, the result also moves in
-    // one direction, by at most `stretch` times as much. 0: the result can move in both directions.
+    // Suppose that one operand only grows or only shrinks, without changing its sign, and that the others
+    // stay the same. Then the result also only grows or only shrinks, by at most `stretch` times as much.
+    // 0: the result can do both.
     uint32_t stretch = 0;
 };
 

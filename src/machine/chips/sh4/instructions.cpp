@@ -335,8 +335,8 @@ uint64_t place_operands(uint64_t set, const Sh4Op& op, uint32_t fpscr) {
 Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
     const Sh4Effects& roles = table[op.row].effects;
     const uint64_t writes = place_operands(roles.writes, op, fpscr);
-    // A bank counts as a whole. Writing one of its registers keeps the others, so that also counts as reading
-    // the bank.
+    // One bit stands for all registers of a bank. An instruction that writes one of them keeps the others, so
+    // it also counts as reading the bank.
     return {place_operands(roles.reads, op, fpscr) | (writes & (reg_bank | reg_xf)), writes};
 }
 

@@ -10,9 +10,9 @@ namespace ivra {
 struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
 
-    // 0 for the pages of main memory (which holds most of the program's data) that stores can write to
-    // directly, 7 for all other pages and for the entry after the last page. Translated stores OR this value
-    // with the address before they test it, so that one test also finds unaligned addresses.
+    // Main memory holds most of the program's data. This value is 0 for those of its pages that stores can
+    // write to directly, and 7 for all other pages and for the entry after the last page. Translated stores
+    // test `address | value`, so that one test also finds unaligned addresses.
     std::array<uint8_t, pages + 1> closed;
     uintptr_t main_memory;
 

@@ -28,7 +28,8 @@ struct Sh4OnChipRegister : Sh4OnChipPlace {
     constexpr Sh4OnChipRegister operator[](unsigned channel) const { return part(channel, 1); }
 };
 
-// The register image leaves out the address's two middle digits, which are 0 except for SDMR2 and SDMR3.
+// Where the register image holds the register at an address. Bits 8 to 15 of the address are left out: they
+// are 0 for all registers except SDMR2 and SDMR3.
 constexpr uint32_t sh4_image_offset(uint32_t address) {
     return (address >> 8 & 0xFF00) | (address & 0xFF);
 }

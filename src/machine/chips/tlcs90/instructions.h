@@ -17,22 +17,23 @@ struct Tlcs90Operation {
 };
 
 struct Tlcs90Operand {
+    // Each note says what `value` holds.
     enum class Kind : uint8_t {
         None,
-        Byte,       // a register, by its number
-        Pair,       // of registers, by its number
-        Immediate,  // the value itself
-        Bit,        // by its number
-        Condition,  // by its number
+        Byte,       // the number of a byte register
+        Pair,       // the number of a pair of registers
+        Immediate,  // the operand itself
+        Bit,        // the number of a bit
+        Condition,  // the number of a condition
         Target,     // the address that a jump leads to
-        Absolute,   // memory at an address
-        Displaced,  // memory at a pair of registers and a displacement
-        HlPlusA,    // memory at HL + A, where A is signed
+        Absolute,   // the address of an operand in memory
+        Displaced,  // the displacement of an operand in memory, which is at the pair `base` + `value`
+        HlPlusA,    // nothing: the operand is in memory at HL + A, where A is signed
     };
 
     Kind kind = Kind::None;
     uint16_t value = 0;
-    uint8_t base = 0;  // the number of the pair that Displaced adds to `value`
+    uint8_t base = 0;  // only for Displaced: the number of a pair of registers
 };
 
 struct Tlcs90Decoded {

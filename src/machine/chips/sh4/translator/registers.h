@@ -22,7 +22,7 @@ public:
     static constexpr jit::Gp32 cycles_left = jit::r15d;
     static constexpr jit::Mem<32> jump_target{jit::rsp};          // valid while a delay slot runs
     static constexpr jit::Mem<64> factor{jit::rsp + 8};           // valid within one instruction
-    static constexpr jit::Mem<32> before_waiting{jit::rsp + 16};  // valid while a row's function runs
+    static constexpr jit::Mem<32> before_waiting{jit::rsp + 16};  // valid while Sh4Instruction::execute runs
 
     Sh4Emitter(jit::CodeBuffer& buffer, const Sh4Core& core) : X64Emitter(buffer), core_(core) {}
 
