@@ -2,7 +2,7 @@
 // follows IEEE 754, except that
 // - an invalid operation or a signalling NaN gives a NaN whose bits are all 1;
 // - denormal operands and results may become zeros;
-// - overflows and underflows that a program handles itself keep their digits, with a wrapped exponent;
+// - an overflow or underflow that the program handles itself only wraps the exponent and keeps the digits;
 // - accumulate() always rounds toward zero if its result is a single.
 //
 //     SoftFloat unit{.rounding = SoftFloat::Up};
@@ -32,7 +32,8 @@ struct SoftFloat {
     bool flush = false;          // denormal operands and tiny results become 0
     bool keep_tiny = false;      // tiny results stay denormal, even with `flush`
     bool wrap_overflow = false;  // results that are too large get a wrapped exponent
-    // Tiny results get a wrapped exponent, except that sums and conversions to the same type stay denormal.
+    // Tiny products, quotients and singles converted from doubles get a wrapped exponent. Other tiny results
+    // stay denormal.
     bool wrap_underflow = false;
 
     // --- What operations report

@@ -32,8 +32,9 @@ public:
     void pass(uint64_t cycles) { busy_ -= static_cast<uint32_t>(std::min<uint64_t>(busy_, cycles)); }
     uint32_t busy_cycles() const { return busy_; }  // until the chip is ready again
 
+    // The saved state takes `size` + 24 bytes, or `size` + 16 bytes without the gaps.
     template <class Visitor>
-    void visit_state(Visitor& v, bool with_gaps = true) {  // `size` + 24 bytes, or `size` + 16 without gaps
+    void visit_state(Visitor& v, bool with_gaps = true) {
         const auto gap = [&](size_t count) {
             if (with_gaps) v.gap(count);
         };

@@ -36,8 +36,8 @@ public:
     static constexpr uint32_t ram = 0x40000000, ram_bytes = 1 << 20;
     static constexpr uint32_t slow_ram = ram + ram_bytes, slow_bytes = 1 << 14;
     static constexpr uint32_t rom = 0xC0000000;
-    // Three registers of eight bytes: the device's state (all ones while it is idle, 0 for a while after each
-    // write), the time in periods, and the value that was written last.
+    // The device has three registers of eight bytes: its state (0 while it is busy after a write, otherwise
+    // all ones), the number of periods that have passed, and the value that was written last.
     static constexpr uint32_t device = 0xA0000000;
 
     static constexpr size_t usual_bytes = 0x8000;  // the RAM that programs reach unless they go astray
@@ -156,9 +156,9 @@ struct LockstepCase {
             Store,
             State,
             Reset
-        } event;                          // happens before the cycles run
+        } event;                          // happens before the chip runs for `cycles`
         uint32_t address = 0, value = 0;  // for a store by the board; `value` may also be a command word
-        uint32_t at_once = ~0u;           // the most cycles that run at once
+        uint32_t at_once = ~0u;           // the most cycles for one call of run_until()
     };
     uint64_t seed = 0;
     uint64_t period = 256;

@@ -503,8 +503,8 @@ private:
         Chosen chosen;
         for (const char* const line : {"st.w r31, [r27 + 12]",  // clears the TC's faults
                                        "swcr r0, intpen, r31",  // clears all interrupts
-                                       "brcr eip",              // to the interrupted instruction
-                                       "brcr epc",              // and from there to the one after it
+                                       "brcr eip",              // runs the interrupted instruction
+                                       "brcr epc",              // then continues with the next one
                                        "or r0, r0, r0"})
             add_line(handler, line, chosen, 0, 0);
         constexpr uint32_t first_trap = 32;  // Traps return to the next instruction.

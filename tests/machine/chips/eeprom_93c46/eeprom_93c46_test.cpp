@@ -128,7 +128,6 @@ TEST(Eeprom93c46, GoesOnFromItsState) {
     EXPECT_FALSE(restore_state(other.eeprom, refused));
 }
 
-// This chip has the quirks of a board that stores the low byte of each word first.
 TEST(Eeprom93c66, HasEightTimesTheWords) {
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
     const auto command = [&](std::string_view bits) {

@@ -146,8 +146,8 @@ void C82::Mp::take(const C82MpRegisters& kept) {
     if (idle_skip_.round().reads_timer()) update_timer(idle_skip_.round().last_timer_read());
 }
 
-// The time of the timer's next interrupt or, if the idle loop reads control registers, the time at which the
-// timer next sets its bit in INTPEN.
+// When the timer next affects the idle loop. A loop that reads control registers notices the timer's bit in
+// INTPEN, even if the timer's interrupt is disabled.
 uint64_t C82::Mp::next_change() const {
     if (!idle_skip_.round().reads_timer()) return next_timer_interrupt();
     return bit(regs.intpen, int_timer) ? never : regs.timer_due;

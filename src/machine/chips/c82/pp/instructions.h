@@ -1,5 +1,5 @@
-// A decoded instruction of a parallel processor, which depends only on the instruction word. Memory filled
-// with zeros counts as the decoded word 0, which is illegal.
+// A decoded instruction of a parallel processor, which depends only on the instruction word. An object whose
+// bytes are all 0 is the decoded form of the word 0, which is illegal.
 //
 // Registers are given by their places: the index in C82PpRegisters::r, or the code of a control register.
 #pragma once
@@ -69,8 +69,8 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    bool inverts_by_sign = false;  // inverts the bits where input a is 0, if source 1 is negative
-    bool none_is_all = false;      // a mask with a count of 0 has all bits
+    bool inverts_by_sign = false;  // if source 1 is negative, inverts the first term where input a is 0
+    bool none_is_all = false;      // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                       // which values are XORed to give the carry-in
         bool one = false, sign = false, status = false, input_a = false;
     } carry;

@@ -349,7 +349,8 @@ C82::Pp::Kept C82::Pp::keep() const {
     return all;
 }
 
-// A round never contains steps of interrupts or resets, so decode() can restore its instructions.
+// Decodes the pipeline's instructions again. Steps of interrupts and resets can't be decoded, but they never
+// occur while the processor waits in a loop.
 void C82::Pp::take(const Kept& kept) {
     regs = kept.regs;
     find_loop_ends();

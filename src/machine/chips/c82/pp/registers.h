@@ -31,7 +31,7 @@ constexpr bool is_jump(unsigned code) {
     return code == pc_code || code == ipa_code;
 }
 
-// From 41 on, a control register's place is its code.
+// The place of the register with this code. A control register's place is the code itself.
 constexpr uint8_t place_to_read(uint8_t code) {
     return code == sp_of_lower_unit ? sp : code == nowhere ? zero : code;
 }

@@ -131,7 +131,8 @@ private:
         if (!size || !take(" ") || !read_registers({&t.data}) || !take(", [")) return false;
         t.size = *size;
         t.place = take("dba") ? 2 : take("pba") ? 3 : 0;
-        // Both address units can use dba and pba. A condition needs the lower unit, with bases a8 to a15.
+        // Both address units can use dba and pba. Only the lower one, whose bases are a8 to a15, can make a
+        // transfer depend on a condition.
         if (t.place != 0) t.base = rest_.find(" || if ") == rest_.npos ? 7 : 15;
         if (t.place == 0 && !read_registers({&t.base})) return false;
 
