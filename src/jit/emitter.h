@@ -36,8 +36,8 @@ private:
 // chooses the length.
 enum class Reach : bool { Near, Short };
 
-// Code is dropped unless finish() returns its address. A buffer has one emitter at a time. Once it is full,
-// all further code is left out, and finish() returns null.
+// The emitted code stays in the buffer only if finish() is called and returns its address. A buffer has one
+// emitter at a time. Once the buffer is full, all further code is left out, and finish() returns null.
 class X64Emitter : public X64Instructions {
 public:
     explicit X64Emitter(CodeBuffer& buffer);

@@ -1,6 +1,6 @@
-// An emulated processor's N, Z, C and V, in the form in which LAHF and SETO put the host's flags into EAX. So
-// an emulated sum needs only two short instructions to keep its flags. Some tests need more instructions, but
-// tests are rare.
+// The N, Z, C and V flags of an emulated processor, stored as LAHF and SETO put the host's flags into EAX.
+// So these two short instructions are enough to get the flags of an emulated sum. Some conditions take more
+// instructions to test, but programs set flags far more often than they test them.
 #pragma once
 
 #include <cstdint>

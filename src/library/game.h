@@ -68,11 +68,12 @@ enum class ControlRole : uint8_t {
     GunX,
     GunY,
     Gear,
+    // All further controls are fixed parts of the cabinet. No game's entry lists them.
     Coin1,
     Coin2,
     Test,
     BoardTest,
-    BoardService,  // from Coin1 to here: the cabinet's fixed controls, which no game lists
+    BoardService,
 };
 extern const std::array<const char*, 40> control_role_names;
 

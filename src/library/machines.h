@@ -19,9 +19,12 @@ struct MachineTraits {
     std::string_view title = {};                 // as the player sees it
     std::span<const char* const> memories = {};  // memories that a game's sections fill; empty: not known
     PictureKind picture = PictureKind::Usual;
-    bool has_ports = false;          // controls are bits of its input ports, not JVS switches
-    bool has_network_board = false;  // links cabinets; its games restart by themselves to take their seat
-    bool has_woofer_filter = false;  // its woofer has a filter, even if the game's entry lists no woofer
+    bool has_ports = false;  // controls are bits of its input ports, not JVS switches
+    // The machine has a board that links cabinets. When a game first runs in a link, it restarts once by
+    // itself to take its place there.
+    bool has_network_board = false;
+    // The machine always has a woofer with a filter, even if the game's entry mentions no woofer.
+    bool has_woofer_filter = false;
     bool has_volume_dial = false;
 };
 

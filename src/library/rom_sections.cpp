@@ -25,7 +25,8 @@ bool are_of_size(const json_t* chips, json_int_t size) {
     return true;
 }
 
-// What is wrong with a section's description, so that no chips can ever match it. Empty if it is valid.
+// The mistake in a section's description that keeps the section from ever being complete, whatever files the
+// player has. Empty if the description is valid.
 std::string section_fault(const json_t* section) {
     const std::string_view type = json_text(section, "type");
     const json_t* chips = json_object_get(section, "data");

@@ -77,7 +77,7 @@ std::string text(const XmmOrMem<Bits>& operand) {
     return operand.in_memory ? text_in_memory(Bits, operand.address) : text(Xmm(operand.number));
 }
 
-// A constant as an instruction with operands of this many bits sees it.
+// A constant operand. objdump prints it with `Bits` bits, the size of the instruction's other operands.
 template <int Bits>
 struct Number {
     int64_t value;

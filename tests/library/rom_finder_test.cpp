@@ -5,7 +5,8 @@
 namespace ivra {
 namespace {
 
-// Fills the places in reverse order: each new file must be found instead of the previous one.
+// Writes the chip's data into every place that is searched, beginning with the last one. Each new file must
+// then be found instead of the previous one.
 TEST(RomFinder, PlacesInTheirOrder) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";

@@ -197,7 +197,7 @@ std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders
     const int type = uniform.glDefineType;
     // A texture without a slot is read only by code that never runs.
     if (type == flat_texture && uniform.getBinding() < 0) return {};
-    // Types that a filter cannot have are larger than matrix_4.
+    // Apart from flat_texture, all types with a higher number than matrix_4 are forbidden in filters.
     if (type > matrix_4 && type != flat_texture)
         return uniform.name + " is neither a number nor a flat texture";
     using Kind = FilterShaders::Kind;

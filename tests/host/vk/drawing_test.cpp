@@ -113,7 +113,8 @@ TEST_F(VulkanDrawingTest, WhatTheCardStillReadsStays) {
     drawing().end_pass();
     drawing().flush();
     const uint32_t gone = card.images_gone;
-    // The picture is kept until the next submission is done, although that submission is still empty.
+    // The card may still read the picture. So the picture is kept until the next submission is done, even
+    // though that submission contains no commands yet.
     drawing().forget_textures({&picture, 1});
     const HostTexture next = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
     drawing().flush();

@@ -20,7 +20,7 @@ uint32_t side_of(const SoundPart& part, uint32_t pair) {
 
 constexpr uint32_t both = LeftSpeaker | RightSpeaker;
 
-// Parts that sentence() names together, in this order.
+// sentence() has one name for all parts of a group, and lists the groups in this order.
 enum class Group : uint8_t { Screen, Woofer, PanelShaker, Seat, SeatShaker, Unwired, Dash };
 constexpr size_t groups = static_cast<size_t>(Group::Dash) + 1;
 

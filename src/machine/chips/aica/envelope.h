@@ -23,7 +23,8 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // The envelope moves at five, six, seven or eight of every eight chances, depending on its rate.
+        // Of every eight samples at which the envelope may move, it moves at five, six, seven or all eight,
+        // depending on its rate.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }

@@ -12,7 +12,8 @@ uint32_t Arm7Idle::begin_run(uint32_t cycles) {
     if (round_cycles_ != 0 && is_as_before()) {
         ++runs_waited_;
     } else {
-        constexpr uint32_t worthwhile = 4;  // runs that a loop must last to be worth the search
+        // The search for an idle loop was worthwhile if the program stayed in the loop for this many runs.
+        constexpr uint32_t worthwhile = 4;
         if (round_cycles_ != 0 && runs_waited_ < worthwhile) look_again_later();
         round_cycles_ = 0;
         if (pause_ != 0) {

@@ -21,7 +21,8 @@ namespace {
 
 constexpr int last_row = 7;
 
-// The system's dialog is a program of its own, here one that waits for the test.
+// SDL runs the program "zenity" to show the dialog. Here, a script takes its place: it waits until the test
+// writes the chosen folder.
 TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     const TemporaryFolder folder;
     const std::string answer = folder / "answer", program = folder / "zenity";
