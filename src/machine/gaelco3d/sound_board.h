@@ -118,8 +118,10 @@ private:
     std::vector<int16_t> main_, second_, woofer_;  // woofer_ is mono
     LowPass woofer_filter_;
 
-    uint64_t asked_ = 0;                            // the time up to which the board is to run
-    std::atomic<uint64_t> allowed_ = 0, done_ = 0;  // the times up to which the thread may run, and has run
+    // The main processor's side has asked the board to run up to the time asked_. The thread may run up to
+    // allowed_, and has run up to done_.
+    uint64_t asked_ = 0;
+    std::atomic<uint64_t> allowed_ = 0, done_ = 0;
     std::thread thread_;
 };
 

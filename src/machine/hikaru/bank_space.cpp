@@ -23,7 +23,7 @@ constexpr uint32_t network_board_place = 64 << 10;
 
 // Handles reads and writes in the banks.
 struct Hikaru::BankDevices {
-    // --- Memories, from the address on
+    // --- Plain memories. Each function returns the bytes from `address` on.
 
     static PlainMemory texture_ram(Hikaru& board, uint32_t address) {
         return {.read = memory_from(board.memories_.texture_ram[bank_number(address) == 0x06], address)};

@@ -90,9 +90,9 @@ Game waiting_game(const char* machine) {
         0x5379, 0xFE, 0x04B2, 0x4EF9, 0, 0x10A4);
 
     std::vector<uint32_t> sound(0x200);
-    put(sound, 0, 0x400010, 0x938050, 0x3C0044, 0x18010F);  // jump 0x10
-    put(sound, 4, 0x820000, 0x9380C0, 0x0A001F);            // a command arrives
-    put(sound, 0x10, 0x3C0203, 0x18043F);                   //
+    put(sound, 0, 0x400010, 0x938050, 0x3C0044, 0x18010F);  // after a reset: jumps to 0x10
+    put(sound, 4, 0x820000, 0x9380C0, 0x0A001F);            // the interrupt for a command: stores the command
+    put(sound, 0x10, 0x3C0203, 0x18043F);  // enables this interrupt, and jumps to the loop at 67
     put(sound, 67, 0x838040, 0x838054, 0x22E00F, 0x1C1435, 0x8380C0, 0x22780F, 0x1C04B1, 0x18043F);
     put(sound, 75, 0x920000, 0x400000, 0x9380C0, 0x0A000F);  // sends the command back
 

@@ -1,4 +1,4 @@
-// Boots the example game of GAMES.md, which has a ROM board. The test makes up the chips.
+// Boots the example game of GAMES.md, which has a ROM board. The test makes up what the game's chips contain.
 #include <gtest/gtest.h>
 
 #include <filesystem>

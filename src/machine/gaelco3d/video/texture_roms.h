@@ -28,7 +28,7 @@ struct TextureRoms {
     ZeroedVector<uint8_t> texels;
     std::vector<uint8_t> transparent;  // a bit for each texel that the mask can hide, the first in bit 0
     uint32_t last_texel;               // addresses wrap around after it
-    uint32_t unmasked;                 // texels with one of these address bits are never transparent
+    uint32_t unmasked;                 // a texel with one of these bits in its address is never transparent
 
     uint32_t rows() const { return static_cast<uint32_t>(texels.size() / row_texels); }
     uint8_t texel(uint32_t address) const { return texels[address & last_texel]; }

@@ -18,8 +18,8 @@ public:
 
     const std::vector<uint32_t>& side_textures() const { return found_.textures; }  // of the landscapes
 
-    // Call this before each frame. `columns`: added on each side of a picture of 640; 0 restores the original
-    // data.
+    // Call this before each frame. The picture is 640 pixels wide, and gets `columns` more on each side. With
+    // 0, the game's original data is restored.
     void widen(uint32_t columns, Tms32031& geometry);
     void state_loaded(Tms32031& geometry);  // the state may have been saved with another width
 

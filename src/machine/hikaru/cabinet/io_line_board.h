@@ -124,7 +124,7 @@ private:
     uint64_t line_time_ = 0;
     bool line_level_ = false;
     std::array<CoinSlot, 2> coins_;
-    uint64_t sources_ = 0;  // a bit for each source that was on at the last scan
+    uint64_t sources_ = 0;  // bit n is set if IoBoardWiring's source n was on at the last scan
     std::array<uint8_t, 8> input_levels_{}, analog_{};
 };
 

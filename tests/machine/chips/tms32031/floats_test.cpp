@@ -127,7 +127,8 @@ TEST(Tms32031Floats, OtherFormsOfANumber) {
     }
 }
 
-// Zero may have any mantissa, and sets no underflow flags if nothing was lost.
+// A number with the exponent -128 is zero, whatever its mantissa. NORM and RND report an underflow for such a
+// number; the other instructions do not.
 TEST(Tms32031Floats, Zero) {
     constexpr uint32_t quiet = others | flag_z, lost = quiet | flag_uf | flag_luf;
     constexpr TmsFloat one{0, 0}, odd_zero{0xC0000000, -128}, tiny{0, -127};

@@ -26,7 +26,8 @@ enum class JvsCommand : uint8_t {
     TakeCoins = 0x30,
     SetOutputs = 0x32,
     GiveCoins = 0x35,
-    Reset = 0xF0,  // these two are handled in chain.cpp
+    // chain.cpp handles Reset and SetAddress.
+    Reset = 0xF0,
     SetAddress = 0xF1,
 };
 
@@ -41,7 +42,9 @@ struct JvsModel {
 
     uint8_t most_output_bytes;
     uint8_t output_mask;
-    bool skips_refused_outputs;  // false: runs the bytes of refused outputs as commands
+    // What the board does after refusing SetOutputs. True: skips the command's data. False: runs this data as
+    // further commands.
+    bool skips_refused_outputs;
 
     bool any_coin_slot;  // every slot number above 1 means the second slot
     bool answers_broadcasts;

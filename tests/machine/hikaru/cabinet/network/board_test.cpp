@@ -173,7 +173,7 @@ NetSteps busy_steps() {
     return steps;
 }
 
-// A board that skips idle loops does the same as one that does not, and as one that goes on from a state.
+// Compares two boards. Only the first one skips idle loops, and it is often reset and restored from a state.
 TEST(NetworkBoard, SkippingAndStatesChangeNothing) {
     std::minstd_rand random;
     Machine quick(busy_steps()), plain(busy_steps(), false);

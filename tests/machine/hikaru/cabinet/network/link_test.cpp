@@ -110,7 +110,7 @@ TEST(LinkSeat, IsWrittenWhereTheGameKeepsIt) {
     EXPECT_EQ(eeprom[5], 0x30);
     EXPECT_EQ(eeprom[69], 0x30);
 
-    // The game's settings: "abc", whose check word is known, and a copy that is not finished.
+    // The game's settings: check word, size, "abc", and a copy of "abc" that still lacks its last byte.
     LinkSeat in_ram{.in = SeatStore::Backup, .byte = 2, .shift = 6, .bits = 2, .first = 0, .letter = true};
     EXPECT_FALSE(write(in_ram, 2));
     const uint8_t settings[] = {0xD1, 0x8A, 3, 0, 'a', 'b', 'c', 'a', 'b', 0xFF};
