@@ -31,8 +31,8 @@ struct ThemeColours {
     Colour control;  // buttons and choices
     Colour on_control;
     Colour warning;
-    Colour body;  // drawn devices; `part`: the parts on them
-    Colour part;
+    Colour body;  // of a drawn device
+    Colour part;  // of the parts on a drawn device
     Colour strong_outline;
     Colour faint_text;
     Colour title;

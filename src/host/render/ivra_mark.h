@@ -3,7 +3,7 @@
 
 namespace ivra {
 
-// Half of the letter's width at one height. From each corner to the next, the letter's sides are straight.
+// A pair of corners, one on each side of the symmetrical letter. The sides are straight between corners.
 struct MarkCorner {
     double height, half_width;
 };

@@ -132,7 +132,8 @@ TEST_F(PointersTest, WhatWasHeldOrLostDoesNotShoot) {
     guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
 
-    // The system lost events: those up to the next SYN_REPORT are ignored, and the gun's status counts.
+    // The system lost events. Ivra ignores all events up to the next SYN_REPORT, and then reads the gun's
+    // position and buttons from its status.
     guns_.status["event1"] = {.axes = {{{700, 0, 1000}, {500, 0, 1000}}}, .buttons = {false, false, true}};
     guns_.send("event1", EV_SYN, SYN_DROPPED, 0);
     guns_.send("event1", EV_KEY, BTN_LEFT, 1);
@@ -255,7 +256,7 @@ TEST_F(PointersTest, TheSystemsPointerAimsForPlayer1) {
     click.button.down = true;
     pointers_->handle_event(click);
     EXPECT_EQ(frame(true)[0]->buttons, (std::array<bool, 5>{false, true}));
-    guns_.point("event1", 500, 500);  // the player's own gun comes first
+    guns_.point("event1", 500, 500);  // now the player aims with the gun instead
     EXPECT_EQ(frame(true)[0]->buttons, (std::array<bool, 5>{}));
 }
 

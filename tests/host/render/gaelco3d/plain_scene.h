@@ -24,8 +24,8 @@ public:
           colours_(colours),
           settings_(settings) {}
 
-    // The black sides reach to the middle of the outermost pixels of the board's own picture, where a polygon
-    // that fills this picture begins.
+    // Makes the picture's sides black. Polygons that fill the board's own picture end in the middle of its
+    // first and last columns, unless their edges are wide. So the black begins there.
     void empty_sides() {
         const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {

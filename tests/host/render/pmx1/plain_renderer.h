@@ -277,7 +277,7 @@ private:
         return plain::nearest(x, y, texel);
     }
 
-    // The level whose texels are nearest to a pixel in size.
+    // The level whose texels have about the size of a pixel.
     size_t level(const Batch& batch, const PmxImage& image, const Vec& right, const Vec& above,
                  uint32_t pixel) {
         const Vec size = {double(image.width), double(image.height)};

@@ -17,7 +17,8 @@ namespace {
 
 constexpr uint32_t none = 0xFFFFFFFF;
 
-// A vertex's `extra` is the ambient colour in the shaders, and its `ambient` is the second colour there.
+// The shaders have other names for two members: they call `extra` the ambient colour, and `ambient` the
+// second colour.
 constexpr VertexAttribute vertex_attributes[] = {
     {0, VertexFormat::Float3, offsetof(Vertex, position)},
     {1, VertexFormat::Float3, offsetof(Vertex, normal)},
