@@ -10,12 +10,16 @@ namespace {
 
 // In a row's name, these small letters stand for operands in the word after the opcode:
 //
-//   r, o  a register (r), and a data register (o)
-//   m, a  the registers of a long product (m), and of a long quotient (a)
-//   g     the L in DIVUL and DIVSL
-//   f, k  a bit field (f), and a control register (k)
-//   h, u  the registers that CAS compares with (h), and stores (u)
-//   j     all operands of CAS2
+//   r  a register
+//   o  a data register
+//   m  the registers of a long product
+//   a  the registers of a long quotient and its remainder
+//   g  the L in DIVUL and DIVSL
+//   f  a bit field
+//   k  a control register
+//   h  the register that CAS compares with memory
+//   u  the register that CAS stores
+//   j  all operands of CAS2
 //
 // If a row has two names with a bar between them, the second name is for words with bit 11 set.
 class Disassembly68020 : public m68k::Disassembly {

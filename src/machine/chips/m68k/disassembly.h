@@ -3,15 +3,23 @@
 //
 // In a row's name, small letters stand for operands:
 //
-//   z          the size in bits 6 and 7
-//   e, d       the effective address in bits 0 to 5 (e), and that of MOVE's destination (d)
-//   x, y       the registers in bits 9 to 11 (x) and 0 to 2 (y)
-//   q, n       a number from 1 to 8 (q), or such a number or a register (n)
-//   s, v       a signed byte (s), and the last four bits of the opcode (v)
-//   cc         a condition
-//   b, t       the target of a branch (b), or of one whose distance is always in the next word (t)
-//   i, ib, iw  an immediate operand of the instruction's size (i), a byte (ib) or a word (iw)
-//   p, l       a displacement (p), and a list of registers (l)
+//   z   the size in bits 6 and 7
+//   e   the effective address in bits 0 to 5
+//   d   the effective address of MOVE's destination
+//   x   the register number in bits 9 to 11
+//   y   the register number in bits 0 to 2
+//   q   a number from 1 to 8
+//   n   a number from 1 to 8, or a register
+//   s   the signed byte in bits 0 to 7
+//   v   the number in bits 0 to 3
+//   cc  a condition
+//   b   the target of a branch
+//   t   the target of a branch whose distance is always in the next word
+//   i   an immediate operand of the instruction's size
+//   ib  an immediate byte
+//   iw  an immediate word
+//   p   a displacement
+//   l   a list of registers
 #pragma once
 
 #include <algorithm>

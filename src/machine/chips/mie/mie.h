@@ -90,8 +90,9 @@ public:
     uint8_t latch(unsigned port) const { return regs_.latches[port]; }
 
     // --- trace.cpp
-    // Begins to write every access of the board's processors through the window to `file`. The Z80's own
-    // accesses are written, too: for `instructions` instructions, beginning when the Z80 reaches `start`.
+    // Begins a trace in `file`. It lists all accesses that the board's processors make through the window.
+    // Once the Z80 reaches `start`, it also lists the Z80's accesses during the next `instructions`
+    // instructions.
     void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 

@@ -28,16 +28,16 @@ bool in_cache_arrays(uint32_t address) {
     return address >= cache_arrays && address < cache_arrays_end;
 }
 
-// Calls `set` for every page of the program's addresses at which the physical page `page` appears. The
-// arguments are the index and the value of that page's entry in Sh4Lookups.
+// A physical page appears at several of the program's addresses. Calls set(index, entry) for each of them:
+// `index` is its place in the tables of Sh4Lookups, and `entry` the value that belongs there.
 void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     for (uint32_t address = page * page_size; !in_area_7(address); address += area_size) {
         set(address / page_size, memory ? reinterpret_cast<uintptr_t>(memory) - address : 0);
     }
 }
 
-// Calls a function for every word of Frame::code that has bits for a range of halfwords. The arguments are
-// the word's index and a mask of these bits.
+// Frame::code has a bit for every halfword. Calls function(index, mask) for each of its 64-bit words that has
+// bits for the given halfwords. `mask` selects these bits.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);

@@ -98,8 +98,8 @@ TEST(Sh4Memory, CodeIsGuardedBehindAReadOnlyMapping) {
     EXPECT_EQ(machine.core.regs.r[1], 3u);
 }
 
-// Changes an instruction, then reports a change of some range of memory. Unless that range holds some of the
-// code, the core must not compare the code, and so runs the old instruction.
+// Changes an instruction, then calls memory_changed() for some range of memory. The core must only notice the
+// new instruction if that range holds some of the code.
 TEST(Sh4Memory, OnlyCodeInAChangedRangeIsCompared) {
     constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
     struct {

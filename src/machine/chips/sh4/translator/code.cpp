@@ -352,8 +352,8 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
     return {};
 }
 
-// Called before an instruction that sets T is written. If a branch then uses the host's flags, `t_when_taken`
-// is the value of T for which the branch is taken. Otherwise it is empty.
+// Call this before writing the host code for an instruction that sets T. `t_when_taken` is the value of T for
+// which the next branch is taken. It is empty if that branch does not use the host's flags.
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);

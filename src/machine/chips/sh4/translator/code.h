@@ -204,9 +204,10 @@ private:
     const Sh4Op* waiting_ = nullptr;  // a comparison that waits for its branch
 };
 
-// The inline form of an instruction, found by its row's function.
+// Writes host code for an instruction. For instructions without such a form, translated code calls the
+// interpreter's function.
 struct Sh4InlineForm {
-    Sh4Flow (*row)(Sh4Core&, const Sh4Op&);
+    Sh4Flow (*row)(Sh4Core&, const Sh4Op&);  // the instruction's Sh4Instruction::execute
     void (*write)(Sh4CodeWriter& w, const Sh4Op& op);
     bool keeps_flags = false;  // neither T nor the host's flags change
 };

@@ -15,8 +15,8 @@ struct Sh4Region {
     struct Run {
         uint32_t start;
         uint32_t first_op;
-        uint32_t length;            // with the delay slot of a branch
-        int32_t cycles;             // without a delay slot that only runs when the branch is taken
+        uint32_t length;            // in instructions, including the delay slot of a branch
+        int32_t cycles;             // excluding a delay slot that only runs when the branch is taken
         bool entered_from_outside;  // true for the region's entry, and for the code that a call returns to
     };
 
