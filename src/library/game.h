@@ -224,7 +224,7 @@ struct Game {
     bool optional_vibration = false;  // an optional sound board shakes the cabinet
     double optional_level = 0;        // of the optional sound board, in dB
     bool woofer = false;              // there is a woofer board, but no optional sound board
-    bool cabinet_woofer = true;       // the chosen cabinet has its woofer or shaker
+    bool cabinet_woofer = true;       // false: the chosen cabinet lacks the game's woofer or shaker
     std::vector<SoundPart> sound_parts;
 
     bool wheel_motor = false;
@@ -257,7 +257,7 @@ std::span<const uint8_t> game_section_data(const Game& game, std::string_view se
 // Whether the game has a control with that role, for one player or for any.
 bool has_control(const Game& game, ControlRole role, std::optional<size_t> player = {});
 
-// Whether there is more for a second player than a service button.
+// Whether the game has any control for a second player, apart from a service button.
 bool has_second_player(const Game& game);
 
 // Whether the optional sound board has a channel that drives no part of the chosen cabinet.

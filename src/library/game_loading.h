@@ -1,5 +1,5 @@
-// Reads a game's chips on a thread of its own. Sets can be large and disks slow, so nothing has to wait for
-// this thread, not even the end of the program.
+// Reads a game's chips on a thread of its own, since that can take long: sets can be large and disks slow.
+// The program need not wait for the thread, even when it ends.
 //
 //     GameLoading loading(games, "race", {run.rom_dir, run.bios_dir, run.opened_dir});
 //     while (!loading.has_ended(16ms)) ...  // the player may also leave

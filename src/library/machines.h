@@ -11,7 +11,7 @@
 
 namespace ivra {
 
-// What draws a machine's pictures, which decides what the display's settings do to them.
+// How a machine's pictures are drawn. The display settings have different effects on each kind of picture.
 enum class PictureKind : uint8_t { Usual, Gaelco3d, RollingExtreme, Count };
 
 struct MachineTraits {

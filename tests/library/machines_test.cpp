@@ -5,7 +5,8 @@
 namespace ivra {
 namespace {
 
-// A machine is unknown if the player mistyped its name, or if only a test has it.
+// A games list can name a machine that Ivra does not know: the player may have mistyped its name, and tests
+// make up names.
 TEST(Machines, OneThatIsNotKnownIsCalledAsItsListCallsIt) {
     const MachineTraits unknown = machine_traits("hikaro");
     EXPECT_EQ(unknown.title, "hikaro");

@@ -41,10 +41,11 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
     return clicked;
 }
 
-// The help text is to the left of the exit hints, or above them if it would be a narrow column.
+// The room for the help text. It is to the left of the exit hints, or above them if it would need more than
+// three lines there.
 struct HelpRoom {
     float width;
-    float below;  // the height that the exit hints have to themselves
+    float below;  // the height of the exit hints if they are below the help text, otherwise 0
 };
 
 HelpRoom help_room(const WidgetContext& widgets, float width, const std::string& help,

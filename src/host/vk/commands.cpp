@@ -64,7 +64,8 @@ VkImageMemoryBarrier2 move(Image& image, ImageUse use, bool discards) {
             .subresourceRange = {image.aspect(), 0, image.desc.levels, 0, 1}};
 }
 
-// Work on buffers, and on images that shaders store into, must happen in order.
+// `finish_work` is a barrier. Later shaders and copies wait until earlier ones have written their results to
+// buffers and storage images.
 constexpr VkPipelineStageFlags2 working =
     VK_PIPELINE_STAGE_2_FRAGMENT_SHADER_BIT | VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT;
 constexpr VkAccessFlags2 written = VK_ACCESS_2_SHADER_STORAGE_WRITE_BIT | VK_ACCESS_2_TRANSFER_WRITE_BIT;

@@ -145,8 +145,8 @@ void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
     world_.ask_for_folder(setting);
 }
 
-// Returns the focus to the row after the dialog has closed. If no dialog could be opened, the footer says so
-// first, until the player moves the focus or clicks.
+// Returns the focus to the row after the dialog has closed. If no dialog could be opened, the footer shows an
+// error, and the focus does not return until the player moves it or clicks.
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
     const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);

@@ -123,7 +123,7 @@ TEST_F(PagesTest, LinkPageTellsHowTypingEnds) {
     }
 }
 
-// Goes through the choices of each row on each page, with the keyboard alone, and back to the first one.
+// Using only the keyboard, sets each row of each page to all its choices in turn, then back to its old value.
 TEST_F(PagesTest, EveryRowIsSetAndKept) {
     const struct {
         const char* name;
