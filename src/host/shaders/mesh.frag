@@ -16,10 +16,10 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// The distance and the depth scale of the nearest surface in one of the two depth families. With COLLECT,
-// this is the plain family; otherwise, it is the family that the mesh does not belong to.
+// Both hold the distance and the depth scale of the nearest surface in one depth family. With COLLECT, u_eye
+// is for the plain family. Without it, u_eye is for the family that the mesh does not belong to.
 TEXTURE(1) sampler2D u_eye;
-TEXTURE(2) sampler2D u_flagged_eye;  // the same for the flagged family
+TEXTURE(2) sampler2D u_flagged_eye;  // for the flagged family
 TEXTURE(3) sampler2D u_solid_depth;
 TEXTURE(4) sampler2D u_peel_last;  // depth and order of the last layer's fragment
 

@@ -1,4 +1,4 @@
-// Replaces the scene with the blended layers, where there were any.
+// Writes the blended pixels into the scene. Pixels where nothing was blended stay as they are.
 TEXTURE(6) sampler2D u_colour;
 TEXTURE(7) sampler2D u_last;
 

@@ -1,5 +1,5 @@
-// If sorted triangles write depths, a fragment may be hidden by one that was sent before it. This shader
-// takes hidden fragments out of the blending, and writes the last depth to the picture.
+// Used if sorted triangles write depths. Tests each pixel's fragments in the order in which they were sent,
+// takes those that fail out of the blending, and writes the pixel's final depth.
 #include "pmx1_sorted.glsl"
 
 TEXTURE(2) sampler2D u_depth_below;

@@ -11,7 +11,7 @@ std::string_view shader_text(std::string_view file);  // such as "mesh.frag"; an
 std::string_view shaders_digest();                    // a checksum of all texts, 16 hexadecimal digits
 
 // A shader's whole text after the version line: the prelude, the lines of `defines`, and the file's text.
-// If `file_or_text` contains a line end, it is that text, otherwise the file's name.
+// `file_or_text` is the file's name or, if it contains a line end, the text itself.
 std::string whole_shader(std::string_view file_or_text, std::string_view defines);
 
 }  // namespace ivra

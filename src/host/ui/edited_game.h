@@ -47,7 +47,9 @@ private:
     const Choices& choices_;
     const Game* const running_;
     std::vector<Entry> all_;
-    std::string own_, chosen_, name_;  // names in all_; name_ is the edited game's
+    // Names in all_: own_ is the game that the menu was opened for, chosen_ the player's choice, and name_
+    // the edited game.
+    std::string own_, chosen_, name_;
 
     Game game_;
     std::string described_;  // name of the game in game_

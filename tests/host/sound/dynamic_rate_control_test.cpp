@@ -19,8 +19,8 @@ struct Play {
 
     // The results, counted only once the sound has settled.
     uint32_t holes = 0, dropped = 0;
-    double longest_delay = 0, shortest_delay = 1e9;  // ms, as a frame is queued
-    double fastest_change = 0;                       // of the speed, from frame to frame
+    double longest_delay = 0, shortest_delay = 1e9;  // ms of sound in the queue after a frame was added
+    double fastest_change = 0;                       // the speed's largest change between two frames
 };
 
 void run(Play& play) {

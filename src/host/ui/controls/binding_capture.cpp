@@ -23,7 +23,7 @@ constexpr uint64_t time_to_skip = second;
 constexpr uint64_t time_to_press_twice = second / 2;
 constexpr int half_pushed = 0x3fff;
 constexpr int axis_step = 0x1000;              // an eighth of the way from the middle to one end
-constexpr int further_pushed = 2 * axis_step;  // an axis that is held may tremble by a step
+constexpr int further_pushed = 2 * axis_step;  // twice as far as a held axis may tremble
 constexpr float far_moved = 0.2f;              // a fifth of the window
 
 bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {

@@ -81,7 +81,7 @@ private:
     };
     struct Axis {
         int place;  // how far the axis was pushed when it last moved
-        int held;   // a new push must go further than this, to either side
+        int held;   // its shortest distance from the middle since the last push; a new push must go further
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved
 

@@ -70,9 +70,9 @@ void draw_unseen(WidgetContext& widgets, const InputContext& input, const Unseen
 struct InputFooter {
     std::optional<size_t> hovered;  // the group that the pointer is on
     bool is_test = false;
-    std::string_view lights_up = {};  // "Press a control to see it light up."; empty: no control lights up
-    std::string_view to_change = {};  // "Click a name": how to change a control
-    std::string cancel_button = {};   // "Guide": cancels the question; empty: no pad is in use
+    std::string_view lights_up = {};  // how to make a control light up; empty: no control does
+    std::string_view to_change = {};  // how to change a control, such as "Click a name"
+    std::string cancel_button = {};   // the pad's button that cancels the question; empty: no pad is in use
 };
 std::string input_hint(const InputFooter& footer);
 void draw_input_footer(WidgetContext& widgets, const InputContext& input, const Box& area,

@@ -16,9 +16,10 @@ namespace ivra {
 struct LibraryGame {
     std::string name, title, system;
     std::string parent;
-    std::optional<std::vector<std::string>> missing;  // chips, a line each; unset: not looked for yet
-    std::shared_ptr<const MenuImage> picture;         // null: the title is shown instead
-    bool has_failed = false;                          // the game failed to start
+    // A line for each missing chip. Unset until the search has looked for the game's chips.
+    std::optional<std::vector<std::string>> missing;
+    std::shared_ptr<const MenuImage> picture;  // null: the title is shown instead
+    bool has_failed = false;                   // the game failed to start
 };
 
 class LibraryGames {

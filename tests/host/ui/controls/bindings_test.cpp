@@ -312,7 +312,8 @@ TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
     EXPECT_EQ(capture_->asked(), gear_2);
     EXPECT_THAT(bound(fire), testing::EndsWith("key:Left Ctrl"));
 
-    for (const bool ctrl_first : {true, false}) {  // AltGr, as some computers report it
+    // Some computers report the key AltGr as Ctrl and Alt. Either of the two may be released first.
+    for (const bool ctrl_first : {true, false}) {
         start_capture({fire, gear_2});
         ctrl(true);
         alt(true);

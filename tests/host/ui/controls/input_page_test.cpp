@@ -243,10 +243,11 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
 TEST_F(InputPageTest, AClickOnADrawnKeyIsNoAnswer) {
     open();
     constexpr float y = 230;
+    // The first click hits the drawn key T, the second hits the drawn mouse.
     const struct {
         float x;
         const char* bound;
-    } cases[] = {{185, ""}, {567, "key:Left Ctrl, pad:a, mouse:left"}};  // the key T, and the mouse beside it
+    } cases[] = {{185, ""}, {567, "key:Left Ctrl, pad:a, mouse:left"}};
     for (int i = 0; i < steps_to_first_control; ++i) tap(SDLK_DOWN);
     tap(SDLK_RETURN);
     for (const auto& [x, bound] : cases) {

@@ -1,5 +1,5 @@
-// The two cabinets of a game that is played lying on a board, or sitting in a seat. They have colours of
-// their own.
+// The panels of ROLLing eX.tre.me's two cabinets: the player lies on a board in one, and sits in a seat in
+// the other. Only these panels are drawn in the cabinet's colours.
 #include <algorithm>
 #include <span>
 
