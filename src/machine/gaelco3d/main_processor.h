@@ -8,7 +8,8 @@
 // Registers that are read, in longs:
 //
 //   51000C, 51001C, 51003C  high word: switches; a closed one reads 0
-//   51002C                  high word: a bit of each analog control, four switches; all other bits are 1
+//   51002C                  high word: the current bits of the analog controls in bits 12 to 15, and four
+//                           switches in bits 8 to 11; all other bits are 1
 //   510040                  low byte: the sound board's status
 //   510100                  high word: the link's status in bits 0 and 1, inverted EEPROM data in bit 2; all
 //                           other bits are 1

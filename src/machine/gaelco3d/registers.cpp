@@ -7,7 +7,7 @@ namespace ivra::gaelco3d {
 
 // --- Reading
 
-// Reads some bytes of a register's long, which has its high byte first.
+// Reads 1, 2 or 4 bytes at this address. A register is a long, with its high byte first.
 uint32_t MainProcessor::read_register(uint32_t address, unsigned bytes) {
     const unsigned first = address % 4, end = first + bytes;
     const auto switches = [&](unsigned word) {

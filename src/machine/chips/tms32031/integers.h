@@ -24,7 +24,8 @@ inline void set_carry(uint32_t& status, bool carry) {
 
 // --- Arithmetic
 
-// The flags are those of the value before it is saturated. `negative`: the sign to saturate to.
+// Sets the flags for `value`. If there was an overflow and the chip saturates results, returns the lowest
+// integer if `negative`, and the highest one otherwise.
 inline uint32_t arithmetic(uint32_t& status, uint32_t value, bool overflow, bool negative) {
     with_flags(status, value, overflow ? flag_v | flag_lv : 0);
     if (overflow && status & status_saturate) return 0x7FFFFFFFu + negative;

@@ -17,11 +17,12 @@ enum class WideValue : uint8_t {
     HalfWidth,       // half the width in pixels, in the lower half of the word
     HalfWidthAhead,  // half the width divided by the eye's distance of 400 pixels, as a float of the TMS32031
     HeightForWidth,  // the picture's height divided by its width, also as a float
-    // Two floats for the plane through the eye and the picture's side, beyond which nothing is seen. Both
-    // depend on the angle between that plane and straight ahead.
+    // Nothing is visible beyond the plane through the eye and the picture's left or right edge. Two floats
+    // describe this plane by its angle to the direction straight ahead.
     SidePlaneAhead,   // the angle's cosine, negated
     SidePlaneAcross,  // the angle's sine, negated
-    WidthBothWays,    // the whole width in pixels, negative if the original is; for the main processor
+    // The whole width in pixels, for the main processor. It is negative if the original value is negative.
+    WidthBothWays,
 };
 
 struct WidePatch {

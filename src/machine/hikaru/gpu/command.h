@@ -40,7 +40,8 @@ struct CommandRow {
     void (*run)(CommandProcessor&, const Command&);  // null: no effect
     uint32_t unknown;                                // bits of the first word whose meaning is unknown
     std::string (*text)(const Command&);
-    bool (*odd)(const Command&) = nullptr;  // true if anything else in the command has an unknown meaning
+    // True if the command's meaning is unknown, although none of the `unknown` bits is set. Null: never.
+    bool (*odd)(const Command&) = nullptr;
 };
 
 std::span<const CommandRow> flow_commands();

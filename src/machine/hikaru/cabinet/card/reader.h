@@ -140,9 +140,9 @@ private:
     uint64_t file_then_ = 0;  // fingerprint of the card's file as it was last read or written
 
     Bytes<256> received_;          // the start of a frame that is not complete yet
-    Bytes<249> command_;           // acknowledged, to be run with the next ENQ
+    Bytes<249> command_;           // the command that the reader runs at the next ENQ
     bool waits_for_card_ = false;  // the reader runs command_ once it has a card
-    Bytes<11> command_meanwhile_;
+    Bytes<11> command_meanwhile_;  // a command that arrived while the reader waits for a card
     Reply reply_;
     bool reply_sent_ = false;
     Bytes<258> output_;

@@ -30,7 +30,7 @@ bool is_mailbox(uint8_t number) {
     return number >= first_mailbox && number <= last_mailbox;
 }
 
-// The 68000 writes the low byte first.
+// Puts one byte into a 16-bit register. The 68000 writes the register's low byte first, then its high byte.
 void load(uint16_t& value, uint8_t byte) {
     value = static_cast<uint16_t>(value >> 8 | byte << 8);
 }
