@@ -158,8 +158,8 @@ Cycles Arm7CodeWriter::multiply() {
     const uint32_t d = arm7::reg(word_, 16), m = arm7::reg(word_, 0), s = arm7::reg(word_, 8),
                    n = arm7::reg(word_, 12);
     if (d == 15 || m == 15 || s == 15 || (accumulates && n == 15)) return {};
-    // The ARM7 takes one more cycle for each byte of the multiplier after the first, until only sign bits are
-    // left.
+    // Each byte of the multiplier after the lowest one costs the ARM7 another cycle. Upper bytes that only
+    // repeat the sign don't count.
     mov(eax, reg(s));
     mov(ecx, eax);
     sar(ecx, 31);

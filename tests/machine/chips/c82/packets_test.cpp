@@ -117,7 +117,9 @@ TEST(C82Packets, MoveAsAPlainModelDoes) {
 TEST(C82Packets, LeaveTheirEntriesReadyForTheNextTime) {
     struct Case {
         uint32_t options;
-        uint32_t after[3];  // options, and the addresses, which were 0x40000100 and 0x40000200
+        // The entry's options, source and destination after the packet. Before it, the source was 0x40000100
+        // and the destination 0x40000200.
+        uint32_t after[3];
     };
     // Each packet has 2 blocks of 3 lines of 4 bytes. Lines begin 16 bytes apart, blocks 64 bytes apart.
     for (const Case& c : {

@@ -33,9 +33,9 @@ struct Phrase {
     std::string_view lines;
 };
 
-// ANY stands for any instruction that calculates or accesses memory, SOME for a few phrases, REPEATED for an
-// instruction that changes nothing more when it runs again, and AGAIN for the address after the phrase's
-// first line. a4, a12 and r24 to r26 hold addresses of code, r16 to r23 hold addresses of data.
+// ANY stands for any instruction that calculates or accesses memory, SOME for a few random phrases, REPEATED
+// for an instruction that gives the same result each time, and AGAIN for the address after the phrase's first
+// line. a4, a12 and r24 to r26 hold addresses of code, r16 to r23 hold addresses of data.
 constexpr Phrase of_pp[] = {
     {30, "ANY"},
     {6, "jump CODE || if IF"},

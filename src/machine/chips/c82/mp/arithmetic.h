@@ -64,7 +64,8 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts: a rotation, and a mask that keeps some of its bits
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
-// Which bits stay in the mask: all, only those that the rotation wrapped around, or only the others.
+// Which bits of the mask are used: all, only the lowest Rotation::amount, or all except the lowest
+// Rotation::amount. A rotation to the left brings the uppermost bits to these lowest places.
 enum class ShiftMask : uint8_t { End, Moved, Kept };
 
 struct Rotation {

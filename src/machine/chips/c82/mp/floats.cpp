@@ -34,7 +34,7 @@ SoftFloat unit_of(const Mp& mp) {
     };
 }
 
-// Raises the exceptions that are enabled. False if they keep the result from being written.
+// Raises the enabled exceptions among those that `unit` reports. False if the result must not be written.
 bool raise(Mp& mp, const SoftFloat& unit) {
     uint32_t raised = 0;
     constexpr unsigned interrupts[] = {int_inexact, int_underflow, int_overflow, int_zero_divisor,
@@ -148,7 +148,8 @@ struct Target {
 };
 template <VectorOperation operation>
 Target target_of(uint32_t word) {
-    if (operation >= MultiplyAdd) {  // the result goes to register d, unless a load or store uses that field
+    if (operation >= MultiplyAdd) {
+        // If a load or store uses field d, the result goes to an accumulator.
         const bool accesses_memory = bit(word, 6) || bit(word, 10), in_pair = bit(word, 9);
         if (!bit(word, 7) && !accesses_memory && !in_pair) return {SoftFloat::Single, false, field_d(word)};
         if (accesses_memory || !in_pair || field_d(word) == 0) return {SoftFloat::Double, true, 0};

@@ -198,7 +198,9 @@ private:
 
     // What the running instruction has done so far.
     struct {
-        uint64_t written;  // a bit for each general register and, from first_counter on, each loop's counter
+        // A bit for each general register that was written. The bits from first_counter on stand for the
+        // loops' counters.
+        uint64_t written;
         uint32_t waits;
         bool jumps;
         uint32_t target, target_flags;

@@ -234,7 +234,8 @@ const uint8_t* C82PpTranslator::program_at(uint32_t pc) {
     return pp_.chip_.readable_at(pc & ~7u, C82::code_reach);
 }
 
-// Called before the instructions are deleted, since the pipeline may need two of them.
+// Lets the pipeline use the processor's own decoded instructions again. Called before the translator's
+// instructions are deleted.
 void C82PpTranslator::give_instructions_back() {
     for (C82::Pp::Stage* const stage : {pp_.addressing_, pp_.executing_}) {
         const C82PpInstruction& i = *stage->instruction;

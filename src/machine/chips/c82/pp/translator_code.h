@@ -31,7 +31,8 @@ private:
         C82PpStop* stop;
         C82PpFrame::Why why;
     };
-    // The code for a cycle whose inline form can't handle the operands after all. It calls the interpreter.
+    // Code that lets the interpreter run a cycle. The cycle's inline form jumps to it if it can't handle the
+    // operands.
     struct SlowCycle {
         jit::Label begin, back;
         C82PpStop* stop;

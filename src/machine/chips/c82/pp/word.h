@@ -64,7 +64,8 @@ struct C82PpWord {
     bool condition_for_source = false, condition_for_result = false, condition_for_transfer = false;
     uint8_t kept_flags = 0;  // which of SR's N, C, V and Z stay unchanged
 
-    // In the function of a sum, the bits of two numbers alternate: sum() says what is summed, variant() how.
+    // For a sum, `function` contains two numbers, whose bits alternate. sum() decides which terms are added,
+    // and variant() how they are added.
     unsigned sum() const { return every_other_bit(function); }
     unsigned variant() const { return every_other_bit(function >> 1); }
 
