@@ -13,9 +13,9 @@ namespace ivra {
 // no log.
 std::string start_log(const RunOptions& command_line);
 
-// Loads the player's list, from the current folder, from beside the program or from their home folder, and
-// the games that come with Ivra. False, after an error line, if there is no list or the player's is not
-// valid; `trouble` says why.
+// Loads the games that come with Ivra, and the player's own games list, which may be in the current folder,
+// beside the program or in their home folder. False, after an error line, if there is no list at all or the
+// player's list has an error; `trouble` says why.
 bool find_game_list(GameList& games, std::string& trouble);
 
 // Reads the settings file into the store and completes it with every known setting. Returns its path, or an

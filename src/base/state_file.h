@@ -83,9 +83,9 @@ public:
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 
-    // The next item, for parts that not every machine has.
+    // For parts that not every machine has: the next item's size tells whether the state has such a part.
     uint32_t peek_item_size() const;  // 0 at the end, and when writing
-    [[nodiscard]] bool skip_item();   // without an error line
+    [[nodiscard]] bool skip_item();   // false, without an error line, if there is no next item
 
 private:
     enum class Pass : uint8_t { Write, Check, Keep };

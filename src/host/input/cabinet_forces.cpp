@@ -9,7 +9,8 @@ namespace ivra {
 namespace {
 
 constexpr double full_level = 0xffff;
-constexpr uint16_t steps = 0xf000;  // a mask: smaller changes of a level would only keep the pad busy
+// The bits of a level that count: sending smaller changes to the pad would only keep it busy.
+constexpr uint16_t steps = 0xf000;
 
 uint16_t faded(uint16_t level, uint16_t next) {
     return static_cast<uint16_t>((next + 3 * level) / 4);

@@ -80,8 +80,8 @@ public:
     // Reads bindings, hotkeys and the players' devices from the settings again.
     void reload();
 
-    // True if the mouse aims in the game, with its cursor hidden: because the player chose so, or because
-    // player 1's bindings use the mouse.
+    // True if the mouse aims in the game and its cursor is hidden. If the player has not set this, it depends
+    // on whether player 1's bindings use the mouse.
     bool is_cursor_hidden() const;
     bool mouse_plays() const { return mouse_plays_; }  // player 1's bindings use it
 

@@ -21,8 +21,8 @@ enum {
     SetFocus = 0x021,             // focal lengths across and down, the nearest distance
     SetPicture = 0x221,           // its centre, upper left and lower right corner
     SetDepth = 0x421,             // two limits, and the group in the highest bits
-    SetFog = 0x621,               // the fog's colour, and two numbers that say where the fog is
-    SetViewAmbient = 0x811,       // red in the upper half, then a word with green and blue
+    SetFog = 0x621,               // the fog's colour, how fast it thickens, and where it is thickest
+    SetViewAmbient = 0x811,       // N is red; the next word has green and blue
     KeepView = 0x004,             // keeps the view as number N
     UseView = 0x003,              // the view that was kept as number N
     SetMatrixRow = 0x161,         // row N, three numbers
@@ -32,7 +32,7 @@ enum {
     SetDiffuse = 0x091,   // a colour for plain surfaces
     SetSecond = 0x291,    // a colour that texels are multiplied by
     SetShine = 0x491,     // a colour, with the sharpness in the highest byte
-    SetAmbient = 0x691,   // red in the upper half, then a word with green and blue
+    SetAmbient = 0x691,   // N is red; the next word has green and blue
     SetSurface = 0x881,   // bits 16: lit, 18: foggy, 19: textured
     SetBlending = 0xA81,
 

@@ -48,8 +48,9 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// `from`: how many seconds into the title's round to begin. Each round shows another trip. Both START and the
-// paddle button start the game, because players find the paddle button at once.
+// Shows the title until the player starts the game. Every round of the title shows another trip; the first
+// round begins at second `from`. Both START and the paddle button start the game, because players find the
+// paddle button at once.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);

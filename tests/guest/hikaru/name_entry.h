@@ -9,7 +9,8 @@ typedef struct {
     int shown;   // pictures since the page appeared
     int pushed;  // the wheel's push: -1 to the left, 1 to the right, 0 none
     int held;    // pictures since the wheel was pushed
-    float turn;  // the wheel's farthest turn during a push; otherwise its smallest turn since the last push
+    // The wheel's distance from the middle: the largest one during a push, the smallest one between pushes.
+    float turn;
 } NameEntry;
 
 NameEntry begin_name(uint32_t score);

@@ -25,8 +25,8 @@ protected:
         while (::poll(&greeting, 1, 10) == 0);
         return client;
     }
-    // What the server sends, until it ends with `last`. '\r' reads as ';', and the connection's end as
-    // "gone".
+    // Receives text from the server until the text ends with `last`. Returns it with ';' for each '\r', and
+    // with "gone" at its end if the server has disconnected the client.
     static std::string read(const Descriptor& client, std::string_view last) {
         std::array<uint8_t, 4096> bytes;
         std::string text;

@@ -38,8 +38,7 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
     look_for([](const PluggedDevice& device, const PluggedDevice& last) {
         return is_at_path(device, {last.guid, last.lasting_name});
     });
-    // If player 1 had no device, player 1 plays without one. So player 2's device stays player 2's, even if
-    // it is plugged into another port.
+    // If only player 2 had a device, it stays player 2's, even if it is plugged into another port.
     const bool is_player_2s = own[0].id == 0;
     if (is_player_2s)
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {

@@ -54,8 +54,10 @@ public:
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        std::optional<int16_t> end = {};     // set if first seen at an end: a resting pedal or a held stick
-        std::optional<int16_t> middle = {};  // the middle that the axis has just passed on its way from `end`
+        // Set while the axis may still be a pedal that rests at this end, or a stick that is held there.
+        std::optional<int16_t> end = {};
+        // The value near the middle that the axis reported on its way from one end towards the other.
+        std::optional<int16_t> middle = {};
     };
 
     Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);

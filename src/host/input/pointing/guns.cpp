@@ -10,7 +10,7 @@ namespace {
 // A mouse can go one pixel beyond each edge: otherwise players could not point outside a picture that fills
 // the window.
 double moved_place(double place, double way, double size) {
-    if (place > size) place = std::max(size - 1, 0.0);  // the window was larger
+    if (place > size) place = std::max(size - 1, 0.0);  // the window has become smaller
     return std::clamp(place + way, -1.0, size);
 }
 
@@ -27,7 +27,8 @@ bool Gun::follow(GunUse use) {
     if (!events) return false;
     for (const MouseEvent& event : *events) take(event, use);
     const bool plays_here = use == GunUse::Game;
-    // Waits until no button is held: the window system saw the buttons pressed, and must see them released.
+    // The window system must see the release of every button whose press it saw. So when a game begins, the
+    // gun moves the pointer until no button is held.
     if (moves_pointer_ == plays_here && !(plays_here && is_any_button_down())) {
         moves_pointer_ = !plays_here;
         mouse_->move_pointer(moves_pointer_);

@@ -12,7 +12,7 @@ enum {
     StartLow = 0x04,
     LoopStart = 0x08,
     LoopEnd = 0x0C,
-    Envelope1 = 0x10,  // second decay << 11 | first decay << 6 | attack, each from 0 to 31, the fastest
+    Envelope1 = 0x10,  // second decay << 11 | first decay << 6 | attack; 31 is the fastest
     Envelope2 = 0x14,  // 15 << 10 | level between the decays << 5 | release
     Pitch = 0x18,
     Wobble = 0x1C,
@@ -31,7 +31,7 @@ enum {
     MasterVolume = 0x2800,
     EffectMemory = 0x2804,  // size << 13 | place in units of 2 KB
     ShownChannel = 0x280C,  // number << 8
-    ShownVoice = 0x2810,    // the bits of Released are set while the voice fades, and once it is silent
+    ShownVoice = 0x2810,    // has both bits of Released if the channel's voice is fading or silent
     Coefficients = 0x3000,  // a factor for each step; 0x7FF8 is 1
     Delays = 0x3200,        // in samples
     EffectSteps = 0x3400,   // 4 words each

@@ -3,7 +3,8 @@
 #include "aica.h"
 #include "instruments.h"
 
-#define ENVELOPE(attack, decay) ((decay) << 11 | (decay) << 6 | (attack))  // 0 to 31, the fastest
+// The speeds of a voice's envelope: 31 is the fastest.
+#define ENVELOPE(attack, decay) ((decay) << 11 | (decay) << 6 | (attack))
 #define RELEASE(speed) (15 << 10 | (speed))
 enum { ToTheLeft = 20, ToTheRight = 4 };
 
