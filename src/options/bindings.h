@@ -42,7 +42,8 @@ using BindingList = std::vector<Binding>;
 std::optional<Binding> parse_binding(std::string_view text);
 std::string binding_text(const Binding& binding);
 
-// What a binding can play. A trigger and a part of a wheel can play a switch as well as an analog control.
+// Whether a binding can be used for a switch, for an analog control or in the menu. Triggers and the parts of
+// a wheel can be used for both kinds of control.
 bool works_as_switch(const Binding& binding);
 bool works_as_analog(const Binding& binding);
 bool works_in_menu(const Binding& binding);

@@ -49,8 +49,9 @@ public:
     void save();
     bool is_saved() const { return file_.empty() || settings_.is_written(); }
 
-    const std::string& file() const { return file_; }    // empty: changes last until the program ends
-    bool has_failed_to_save() const { return failed_; }  // the last time; the next change tries again
+    const std::string& file() const { return file_; }  // empty: changes last until the program ends
+    // True if the last attempt to write the file failed. The next change tries again.
+    bool has_failed_to_save() const { return failed_; }
 
 private:
     void read();

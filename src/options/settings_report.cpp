@@ -17,8 +17,8 @@ std::string without_marks(std::string text) {
     return text;
 }
 
-// `sharing`: the same section for the other games that read its lines. A shared line is valid if one of these
-// games accepts it.
+// Reports the invalid lines of a section. Several games may share a line, which is then valid if one of them
+// accepts it. `sharing`: this section, as each of these games has it.
 void report_section(const KnownSection& section, const Settings& settings,
                     std::span<const KnownSection> sharing = {}) {
     SettingRecords records;

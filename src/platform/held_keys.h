@@ -9,8 +9,8 @@ using HeldKeys = std::bitset<256>;  // indexed by the X server's key codes
 
 HeldKeys held_keys(void* x_display);  // null (no X display, as on Wayland): always empty
 
-// The keys that were held when a window of this program last became active, from the X server's event.
-// held_keys() is too late for that: by then it also has keys that were pressed for the window itself.
+// The keys that were already held when a window of this program last became active. held_keys() cannot tell
+// them from keys that the player has pressed since then.
 HeldKeys keys_held_before_window();
 void look_for_held_keys(const void* x_event);  // call this with every X event
 

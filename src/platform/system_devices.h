@@ -12,7 +12,8 @@ namespace ivra {
 
 struct PluggedMouse {
     std::string node;  // valid until the mouse is unplugged
-    std::string port;  // where the mouse is plugged in, with the same name at every start; may be empty
+    // A name for the socket that the mouse is plugged into. It stays the same after a restart. May be empty.
+    std::string port;
     std::string name;
     uint16_t vendor = 0, product = 0;  // USB ids; 0: unknown
     bool is_absolute = false;          // reports where it points, as light guns do

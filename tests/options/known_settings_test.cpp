@@ -71,7 +71,7 @@ TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
     }
 }
 
-// A menu shows what a setting writes, and what the player chooses there is read again.
+// A setting that has read a text writes the same text again. The menus rely on that.
 TEST(KnownSettings, WhatIsWrittenIsReadAgain) {
     Game game = game_named("abc");
     game.woofer = game.optional_vibration = true;

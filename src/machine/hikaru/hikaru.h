@@ -6,8 +6,8 @@
 //                └─ MIE, and the cabinet behind it ─┘
 //
 // Time is counted in cycles of the master. In each slice of time, the graphics chips, the master, the slave,
-// the cabinet and the sound boards run one after the other. All of them except the slave may interrupt the
-// master, and the MIE resets the others.
+// the cabinet and the sound boards run one after the other. The graphics chips, the cabinet and the sound
+// boards can interrupt the master. The MIE can reset the graphics chips, the slave and the sound boards.
 //
 //     if (!Hikaru::can_run(game)) return;                 // prints why not
 //     Hikaru board(game, hikaru::read_options(verbose));  // switched on; `game` must outlive it

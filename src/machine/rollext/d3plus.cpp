@@ -60,7 +60,8 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
         if (offset + i < memory.size()) memory[offset + i] = static_cast<uint8_t>(value);
 }
 
-// The index of the current snapshot in a picture's list. An empty snapshot is first read from the memory.
+// Returns the index of the snapshot `now` in a picture's list, and adds it there if it is missing. If `now`
+// is empty, read() first copies the chip's memory into it.
 template <class Number, size_t size, class Read>
 uint8_t number_of(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
     if (!now.memory) {

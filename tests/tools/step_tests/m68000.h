@@ -46,7 +46,8 @@ struct Case {
     std::string name;
     Result before, after;
     std::map<uint32_t, uint16_t> memory;
-    std::optional<size_t> refused;  // how many accesses come before one at an odd address
+    // The number of accesses before the one that causes an address error. Empty if none does.
+    std::optional<size_t> refused;
     bool refused_program = false, refused_write = false;
 
     uint16_t opcode() const { return before.prefetched[0]; }

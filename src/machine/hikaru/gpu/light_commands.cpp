@@ -122,8 +122,8 @@ void recall_lightset(Processor& processor, const Command& c) {
         state.current_lightset.lights[i] = state.lights[set.lights[i]];
 }
 
-// Sets the base of the light sets to the command's number. Also recalls the set at twice that number, because
-// recall_lightset() adds the number to the new base.
+// The command's number becomes the base of the light sets. recall_lightset() then adds the same number to
+// this base, so it recalls the set at twice the number.
 void set_lightset_base(Processor& processor, const Command& c) {
     processor.state.lightset_base = c.immediate() & 0xFF;
     recall_lightset(processor, c);

@@ -25,11 +25,11 @@ struct GpuRegisters {
         TexelOrder = 0x1500008C,
 
         // The side that shows pictures
-        FirstSource = 0x1A000008,  // from here to LastSource, bit 0 of each register is an interrupt
+        FirstSource = 0x1A000008,  // from here to LastSource: bit 0 of each register is an interrupt request
         VerticalBlank = 0x1A00000C,
         ListEnd = 0x1A000010,
         LastSource = 0x1A000014,
-        DisplayStatus = 0x1A000018,  // a bit for each source
+        DisplayStatus = 0x1A000018,  // bits 0 to 3: the interrupt requests from FirstSource to LastSource
         Line = 0x1A00001C,
         Busy = 0x1A000024,
         Layers = 0x1A000180,

@@ -34,7 +34,8 @@ TEST(Commands, JumpsAskForConditions) {
         CommandList list;
         list.viewport(100).modelview();
         list.word({seen, 0, 0, real(in_view ? -32.0f : 32.0f)}).word({0x005 | real(1.0f)});
-        list.word({threshold, real(1.0f)});  // gives size 100: 32 * threshold * focal length / distance
+        // The sphere's size is 32 * threshold * focal length / distance = 32 * 1 * 100 / 32 = 100.
+        list.word({threshold, real(1.0f)});
         if (compared) list.word({compare, 50 | 200 << 16});
         list.word({pattern(1), jump | relative | condition << 12 | number << 16, 3, pattern(2)});
         return pattern_after(list) == 1;

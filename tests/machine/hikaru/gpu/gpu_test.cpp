@@ -166,7 +166,7 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(texel(machine, 1, 1024, 512), 256 + 1);
     EXPECT_EQ(texel(machine, 0, 1536, 768), 256 + 64 + 1);
     EXPECT_EQ(texel(machine, 1, 1792, 896), 256 + 64 + 16 + 1);
-    EXPECT_EQ(texel(machine, 0, 1920, 960), 256 + 64 + 16 + 4);  // a single texel has no pair
+    EXPECT_EQ(texel(machine, 0, 1920, 960), 256 + 64 + 16 + 4);  // a single texel: nothing to swap
     EXPECT_EQ(texel(machine, 0, 1921, 960), 0);
 
     // In a texture at x = 16, the level that is two columns wide begins at an odd column.
