@@ -62,7 +62,7 @@ T number_from(const uint8_t* bytes) {
     }
 }
 
-// What the visitors share: taking a field apart until only numbers are left.
+// The base of StateWriter and StateReader: splits each field into numbers and lists of numbers.
 template <class Self>
 class Visitor {
 public:

@@ -16,7 +16,7 @@ namespace {
 
 using testing::HasSubstr;
 
-// Pixels whose colours are more than 1 of 255 apart.
+// The number of pixels in which red, green or blue differs by more than 1.
 int different_pixels(const Screenshot& a, const Screenshot& b) {
     const auto differ = [&](uint32_t x, uint32_t y) {
         return std::ranges::any_of(std::array{0, 8, 16}, [&](int part) {

@@ -22,8 +22,9 @@ struct PadState {
     std::array<int16_t, 6> axes{};  // in SDL's order, adjusted for the sticks' dead zones
     uint16_t trigger_level = 1;     // a trigger counts as pressed from this value on
     Buttons buttons;
-    std::bitset<32> taken;    // buttons that were pressed for a hotkey
-    std::bitset<32> missing;  // buttons that the pad lacks: players hold the guide button instead
+    std::bitset<32> taken;  // buttons that were pressed for a hotkey
+    // Buttons that the pad lacks. If a binding needs one of them held, players hold the guide button instead.
+    std::bitset<32> missing;
 };
 
 // The position of an axis for the game while another window is active: it can only return to its rest.

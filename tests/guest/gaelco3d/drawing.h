@@ -46,8 +46,10 @@ typedef struct {
 void begin_list(void);
 void end_list(void);  // waits until the previous list is drawn, then hands this one to the geometry processor
 
-void flat_view(int16_t distance);                 // what follows is flat, at this distance from the eye
-void turned_view(uint16_t angle, Vector origin);  // turned about the vertical; 0x10000 is a whole turn
+// Both set the view for everything that is drawn next. In a flat view, the eye looks straight at the world's
+// origin from this distance. A turned view is turned about the vertical; 0x10000 is a whole turn.
+void flat_view(int16_t distance);
+void turned_view(uint16_t angle, Vector origin);
 void piece(uint16_t colours, Texture texture, Vector corner, Vector across, Vector down);
 void model(ModelNumber number);
 

@@ -172,7 +172,7 @@ static void move_boat(Game* game, const Controls* controls) {
     const float wheel = clamp(controls->wheel, -1, 1) * (rows ? 0.7f : 1);
     scene->lean += ((game->candle > 0 ? wheel : 0) - scene->lean) * 0.12f;
     scene->heading = scene->lean * 0.7f;
-    // The stream carries the boat round the bends, but not all the way.
+    // In a bend, the stream carries the boat sideways, but not far enough: the player has to steer, too.
     const float drift = (river_middle(scene->way) - river_middle(before)) * 0.4f;
     game->offset = clamp(game->offset + scene->lean * 11 * moment - drift, -6, 6);
     scene->aside = river_middle(scene->way) + game->offset;

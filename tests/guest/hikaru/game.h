@@ -17,7 +17,7 @@ typedef struct {
     float praise;  // seconds for which a gate's bonus still shows
     Thing things[MostThings];
     float planned_to, next_gate;  // places down the river
-    float row_ended;              // where the last row of lanterns ended, from the river's middle
+    float row_ended;              // distance from the river's middle to the end of the last row of lanterns
     Scene scene;
 } Game;
 

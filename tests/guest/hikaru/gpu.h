@@ -33,8 +33,10 @@ void word(uint32_t value);  // writes a word into the list
 
 void begin_list(void);  // begins the list of the next picture
 void show_list(void);
-ListAddress begin_shape(void);                  // a list that other lists can call, in any later picture
-ListAddress begin_slave_shape(uint32_t place);  // called by the slave: a list at `place` in its own RAM
+// Begins a list that other lists can call, in any later picture.
+ListAddress begin_shape(void);
+// The same for the slave, which writes the list into its own RAM, at `place`.
+ListAddress begin_slave_shape(uint32_t place);
 void end_shape(void);
 void call(ListAddress shape);
 

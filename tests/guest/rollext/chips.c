@@ -11,9 +11,9 @@
 enum {
     Columns = 2048,
     Rows = 1856,
-    Side = 64,  // side of a letter's tile, whose rim is a hole
-    Road = 64,  // the first rows of the road and the sky
-    Sky = 1728,
+    Side = 64,   // width and height of a letter's tile, whose corners are holes: it looks round
+    Road = 64,   // the first row of the road's texture
+    Sky = 1728,  // the first row of the sky's texture
 };
 
 static uint8_t sheet[Rows][Columns], holes[Side][Columns / 8];

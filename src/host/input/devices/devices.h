@@ -23,7 +23,8 @@ namespace ivra {
 
 class Devices {
 public:
-    // Players get wheels only in games with a steering wheel, and then before all other joysticks.
+    // In a game with a steering wheel, players get wheels rather than other joysticks. In all other games,
+    // they get no wheels.
     Devices(GamepadSystem& system, const Game& game, const PlayerSettings& settings, PadTunings tunings,
             OpenWheelMotor open_motor);
 

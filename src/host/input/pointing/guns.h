@@ -45,7 +45,7 @@ private:
     bool is_touched_ = false;
     bool moves_pointer_ = true;
     bool is_absolute_ = false;
-    bool has_pointed_ = false;          // false: the gun still reports 0 for its position
+    bool has_pointed_ = false;          // the gun has reported a position other than 0
     std::array<double, 2> placed_{};    // on the display, 0 to 1
     std::array<double, 2> moved_{};     // steps since the last aim()
     std::optional<Place> mouse_place_;  // in the window; only for a mouse, which reports steps

@@ -34,7 +34,7 @@ enum { One = 0x7FF8, Half = 0x3C00 };
 static const Step steps[] = {
     [1] = {0, 0, Read, AGE(Left), 0},
     [3] = {0, KEEP_AS(0), Read, AGE(Right), 0},
-    [4] = {0, PRODUCT | Delayed, NewSum, 0, Half},  // what comes back is weaker
+    [4] = {0, PRODUCT | Delayed, NewSum, 0, Half},  // each echo is half as loud as the previous one
     [5] = {0, PRODUCT | Sent | KEEP_AS(1), SameSum, 0, One},
     [6] = {0, PRODUCT | Sent, SameSum, 0, 0},
     [7] = {0, PRODUCT | Delayed, Write | NewSum, AGE(Newest), One},

@@ -76,7 +76,7 @@ void make_instruments(void) {
     make(Drum, 6000, drum);
 }
 
-// The table has the notes from C to B in octave 4, as octaves and fractions for the chip.
+// The chip takes a pitch as an octave and a fraction. The table has both for the notes of octave 4, C to B.
 uint32_t pitch_of(int note) {
     static const struct {
         int8_t octave;
