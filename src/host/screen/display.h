@@ -96,7 +96,8 @@ public:
     void toggle_full_screen();
     bool is_maximised() const { return window_->is_maximised(); }
     WindowSize windowed_size() { return window_->windowed_size(); }  // the size without full screen
-    WindowSize wanted_size() { return window_->wanted_size(); }      // before it was fitted to the display
+    // The size that was last set, even if it did not fit the display.
+    WindowSize wanted_size() { return window_->wanted_size(); }
     void set_windowed_size(const WindowSize& size);
     void follow_window();          // call this when the window has moved, perhaps to another display
     void set_paused(bool paused);  // shown in the title

@@ -28,7 +28,7 @@ private:
 
     std::string path_;
     uint32_t rate_;
-    uint32_t most_bytes_;  // the longest file, in bytes of samples
+    uint32_t most_bytes_;  // how many bytes of samples the file may hold
     uint32_t bytes_ = 0;
     CPointer<std::FILE, std::fclose> file_;  // null once writing has failed or the file is full
 };

@@ -69,8 +69,9 @@ std::vector<int16_t> frame(int16_t left, int16_t right) {
 }
 
 struct AudioOutputTest : testing::Test {
-    void SetUp() override { SDL_SetMainReady(); }  // without video, SDL learns its main thread only here
-    void TearDown() override { SDL_Quit(); }       // clears the hints, too
+    // Tells SDL which thread is the main thread. Otherwise, only SDL's video does that.
+    void SetUp() override { SDL_SetMainReady(); }
+    void TearDown() override { SDL_Quit(); }  // clears the hints, too
 };
 
 TEST_F(AudioOutputTest, PlaysOnFourChannelsAtTheChosenVolume) {

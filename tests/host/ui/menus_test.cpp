@@ -93,7 +93,7 @@ TEST_F(MenusTest, KeyThatPlaysTheGameIsShownThereAlsoWhereItIsAHotkey) {
     EXPECT_TRUE(keyboard_.is_held(SDLK_F4));
 }
 
-// How the library names a step.
+// The library shows the player which keys and buttons trigger a step, such as "Enter or A".
 TEST_F(MenusTest, StepsAreCalledByTheKeysThatThePlayerChose) {
     start(drive);
     const auto keys = [&](const char* chosen) {

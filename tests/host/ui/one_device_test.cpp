@@ -22,7 +22,8 @@ constexpr const char* game =
         "controls": [{"name": "Trigger", "id": "trigger", "switch": "1P PUSH1", "role": "button1"}],
         "link": {"cabinets": 4, "seat": {"in": "mie", "byte": "0010"}}})";
 
-// Settings that are changed on the Input page, in the library, only in the file, or in the system's dialog.
+// The test skips these settings. They are changed on the Input page, in the library, in the system's dialog,
+// or only in the settings file.
 constexpr std::string_view elsewhere[] = {
     "controls.river",   "players.river",   "gamepads",         "library",        "paths",
     "menu.classic",     "menu.animations", "menu.up",          "menu.down",      "menu.left",
@@ -45,7 +46,7 @@ std::set<std::string> settings_of(const Game& river) {
     return settings;
 }
 
-// What a player can do with the one device.
+// What a player does in the menu with the device that is tested.
 struct Hand {
     std::function<void()> go_to_next_page;
     std::function<bool()> find_next;  // goes to the next item on the page; false: none is left

@@ -80,9 +80,10 @@ private:
     std::optional<InputContext> drawn_;    // what the last frame was drawn with
     std::optional<BindingPlace> focused_;  // the binding with the focus in this frame
     InputFooter footer_;
-    float footer_height_ = 0;         // shrinks only if the window is resized, so that no button moves away
-    ImVec2 footer_window_;            // the window's size when footer_height_ was measured
-    std::optional<ImVec2> asked_at_;  // where a question's footer was clicked; empty once the mouse moves
+    float footer_height_ = 0;  // shrinks only if the window is resized, so that no button moves away
+    ImVec2 footer_window_;     // the window's size when footer_height_ was measured
+    // Where the player clicked the footer while a control was asked for. Empty once the mouse moves.
+    std::optional<ImVec2> asked_at_;
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window has no room for the cabinet beside the controls
     float controls_end_ = 0;      // y of the controls' lower edge, above the buttons and the footer

@@ -22,7 +22,7 @@ Colour mixed(Colour a, Colour b, float part_of_b) {
     return mix;
 }
 
-// Like painted wood: the background's colour with some of the titles' colour.
+// Mixes some of the titles' colour into the background's colour, so that the cabinet looks like painted wood.
 Colour paint(const WidgetContext& widgets, float strength) {
     return mixed(widgets.colours.background, widgets.colours.title, strength);
 }

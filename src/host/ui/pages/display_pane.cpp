@@ -21,11 +21,11 @@ constexpr float fade_time = 0.15f;  // seconds
 
 struct Comparison {
     std::string_view title;
-    std::string cabinet;  // name of the picture
+    std::string cabinet;  // name of the cabinet's picture
     std::string_view cabinet_caption;
-    std::string chosen;          // name of the picture; empty: `hint` is shown in its place
-    std::string choice;          // what the caption calls the choice
-    std::string_view hint = {};  // what to choose to see the difference
+    std::string chosen;          // name of the picture for the player's choice; empty: there is none
+    std::string choice;          // the player's choice, as the caption shows it
+    std::string_view hint = {};  // shown in place of a missing picture
     std::string_view about;      // describes the pictures
     float chosen_shape = 4.0f / 3;
 };

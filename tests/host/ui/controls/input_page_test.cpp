@@ -407,7 +407,8 @@ TEST_F(InputPageTest, HoldsAnyGame) {
     settle();
     choices_.change({{"menu", "classic", "on"}});
     settle();
-    constexpr int steps_from_below = 11;  // past buttons and the cabinet's own switches
+    // Steps up from the tabs to the last control, past the page's buttons and the cabinet's own switches.
+    constexpr int steps_from_below = 11;
     for (int i = 0; i < steps_from_below; ++i) tap(SDLK_UP);
     tap(SDLK_RETURN);
     tap(SDLK_X);
