@@ -27,7 +27,8 @@ struct Timing {
     }
 };
 
-// The time at which each processor was switched on, in cycles of its own clock. Always 0.
+// The file has a field for the time at which each processor was switched on, in cycles of its own clock. This
+// time is always 0.
 struct Starts {
     std::array<uint64_t, 3> cycles{};
 

@@ -231,8 +231,8 @@ uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
             word = load_le<uint32_t>(&source[size_t{4} * i]);
         else if (word)
             word = read_bank(from + 4 * i, 4);
-        // After an unanswered write the rest of the page is skipped; after an unanswered read it is filled
-        // with 0.
+        // If a read gets no answer, 0 is written for this word and for the page's remaining words. If a write
+        // gets no answer, the page's remaining words are skipped.
         if (!write_bank(to + 4 * i, 4, word.value_or(0))) break;
     }
     return words;

@@ -174,7 +174,7 @@ TEST(Gaelco3d, KeepsItsEeprom) {
     EXPECT_FALSE(other.restore_memory({"calibration", std::vector<uint8_t>(32)})) << "the player keeps none";
 }
 
-// The program stores its ranges where a known program does. In them, each control has moved from 10 to 200.
+// The program stores the controls' ranges where a known program does. Each of these ranges is 10 to 200.
 TEST(Gaelco3d, KeepsWhatAGameHasLearned) {
     std::vector<uint16_t> program(0x4200);
     put(program, 0, 0xFE, 0xF000, 0, 0x54E);

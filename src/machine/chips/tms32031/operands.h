@@ -40,7 +40,7 @@ constexpr bool changes_register(uint32_t mode) {
 
 struct Indirect {
     uint32_t address;
-    uint32_t changed;  // the auxiliary register afterwards
+    uint32_t changed;  // the auxiliary register's value after the access
 };
 inline Indirect rare_indirect(const Tms32031Registers& regs, uint32_t ar, uint32_t mode, uint32_t step) {
     if (mode < 24) return {ar, circular(ar, regs.r[reg_bk], mode & 1, step)};

@@ -68,8 +68,9 @@ private:
     HostDrawingChoice drawing_choice_;
     // The newest lists that the graphics card has drawn, by field.
     std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;
-    bool both_fields_ = true;
-    bool mixes_fields_ = false;  // true: shows both fields as one picture
+    bool both_fields_ = true;  // as in PictureInputs
+    // True: the picture comes from mixer_, which shows the older field only where nothing has moved.
+    bool mixes_fields_ = false;
 
     FrameBuffer frame_;
     ScanOut scan_out_;

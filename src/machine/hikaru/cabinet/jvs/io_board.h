@@ -36,9 +36,10 @@ struct JvsModel {
     std::string_view identity;  // as the board sends it
     std::array<uint8_t, 16> features;
 
-    uint8_t system_mask;           // a bit for each system switch that the board has
-    uint16_t switch_mask;          // a bit for each switch that the board has per player
-    bool asks_for_whole_switches;  // refuses requests for 0 players or 0 bytes, unless both are 0
+    uint8_t system_mask;   // a bit for each system switch that the board has
+    uint16_t switch_mask;  // a bit for each switch that the board has per player
+    // True: refuses a request for switches if only one of its two numbers, of players and of bytes, is 0.
+    bool asks_for_whole_switches;
 
     uint8_t most_output_bytes;
     uint8_t output_mask;

@@ -139,11 +139,13 @@ private:
     uint32_t pending_;  // interrupts
 
     uint16_t receive_address_, receive_limit_, send_address_, send_length_;
-    bool armed_;         // the next frame goes into the bank at once
-    uint64_t send_end_;  // never: nothing is being sent
+    bool armed_;  // the 68000 is ready, so the next frame that arrives is written into the bank at once
+    uint64_t send_end_;  // when the frame that is being sent ends; `never` if there is none
 
-    uint16_t timer_delay_;  // when the timer fires in each period; the first period began at timer_base_
-    bool timer_fired_;      // since the timer was restarted
+    // The timer fires once in each period, timer_delay_ after the period's start. The first period began at
+    // timer_base_.
+    uint16_t timer_delay_;
+    bool timer_fired_;  // since the timer was restarted
     uint64_t timer_base_, timer_event_;
 
     std::vector<TimedFrame> arrivals_, waiting_;  // under way, and waiting for the 68000; the oldest first
