@@ -55,7 +55,7 @@ void Backdrop::prepare(const WindowSize& window) {
     if (is_empty_) return;
     const float width = static_cast<float>(window.width), height = static_cast<float>(window.height);
     const float picture_shape = static_cast<float>(kept_.info().width) / static_cast<float>(rows);
-    // Above 1 if the window is wider in shape than the picture.
+    // The window's aspect ratio divided by the picture's.
     const float wider = width / height / picture_shape;
     const BackdropBlock block = {{width, height}, {std::min(wider, 1.0f), std::min(1 / wider, 1.0f)}};
     drawing_.write_buffer(block_, bytes_of(std::span(&block, 1)));

@@ -14,7 +14,7 @@
 
 namespace ivra {
 
-// Whether frames wait for the display before they are shown: those that are on time, and those that are late.
+// Which frames wait for the display before they are shown.
 struct DisplayWait {
     bool on_time = false, late = false;
 

@@ -11,8 +11,8 @@
 
 namespace ivra {
 
-// Call this before a game starts. Gives the reader the folder of the cards' files, and the card in the
-// player's hand, which the settings name. With an empty `folder`, new cards are lost.
+// Call this before a game starts. Tells the reader in which folder the cards' files are, and which card the
+// player holds. The settings name that card. With an empty `folder`, new cards are lost.
 void hand_out_card(CardReader* reader, const std::string& folder, const Settings& settings,
                    const std::string& game);
 

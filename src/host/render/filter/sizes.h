@@ -11,7 +11,7 @@
 
 namespace ivra {
 
-// Filters get the game's picture with as many rows as the cabinet's screen has, however large it was drawn.
+// Filters read a copy of the game's picture. At any scale, the copy has as many rows as the cabinet's screen.
 inline constexpr uint32_t filter_base_height = screen_height;
 
 struct FilterPictureSize {

@@ -106,8 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // If there was no room for all fragments of the previous list, it must be drawn and mixed again. If
-    // keep() would replace the picture that it is mixed with, finish the list first.
+    // If the previous list's fragments did not all fit, the list must be drawn again, and mixed again with
+    // the same kept picture. If keep() is about to replace that picture, the list must be finished first.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 

@@ -1,8 +1,8 @@
 // The Hikaru's finished picture, frame by frame.
 //
-// The board draws a display list into one of three pictures and shows it two lists later. Before that, the
-// picture may be mixed with one that the game has kept, and the result is kept in turn. The shown picture is
-// combined with two layers of plain pixels.
+// The board draws each display list into one of three pictures, and shows that picture two lists later. It
+// also keeps two older pictures. A list's picture may be mixed with one of them right after drawing, and
+// replaces one of them in the next frame. The shown picture is combined with two layers of plain pixels.
 #pragma once
 
 #include <array>

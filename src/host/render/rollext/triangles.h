@@ -26,9 +26,9 @@ struct Vertex {
 static_assert(sizeof(Vertex) == 64);
 
 enum class DrawKind : uint8_t {
-    Sorted,         // hides everything that is not nearer
-    Unsorted,       // hides everything, and leaves its depth for later pieces
-    UnsortedMixed,  // is mixed with what was drawn before
+    Sorted,         // covers earlier pieces, except where they are nearer
+    Unsorted,       // covers all earlier pieces; later pieces are compared with its depth
+    UnsortedMixed,  // is mixed with all earlier pieces
     Late,
     Panel
 };

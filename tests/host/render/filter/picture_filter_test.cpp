@@ -262,7 +262,8 @@ uniform sampler2D Texture;
     }
 }
 
-// Some cards can draw these shaders. On others, Ivra must refuse them before the driver has to.
+// Some cards can draw these shaders. On other cards, Ivra itself must refuse the shaders, because the driver
+// might crash.
 TEST_P(PictureFilterTest, WhatIsTooMuchIsToldOrDrawn) {
     const auto repeated = [](int count, const std::string& before, const std::string& after) {
         std::string text;
