@@ -1,8 +1,9 @@
-// The base of all translators. It knows which places of a program are translated, how often the program came
-// to the others, and which jumps wait until their target is translated.
+// The base of all translators. It knows which places of a program are translated, how often the program has
+// reached each of the other places, and which jumps wait until their target is translated.
 //
-// A place is an address and, for some processors, the contents of the pipeline: all that its code relies on.
-// A block begins at one place and may be entered at others. It is only used if it fits into the buffer.
+// A place is an address and, for some processors, the contents of the pipeline. The code for a place relies
+// on nothing else. A block of code begins at one place, but jumps can also enter it at other places. A block
+// that does not fit into the buffer is never used.
 #pragma once
 
 #include <algorithm>

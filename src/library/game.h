@@ -124,8 +124,8 @@ struct GameControl {
     bool operator==(const GameControl&) const = default;
 };
 
-// The key in the settings for a control as a whole, or for what pushes it to its low or high end. Empty if
-// the settings have no line for that.
+// The settings have up to three lines for the bindings of a control: for the control as a whole, for its low
+// end and for its high end. Returns the key of one of these lines, or an empty text if there is no such line.
 enum class ControlPart : uint8_t { Whole, LowEnd, HighEnd };
 std::string control_key(const GameControl& control, ControlPart part);
 
@@ -263,8 +263,8 @@ bool has_second_player(const Game& game);
 // Whether the optional sound board has a channel that drives no part of the chosen cabinet.
 bool optional_board_unwired(const Game& game);
 
-// Says in the menu where a player's vibration comes from: "from the panel shaker". Empty if the game has no
-// vibration for the player.
+// The menu's text for the source of a player's vibration, such as "from the panel shaker". Empty if the game
+// has no vibration for the player.
 std::string sound_source_text(const Game& game, unsigned player);
 
 }  // namespace ivra

@@ -21,7 +21,7 @@ bool read_head(const json_t* entry, const Game& game, GameCabinet& cabinet, std:
     return true;
 }
 
-// Reads a cabinet's controls: those of the game, some with changed members.
+// A cabinet has all controls of the game. `changes` has new members for some of them.
 bool read_controls(const std::string& place, const json_t* game_entry, json_t* changes,
                    const std::vector<GameControl>& standard, GameCabinet& cabinet) {
     size_t changed = 0;

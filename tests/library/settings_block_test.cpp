@@ -18,7 +18,8 @@ uint16_t crc_of_page(uint8_t first, uint8_t others) {
 
 TEST(SettingsBlock, CheckWords) {
     EXPECT_EQ(crc_of_page(0, 0), 0x4291);
-    EXPECT_EQ(crc_of_page(4, 0), 0x4291);  // the same: the CRC's start value has this bit set already
+    // The first byte is ORed into the CRC's start value, in which bit 2 is already set.
+    EXPECT_EQ(crc_of_page(4, 0), 0x4291);
     EXPECT_EQ(crc_of_page(0xFF, 0xFF), 0x489F);
     EXPECT_EQ(settings_crc({}), 0xB1A0);
     constexpr std::array<uint8_t, 3> abc = {'a', 'b', 'c'};

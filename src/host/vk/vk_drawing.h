@@ -1,8 +1,8 @@
 // Draws through Vulkan.
 //
 // Every call is recorded at once, into the submission that ends with the window's next picture. Shaders get
-// the contents of their slots as three descriptor sets: blocks, textures and stores. Draws share a set as
-// long as the slots that their shaders read hold the same things.
+// the contents of their slots as three descriptor sets: blocks, textures and stores. Draws use the same set
+// again until something else is bound to a slot that their shaders read.
 #pragma once
 
 #include <array>

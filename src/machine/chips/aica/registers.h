@@ -36,7 +36,7 @@ inline constexpr uint16_t sample_interrupt = 0x400, all_interrupts = 0x7FF;
 
 }  // namespace aica
 
-// The registers' values. Everything that depends on them is derived from here.
+// The values of all registers. The other parts of the AICA derive their settings from them.
 class AicaRegisters {
 public:
     uint16_t& operator[](uint32_t offset) { return values_[offset / 4]; }
