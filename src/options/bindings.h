@@ -24,7 +24,7 @@ struct Binding {
         HatRight,
         HatDown,
         HatLeft,
-        Wheel,      // gas, brake, paddle_left, paddle_right, start, select: wherever a wheel has them
+        Wheel,      // of a wheel that Ivra knows: gas, brake, paddle_left, paddle_right, start, select
         OffScreen,  // the mouse has left the picture
     };
 

@@ -16,12 +16,12 @@
 
 namespace ivra {
 
-// A control has a list of bindings for each way to play it.
+// A control can have several lists of bindings. All bindings in a list have the same effect:
 enum ControlList : size_t {
-    MainList,      // plays the switch, or gives the analog value
-    FirstList,     // pushes to the left or up, or shifts a position down
-    SecondList,    // pushes to the right or down, presses a pedal, or shifts a position up
-    PositionList,  // the first of several: a list for each position of a shifter
+    MainList,      // press a switch, or set an analog control's value
+    FirstList,     // push a control to the left or up, or shift one position down
+    SecondList,    // push a control to the right or down, press a pedal, or shift one position up
+    PositionList,  // select a shifter's first position; the lists for its other positions follow
 };
 
 struct BoundControl {
@@ -59,7 +59,7 @@ std::pair<std::string, std::optional<std::string>> binding_setting(const BoundCo
 BindingList reset_bindings(const BindingList& current, const BindingList& defaults,
                            const std::vector<Binding::Kind>& kinds, bool take_defaults);
 
-// Whether the mouse plays any control of player 1 or of the cabinet itself.
+// True if the mouse is bound to a control of player 1 or of the cabinet itself.
 bool is_played_by_mouse(const BindingTable& table);
 
 // The ids of the analog controls that the player inverted.

@@ -45,8 +45,8 @@ struct RunOptions {
     std::string rom_dir;
     std::string bios_dir;
     std::string opened_dir;  // the folder of the archive that the player opened; empty: none
-    std::string saves_dir;   // as written in the settings, like states_dir; empty: the usual place
-    std::string states_dir;
+    std::string saves_dir;   // as the settings give it; empty: the default folder
+    std::string states_dir;  // as the settings give it; empty: the default folder
     std::string artwork_dir;
     std::string log_dir;
 

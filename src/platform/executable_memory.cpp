@@ -6,8 +6,8 @@ namespace ivra {
 
 namespace {
 
-// 64 MiB and a bit. Processors predict jumps by the lower bits of their addresses: when two pieces of memory
-// had the same lower bits, switching between their code took twice as long.
+// The distance between the addresses to try. When two memories' addresses had the same lower bits, switching
+// between their code took twice as long, because processors predict jumps by these bits.
 constexpr intptr_t step = 0x4053000;
 constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB, not 2: the program and the memory itself need room, too
 

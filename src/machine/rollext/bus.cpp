@@ -11,7 +11,7 @@ namespace ivra::rollext {
 
 namespace {
 
-// The RAM's address in transfers to the 3D chip.
+// In transfers to the 3D chip, the board's RAM begins at this address.
 constexpr uint32_t device_memory = 0x50000000;
 
 // The words that the program writes at A0000000.

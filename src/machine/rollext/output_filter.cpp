@@ -49,8 +49,8 @@ OutputFilter::OutputFilter(const FilterStages& stages, double rate) : gain_(stag
     }
 }
 
-// The latch holds its voltage between two samples, so only the steps from one sample to the next drive the
-// modes.
+// The latch holds its voltage between two samples. Each mode therefore only has to respond to the step from
+// one sample to the next.
 int16_t OutputFilter::filter(int16_t sample) {
     constexpr double silence = 1e-24;  // smaller numbers would be slow to calculate
     const double step = sample - before_;

@@ -57,7 +57,7 @@ TEST(Hikaru, KeptMemoriesAreThoseOfTheCabinet) {
     EXPECT_EQ(load_le<uint32_t>(&kept(test.board, "nvram")[0xFFFC]), 0x12345678u);
 }
 
-// The board's clock follows this computer's. Ivra keeps only how far ahead the game has set it.
+// The board's clock follows this computer's clock. Ivra keeps only the difference that the game has set.
 TEST(Hikaru, ClockKeepsItsLeadOnTheHosts) {
     const auto set_clock = [](uint32_t seconds) -> Script {
         return {{Write8, 0xA400001A, 0x0C},

@@ -217,7 +217,7 @@ TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     EXPECT_EQ(count(told, "the previous cabinet is linked\n"), 2);
 }
 
-// The status says that two cabinets keep replacing each other, until one of them stays connected.
+// While two cabinets keep replacing each other as the previous one, the status says so. The log says it once.
 TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
     wait_for_link();
     testing::internal::CaptureStdout();

@@ -52,8 +52,7 @@ void set_attenuation(Processor& processor, const Command& c) {
     set_flag(light, Light::AttenuationSet);
 }
 
-// Sets the light's position or, depending on the command, its vector `aimed`: the direction of the light or
-// of its cone.
+// The command sets either the light's position or `aimed`: the direction of the light or of its cone.
 void set_vector(Processor& processor, const Command& c, std::array<float, 3> Light::*aimed,
                 Light::Flag aimed_set) {
     Light& light = processor.state.current_light;

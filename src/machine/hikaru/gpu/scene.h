@@ -1,6 +1,6 @@
-// What the Hikaru hands to the renderer after each frame: a display list if one was finished, how pictures
-// are put together, the two layers of plain pixels, and what has changed in texture memory since the previous
-// scene.
+// What the Hikaru hands to the renderer after each frame: a display list if one was finished, the two layers
+// of plain pixels, the settings for combining the 3D picture with these layers, and what has changed in
+// texture memory since the previous scene.
 #pragma once
 
 #include <array>

@@ -22,7 +22,7 @@ public:
 
     // An access is fatal if the register does not support its size.
     uint64_t read(uint32_t offset, uint32_t size) const;
-    Effect write(uint32_t offset, uint32_t size, uint64_t value);  // what the board has to do now
+    Effect write(uint32_t offset, uint32_t size, uint64_t value);  // returns what the board has to do next
 
     // The bank that a 16 MiB area shows. `area`: the upper byte of its addresses, such as 0x02.
     uint8_t bank_of(uint32_t area) const;
