@@ -19,7 +19,8 @@ class Pic16c71 {
 public:
     static constexpr uint16_t no_address = 0xFFFF;
 
-    // The number of words must be a power of two; addresses wrap there. The board owns the words.
+    // The board owns the words. Their number must be a power of two. After the last word, the program
+    // continues with the first.
     explicit Pic16c71(std::span<const uint16_t> program) : program_(program) {}
     Pic16c71(const Pic16c71&) = delete;
 

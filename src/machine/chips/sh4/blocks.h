@@ -30,8 +30,8 @@ public:
     // The block that starts at `pc`. If there is none, an empty block whose `start` is odd.
     Sh4Block& at(uint32_t pc) const { return *(*pages_[pc >> 12])[pc >> 1 & 0x7FF]; }
 
-    // Decodes at most `most` instructions into a block, which replaces any older block at `pc`. `code` may be
-    // one halfword longer than these, for the delay slot of the last one. Null if the first instruction is a
+    // Decodes at most `most` instructions from `code` into a block, which replaces any older block at `pc`.
+    // If the last one is a branch, its delay slot is decoded in addition. Null if the first instruction is a
     // branch whose delay slot is not in `code`.
     Sh4Block* add(uint32_t pc, std::span<const uint8_t> code, size_t most);
 

@@ -8,9 +8,9 @@ namespace ivra {
 
 namespace {
 
-// The processor's sines and cosines that differ from the nearest floats, always in the last bit. Each is
-// coded as 2 * (index of the float in the table) + (1 if the processor's value is larger). The array holds
-// the first code, then the difference from each code to the next.
+// Some of the processor's sines and cosines are not the nearest float, but the float before or after it. Each
+// of these is coded as 2 * (index of the float in the table) + (1 if the processor's value is further from
+// 0). The array holds the first code, then the difference from each code to the next.
 constexpr uint16_t corrections[] = {
     2893, 1376, 252, 508, 36,   188, 72,   88,   32,  132,  168,  696,  516,  28,   180, 48,  160, 12,   12,
     52,   120,  240, 128, 26,   66,  64,   304,  22,  26,   184,  128,  56,   28,   72,  32,  20,  4,    76,

@@ -1,14 +1,15 @@
 // Hitachi SH-4 (SH7750): processor, FPU and on-chip modules, without MMU and caches.
 //
-// A board creates a core for its Sh4Bus, maps its memory into the core page by page, promises what it can
-// about its devices, and runs the core for a number of cycles at a time. It calls memory_changed() when
-// anything else (another processor, for example) has written to the core's memory, and set_time() after
-// loading a state.
+// A board creates a core for its Sh4Bus and maps its memory into the core page by page. By mark_quiet() and
+// mark_repeatable(), it can promise how its devices behave, which makes the core faster. Then it runs the
+// core for a number of cycles at a time. It calls memory_changed() when anything else (another processor, for
+// example) has written to the core's memory, and set_time() after loading a state.
 //
 // Every instruction costs one cycle. A step is one instruction, or a delayed branch with its slot. A program
 // does the same however it is run (interpreted, translated, with idle loops skipped or not), because these
 // rules always apply:
-//   - a slice ends after the step that uses up its cycles; any cycles beyond that come off the next slice;
+//   - a slice ends after the step that uses up its cycles; if that step takes more cycles than are left, the
+//     next slice is shorter by the difference;
 //   - after an access that went to the bus or to an on-chip register, interrupts are checked before the next
 //     step;
 //   - changed code is noticed before the next step; if anything but this core changed it, the board has to
@@ -239,7 +240,7 @@ private:
 
     bool idle_skip_ = true;
     bool timer_idle_skip_ = true;
-    Watching watching_ = Watching::Nothing;  // unless Nothing, all accesses take the slow path
+    Watching watching_ = Watching::Nothing;  // while it is anything else, all accesses take the slow path
     Sh4IdlePlaces idle_places_;
     uint32_t look_pause_ = 0;  // cycles from one search for an idle loop to the next
     uint64_t next_look_ = 0;   // the time at which run() looks for an idle loop

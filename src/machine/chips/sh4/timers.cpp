@@ -39,7 +39,7 @@ uint32_t Sh4OnChip::timer_period(unsigned channel) const {
     return peripheral_clock() << (2 * prescaler + 2);
 }
 
-// Whole periods are counted from time 0, so that a timer's phase never drifts.
+// A running timer counts whenever the time is a multiple of its period, no matter when it was started.
 uint64_t Sh4OnChip::timer_ticks(unsigned channel, uint64_t time) const {
     if (!timer_on_[channel] || time <= synced_) return 0;
     const uint32_t period = timer_period(channel);

@@ -139,8 +139,8 @@ TEST(Sh4Memory, UnmappedPagesAreForgotten) {
     EXPECT_EQ(machine.accesses.back().kind, 'w');
 }
 
-// Once both store queues lead to RAM, stores to the queues go to RAM directly, until one queue leads
-// elsewhere.
+// While both store queues lead to the same page of RAM, the core writes to that page without looking up where
+// a queue leads. It must notice when one of the queues leads elsewhere.
 TEST(Sh4Memory, StoreQueuesFollowTheirRegisters) {
     constexpr uint32_t qacr0 = 0xFF000038, qacr1 = 0xFF00003C, queues = 0xE0000100;
     constexpr uint32_t area_3 = 3 << 2, area_4 = 4 << 2;

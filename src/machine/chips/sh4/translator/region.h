@@ -11,7 +11,7 @@
 namespace ivra {
 
 struct Sh4Region {
-    // Consecutive instructions. Jumps only enter at the first, and only the last may be a branch.
+    // Consecutive instructions. No jump leads into their middle, and only the last can be a branch.
     struct Run {
         uint32_t start;
         uint32_t first_op;

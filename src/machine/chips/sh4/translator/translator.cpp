@@ -285,7 +285,7 @@ const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number
 }
 
 // Called after an instruction's function has returned anything but Next. Makes the same checks as the run
-// loop, and returns the code to go on with: leave_at_pc_ if the run loop has to take over.
+// loop. Returns the host code that runs next. That is leave_at_pc_ if the run loop has to take over.
 const uint8_t* Sh4Translator::after_step(const Sh4RowCall& call, Key next) {
     const int32_t paid = call.paid - 1;
     if (core_.drop_blocks_ || core_.budget_ <= 0) return leave_at_pc_;
