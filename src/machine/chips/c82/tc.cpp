@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::array<uint32_t, 4> registers_after_reset{0xFFFF0020, 0x00010000, 0x00010000, 0};
 
-// Bits of the fault register. An XPT's number takes four bits.
+// Bits of the fault register. The four bits from fault_of_xpt on hold the number of the XPT that failed.
 constexpr unsigned fault_of_mp = 0, fault_of_xpt = 5, fault_of_pp = 16;
 constexpr uint32_t xpt_mask = 0xF << fault_of_xpt;
 

@@ -235,7 +235,7 @@ TEST(C82Packets, OfTheProcessorsTakeTurns) {
 
 class ExternalPackets : public testing::Test {
 protected:
-    static constexpr uint32_t allowed = 1 << 27;  // in CONFIG
+    static constexpr uint32_t allowed = 1 << 27;  // in CONFIG: the board may ask for packets
 
     C82Board board;
 

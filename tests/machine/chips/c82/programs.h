@@ -214,8 +214,9 @@ inline void keep_all_busy(C82& chip) {
 // and the MP does the same for PP0. Then each of them waits again.
 
 constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;  // both 0 while the MP waits
-constexpr uint32_t pp0_packet = 0x88;                  // not 0: PP0 sends a packet when the 3D chip is idle
-constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;  // how many tasks PP0 has done and been given
+constexpr uint32_t pp0_packet = 0x88;  // not 0: PP0 sends a packet when the 3D chip is idle
+// How many tasks PP0 has finished, and how many it was given.
+constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;
 // How far the samples for the sound latch have been sent. PP1 waits until this changes.
 constexpr uint32_t pp1_taken = 0x1010;
 

@@ -49,8 +49,8 @@ void C82::Mp::run_until(uint64_t time) {
     }
 }
 
-// Runs at least one step, and goes on until a jump or until `time`. If pc is just one word further than
-// expected, the instruction was a long one.
+// Runs at least one step, and goes on until a jump or until `time`. A long instruction has a second word, so
+// it moves pc one word further than a short one. That doesn't count as a jump.
 void C82::Mp::run_to_jump(uint64_t time) {
     uint32_t following;
     do {

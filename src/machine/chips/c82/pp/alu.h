@@ -138,8 +138,8 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     return scatter(flags, lanes) * lane_bits(lanes);
 }
 
-// MF after an operation that used its flags. In the mode that rotates MF, the next flags have taken the place
-// of the used ones.
+// MF after an operation that used its flags. In the mode that rotates MF, the next operation then uses the
+// next flags.
 constexpr uint32_t next_flags(const C82PpRegisters& regs) {
     return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
 }

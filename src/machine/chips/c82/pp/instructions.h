@@ -26,7 +26,7 @@ struct C82PpTransfer {
     bool data_is_pair = false;     // the condition chooses one of two d registers
     bool needs_condition = false;  // the register only changes if the condition holds
     bool shares_cycle = false;     // waits a cycle, unless it accesses the processor's own memory
-    uint8_t flags_of_jump = 0;     // flags of pc that are loaded with the address
+    uint8_t flags_of_jump = 0;     // flags of pc that a jump takes from the loaded value
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
     uint8_t updated = c82_pp::nowhere;

@@ -54,7 +54,7 @@ struct C82PpStop {
 struct C82PpJump {
     C82PpStop stop;
     jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // finds code by pc
-    bool interrupts_let_in = false;                                         // state before the jump
+    bool interrupts_let_in = false;                                         // before the jump
 };
 
 // What translated code works on, apart from the registers.
@@ -126,8 +126,8 @@ private:
 
     C82PpStop* last_stop_ = nullptr;  // where the last run ended, if its time was up
     bool is_ahead_ = false;           // the processor is at last_stop_, but its registers don't show it yet
-    // What pc will be unless the program jumps. find() looks for a block only at addresses to which the
-    // program has jumped.
+    // The next value of pc if the program doesn't jump. If pc has another value, find() knows that the
+    // program has jumped, and looks for a block.
     uint32_t straight_on_ = C82PpPlace::no_pc;
     std::array<uint64_t, 4096> seen_{};  // hashes of places that the program jumped to
 };

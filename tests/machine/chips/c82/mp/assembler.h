@@ -82,8 +82,8 @@ private:
         }
     }
 
-    // Finds the bits for which the disassembler writes the longest matching text. Tries the current bits
-    // first, since letters share some bits.
+    // Finds the bits for which the disassembler writes the longest matching text. Tries the word's current
+    // bits first, since another letter may already have set them.
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;
