@@ -10,7 +10,8 @@
 
 namespace ivra {
 
-// The loaded game, or why there is none: the player left, or NotStarted after error lines.
+// Returns the loaded game. If the player left while it was loading, returns how. If it cannot be loaded,
+// prints error lines and returns NotStarted.
 std::variant<Game, RunEnd> load_game(const Host& host, const RunOptions& options, const std::string& name);
 
 }  // namespace ivra

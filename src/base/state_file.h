@@ -36,8 +36,7 @@ namespace ivra {
 // A state is always complete in memory before it is written, so that a file is never half written.
 class StateFile {
 public:
-    // Memory for a state of about that many bytes, which the system provides now, so that saving need not
-    // wait for it.
+    // Takes memory for a state of about this size from the system in advance, so that saving is faster.
     static std::vector<uint8_t> make_memory(size_t bytes);
     // An empty state, to write to. Reusing an older state's memory saves time, here and in load().
     explicit StateFile(std::vector<uint8_t> memory = {});
@@ -72,9 +71,9 @@ public:
     // visit_state.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // Also calls `sound` while the part holds the file's state. This already happens while the state is
-    // checked, so that parts can be compared before anything is loaded. `sound` itself prints why it refuses.
-    // Saving calls `sound`, too, so it must accept the state that is being saved.
+    // `sound` returns whether the part's values are valid; if not, it prints why. It is called even while a
+    // state is only being checked: the part then holds the file's values for the time of the call. Saving
+    // calls it, too, so it must accept the values that are being saved.
     template <class T, class Sound>
     [[nodiscard]] bool part(T& part, Sound sound);
 

@@ -34,8 +34,8 @@ inline Screenshot guest_picture(const std::string& board, const std::string& nam
     return Screenshot(here / "shot-000040.ppm");
 }
 
-// The average difference between the two pictures' colours, from 0 to 255. `large` may be a whole number of
-// times as high as `small`. If it is also wider, its sides are ignored.
+// The average difference between the two pictures' colours, from 0 to 255. `large` is scaled down to the
+// height of `small`, by a whole number. If it is then still wider than `small`, only its middle is compared.
 inline double difference(const Screenshot& small, const Screenshot& large) {
     const uint32_t scale = large.height() / small.height();
     const uint32_t side = (large.width() - scale * small.width()) / 2;

@@ -147,7 +147,7 @@ TEST_F(Play, ClosedTerminalEndsTheGameAsAClosedWindowDoes) {
     EXPECT_TRUE(std::filesystem::exists(here_ / "ivra/saves/lantern/nvram"));
 }
 
-// The display may end first when the computer is switched off, since that ends all programs together.
+// When the computer is switched off, all programs end together, and the display server may end before Ivra.
 TEST_F(Play, MemoriesAreKeptWhereTheDisplayEndsFirst) {
     std::filesystem::create_directories(here_ / "ivra");
     for (const std::string interface : {"opengl", "vulkan"}) {

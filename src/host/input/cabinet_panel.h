@@ -36,7 +36,7 @@ private:
     };
     struct Control {
         BoundControl bound;
-        bool was_pressed = false;     // a coin counts once, when its key is pressed
+        bool was_pressed = false;     // in the previous frame; a held coin key counts as only one coin
         uint16_t key_value = 0;       // where the control's keys have moved it
         std::vector<Source> sources;  // the keys, then each analog binding
         size_t driver = 0;            // index of the source that the control follows
@@ -45,7 +45,8 @@ private:
     struct Pointer {
         std::optional<Aim> last;
         bool has_moved = false;
-        bool drives = false;  // all analog controls bound to the pointer follow it
+        // All analog controls that are bound to the pointer follow it now, and none of them another device.
+        bool drives = false;
     };
 
     void read_switch(Control& control, const PlayerDevices& devices, CabinetInputs& inputs) const;

@@ -21,7 +21,7 @@ typedef struct {
     float x, y, z;
 } Point;
 typedef struct {
-    Point right, up, back, origin;  // the turned axes, and where their origin lies
+    Point right, up, back, origin;  // the directions of the three axes, and the place where they meet
 } Matrix;
 
 // --- Lists

@@ -9,7 +9,8 @@ static int first_row(const RiverView* view) {
     return (int)(view->way / RowLength) - RowsBehind;
 }
 
-// A number from 0 to 1 that looks random, but is always the same for the same row and question.
+// A number from 0 to 1 that looks random, but is always the same for the same row and `question`. Each use of
+// the number has its own `question`.
 static float chance(int row, int question) {
     uint32_t hash = (uint32_t)row * 374761393u + (uint32_t)question * 668265263u;
     hash = (hash ^ hash >> 13) * 1274126177u;

@@ -8,7 +8,7 @@ typedef enum { NoPen, TextPen, AreaPen, LightPen } Pen;
 static Pen pen;
 static uint8_t opacity;
 
-// Sets the surface only if the pen changes. The colour of the letters can change without that.
+// Sets surface and texture, but only if the pen changes. The colour is not part of the pen.
 static void take_pen(Pen wanted) {
     static const Surface surfaces[] = {
         [TextPen] = {.textured = true}, [AreaPen] = {0}, [LightPen] = {.textured = true, .blending = Added}};

@@ -42,8 +42,7 @@ std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
                          const LastDevices& own, AssignmentRule rule);
 
-// Like choose_devices(), but for a game with a steering wheel, which gives players wheels rather than other
-// joysticks.
+// Like choose_devices(), but for a game with a steering wheel: prefers wheels to all other joysticks.
 PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const PluggedDevice> others,
                         const WantedDevices& wanted_devices, const LastDevices& own, AssignmentRule rule);
 

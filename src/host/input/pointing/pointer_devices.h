@@ -51,8 +51,8 @@ public:
     // chose by its port is left to that player.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
-    // All devices plugged in since the start, and those that a player chose even if never plugged in.
-    // `lines`: each player's line in the settings, where the display name follows the device's name.
+    // All devices that were plugged in since the start, and those that a player chose, even if they were
+    // never plugged in. `lines`: each player's setting, which is a key name, a space and a display name.
     std::vector<ListedGun> listed(const GunNames& lines) const;
 
 private:

@@ -1,5 +1,5 @@
-// The tune: 16 bars of 8 quavers, a row for two bars. A note is a letter and its octave. A dot lets the
-// previous note sound on.
+// The tune has 16 bars of 8 quavers; each line of text has two bars. A note is a letter and its octave. At a
+// dot, the previous note goes on.
 #pragma once
 
 enum { Bars = 16, BarSteps = 8 };
