@@ -199,7 +199,7 @@ bool refuse(const std::string& place, const char* format, ...) {
     va_start(arguments, format);
     std::vsnprintf(reason, sizeof reason, format, arguments);
     va_end(arguments);
-    // Printed at once, so that no other line gets in between.
+    // A single call prints the whole line, so that no other output gets in between.
     std::fprintf(stderr, "ERROR: %s: %s\n", place.c_str(), reason);
     return false;
 }

@@ -24,8 +24,8 @@ constexpr std::array control_low_names = {"left", "right", "up", "down", "releas
 constexpr std::array ball_axis_names = {"", "side", "forward"};
 constexpr std::array output_role_names = {"lamp", "lock", "coin_lock", "rumble", "mute", "counter"};
 
-// A row for each kind of control: the key in the games list that makes a control of that kind, and the first
-// and the last of its roles.
+// A row for each kind of control. In the games list, only controls of this kind have the key `key`. Their
+// roles are `first` to `last`.
 struct KindRow {
     const char* key;
     ControlRole first;

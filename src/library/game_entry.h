@@ -17,8 +17,8 @@ namespace ivra {
 std::string place_of(std::string_view game);
 std::string place_of_cabinet(std::string_view game, std::string_view id);
 
-// Like refuse(), for one part of the place, such as "control 2". A second line says why the part is not
-// valid.
+// Like refuse(), but also names the part of the entry that is not valid, such as "control 2". A second line
+// says what is wrong with it.
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
 void log_fault(const std::string& place, const std::string& fault);  // prints only the second line
 

@@ -149,7 +149,8 @@ Area VkDrawing::within_pass(const Area& area) const {
 void VkDrawing::set_viewport(const Area& area) {
     pass_.draws_nothing = area.width <= 0 || area.height <= 0;
     if (pass_.draws_nothing) return;
-    // Shaders count rows from the bottom, as OpenGL does, and so do pictures. Only the window is upside down.
+    // Shaders and pictures count rows from the bottom, as OpenGL does. The window counts them from the top,
+    // so its viewport is flipped.
     const auto x = static_cast<float>(area.x), y = static_cast<float>(area.y);
     const auto width = static_cast<float>(area.width), height = static_cast<float>(area.height);
     const VkViewport viewport = pass_.window ? VkViewport{x, y + height, width, -height, 0, 1}

@@ -28,7 +28,7 @@ private:
     const bool tests_;
 };
 
-// Over a game, the footer has three exit hints, which leave little room for help.
+// While a game runs, the footer has three exit hints, which leave little room for the help text.
 TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     std::string help;
     for (int i = 0; i < 50; ++i) help += "letters ";

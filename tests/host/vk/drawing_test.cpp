@@ -1,5 +1,5 @@
-// What Vulkan leaves to a Drawing: memory, objects that the card still uses, and the cache for the next
-// start.
+// Tests of work that Vulkan leaves to the program: sharing out memory, keeping objects that the card still
+// uses, and storing the driver's cache for the next start.
 #include <gtest/gtest.h>
 
 #include <cstring>

@@ -176,8 +176,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // Whether the result counts as halfway between two values depends on the product, or on MR if the product
-    // is 0.
+    // The lowest 16 bits of the product decide whether the chip rounds to an even value, not those of the
+    // result. If the product is 0, the bits of MR decide.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {
