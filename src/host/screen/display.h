@@ -153,8 +153,8 @@ private:
     std::shared_ptr<const MenuPicture> overlay_;
     bool in_menu_ = false;
 
-    std::string title_ = "Ivra";  // without the rate
-    std::string note_;            // about the board's picture, shown after the rate
+    std::string title_ = "Ivra";  // without the frame rate
+    std::string note_;            // about the board's picture, shown after the frame rate
     bool paused_ = false;
     FrameRate rate_;
     double last_rate_ = 0;

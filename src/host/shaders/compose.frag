@@ -1,5 +1,5 @@
-// Makes the board's finished picture. The display list's picture has the same size. Its alpha says how much
-// of the background still shows through: 1 where nothing was drawn.
+// Makes the board's finished picture. u_list is the display list's picture, in the same size. The alpha of
+// u_list says how much of the background still shows through: 1 where nothing was drawn.
 TEXTURE(0) sampler2D u_list;
 TEXTURE(1) sampler2D u_layer1;
 TEXTURE(2) sampler2D u_layer2;

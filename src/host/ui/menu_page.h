@@ -77,7 +77,7 @@ public:
     // Called for the step "back". Ends a test, or closes what the page has opened over itself. False if there
     // is nothing to end: the menu then closes.
     virtual bool step_back() { return false; }
-    // What step_back() would do, for the footer: "stop the test". Empty: nothing.
+    // Tells the footer what step_back() would do, such as "stop the test". Empty if it would do nothing.
     virtual std::string back_does() const { return {}; }
 
     // Called when another page opens or the menu closes. Ends typing in a text field.

@@ -49,8 +49,8 @@ protected:
     void push_key(SDL_Keycode key, bool down, SDL_Keymod modifiers = 0) const {
         SDL_Event event = key_event(key, down, modifiers);
         event.key.windowID = window();
-        if (ImGui::GetCurrentContext())
-            ImGui::GetIO().KeyRepeatDelay = 1e9f;  // on a busy computer, a tap may last long
+        // On a busy computer, a tap may last so long that ImGui would repeat the key.
+        if (ImGui::GetCurrentContext()) ImGui::GetIO().KeyRepeatDelay = 1e9f;
         SDL_PushEvent(&event);
     }
     void tap(SDL_Keycode key, SDL_Keymod modifiers = 0) {

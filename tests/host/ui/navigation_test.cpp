@@ -66,7 +66,7 @@ TEST(Navigation, PadWithItsHotkeyButtonHeldMeansHotkeys) {
     navigation.steps_of(button(1, guide, false));
     EXPECT_THAT(navigation.steps_of(button(1, a, true)), ElementsAre(MenuStep::Press));
 
-    // Any other hotkey button affects only the buttons that hotkeys use.
+    // While a hotkey button other than Guide is held, the buttons that no hotkey uses still work in the menu.
     Hotkeys hotkeys = Hotkeys::defaults(back);
     for (HotkeySlot& slot : hotkeys.slots) slot.pad.reset();
     hotkeys[Hotkey::Pause].pad = a;

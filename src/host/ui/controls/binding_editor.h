@@ -48,7 +48,7 @@ public:
     // The controls of the edited game with their present bindings. Empty without a game.
     const BindingTable& table();
 
-    // --- Edits. Each is one write, and ends the offer to undo "Clear all".
+    // --- Edits. Each edit writes the settings once, and ends the offer to undo "Clear all".
     // Replaces the list's bindings of the same kind; for a joystick, only those of that joystick.
     void bind(const BindingPlace& place, const Binding& binding);
     using Kinds = std::vector<Binding::Kind>;

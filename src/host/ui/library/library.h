@@ -23,7 +23,7 @@ public:
     ChosenGame run();
 
 private:
-    static constexpr int32_t frames_to_settle = 3;  // ImGui learns late how far it can scroll
+    static constexpr int32_t frames_to_settle = 3;  // ImGui must measure the list before it can scroll
     enum class FolderButton : uint8_t { Games, Bios };
 
     // --- library.cpp

@@ -104,7 +104,7 @@ SeenBlock seen_block(const Block& block) {
                project({a.x, b.y, b.z})},
               {project({b.x, a.y, a.z}), project({b.x, b.y, a.z}), project({b.x, b.y, b.z}),
                project({b.x, a.y, b.z})}}},
-            paint == Paint::Floor ? -FLT_MAX : nearness(middle),  // all else stands on the floor
+            paint == Paint::Floor ? -FLT_MAX : nearness(middle),  // the floor is drawn first
             paint};
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 struct Drawn {
     std::vector<ImVec2> places;
-    size_t accents = 0;  // points in the colour of what is pressed or chosen
+    size_t accents = 0;  // vertices in the accent colour, which marks pressed and chosen controls
 };
 
 class PanelPictureTest : public MenuTest {

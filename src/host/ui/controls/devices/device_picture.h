@@ -27,9 +27,10 @@ struct DevicePart {
     enum Kind : uint8_t { Button, Trigger, Stick, StickRing };
 
     Kind kind;
-    uint8_t index;     // SDL's number of a pad's button or axis; 0 for a pad's left stick and 1 for the right
-                       // one; on a gun, the index in light_gun_bindings()
-    float travel = 0;  // how far the part moves when it is pressed or pushed all the way
+    // On a pad: SDL's number of the button or of the trigger's axis. The left stick is 0, the right stick
+    // is 1. On a gun: the index in light_gun_bindings().
+    uint8_t index;
+    float travel = 0;      // how far the part moves when it is pressed or pushed all the way
     bool shrinks = false;  // while the part is pressed
     Box box{};             // around the part, in the picture's units
 };
@@ -41,7 +42,7 @@ struct DeviceOutline {
     enum Role : uint8_t {
         Body,     // the housing
         Hollow,   // a recess in the housing
-        Surface,  // a part that lights up, or something else on the housing
+        Surface,  // a part, which can light up, or a coloured area of the housing
         Detail,   // a line
     };
 
