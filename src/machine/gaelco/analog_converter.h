@@ -30,7 +30,7 @@ public:
                                     shift_[3] >> 7 << 3);
     }
 
-    // A state holds these two parts of the converter in separate places.
+    // A state stores the bytes that are being read in one place, and the rest of the converter in another.
     template <class Visitor>
     void visit_shown(Visitor& v) {  // 4 bytes
         v(shift_);

@@ -19,8 +19,8 @@ struct MainLoop {
 
     uint32_t address;   // of the loop's first instruction
     Test test;          // how to see that the program is still waiting
-    uint32_t flag = 0;  // the variable that the test looks at
-    uint32_t job = 0;   // a second variable, for Test::Bit and Test::Word
+    uint32_t flag = 0;  // address of the variable that the test reads
+    uint32_t job = 0;   // address of another variable, which only Test::Bit and Test::Word read
 
     bool waits(const Ram& ram) const;
     bool operator==(const MainLoop&) const = default;

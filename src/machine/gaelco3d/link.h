@@ -71,8 +71,8 @@ private:
     struct UnderWay {
         bool has_written = false;  // until the program has sent a byte, words that arrive are dropped
         std::array<bool, most_cabinets> low_lines{};
-        std::array<LinkWords, most_cabinets>
-            unfinished;  // the words of each sender, until it raises its line
+        // The words of each sender, until it raises its line.
+        std::array<LinkWords, most_cabinets> unfinished;
         LinkWords received;
 
         bool neighbour_runs = false;

@@ -135,7 +135,7 @@ private:
 
     Ram palette_;
     bool vertical_blank_ = false;  // its interrupt is not acknowledged yet
-    uint8_t latches_ = 0;          // at 510103 + 8n, the first in bit 0
+    uint8_t latches_ = 0;          // bit n is the latch at 510103 + 8n
 };
 
 template <class Visitor>

@@ -175,7 +175,7 @@ uint32_t Model::number_of(const Vertex& vertex) {
     return number;
 }
 
-// The new tile at each end is a copy of the last one at the other end.
+// The new tile at each end of the strip is a copy of the outermost tile at the other end.
 bool Model::add_tiles(float strip_width, float tile_width) {
     if (vertices.empty()) return false;
     const auto [least, greatest] = std::ranges::minmax(vertices, {}, &Vertex::x);

@@ -29,7 +29,7 @@ using Point = std::array<float, 3>;
 enum class Triangle : uint32_t {
     None = 0,
     Strip = 7 << 9,         // a triangle of this vertex and the two before it
-    Fan = 7 << 9 | 1 << 1,  // of this vertex, the previous one and the oldest, which stays the oldest
+    Fan = 7 << 9 | 1 << 1,  // a triangle of this vertex, the one before it and the fan's first vertex
     Flipped = 7 << 9 | 1,   // as in a strip, but with its corners in reverse order
 };
 
@@ -115,7 +115,8 @@ public:
                      0x4C1 | t.bank << 12 | (0x80 + t.x / 16) << 16 | (0xC0 + t.y / 16) << 24});
     }
 
-    // --- Lights. One at a time is set and committed; a set of four is committed and used.
+    // --- Lights. First describe a light, then store it under a number with commit_light(). use_lights()
+    // turns four stored lights into a set, which then lights the following meshes.
     CommandList& light_colour(uint16_t red, uint16_t green, uint16_t blue) {  // 0 to 0x3FF
         return word({0x051, uint32_t{red} | uint32_t{green} << 10 | uint32_t{blue} << 20});
     }

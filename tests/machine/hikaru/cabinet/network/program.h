@@ -8,8 +8,8 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // Each value is the distance from End's code to the step's own code. After the last step, or End, the
-    // program only waits.
+    // The program jumps by these values: each is the offset of the code for this kind of step from the code
+    // for End. After the last step, or End, the program only waits.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
