@@ -124,8 +124,8 @@ constexpr Flagged<T> negate_extended(T x, uint8_t ccr) {
     return subtract_extended<T>(0, x, ccr);
 }
 
-// --- Two decimal digits in a byte. V is set if the decimal correction sets the highest bit of a sum, or
-// clears it in a difference.
+// --- Two decimal digits in a byte. V is set if the decimal correction changes bit 7 of a sum from 0 to 1, or
+// bit 7 of a difference from 1 to 0.
 
 constexpr Flagged<uint8_t> decimal_piece(unsigned result, bool overflow, bool carry, uint8_t ccr) {
     const auto value = static_cast<uint8_t>(result);

@@ -116,8 +116,8 @@ void Sh4Core::update_write_table(const Frame& frame) {
     }
 }
 
-// Lets stores to a page of the store queues' area go to memory directly, if both queues lead to the same
-// page.
+// Every page of the store queues' area holds addresses of both queues. If both queues lead to the same page
+// of memory, stores to the page of `address` write there directly from now on.
 void Sh4Core::open_store_queues(uint32_t address, uint32_t target) {
     constexpr uint32_t other_queue = 1 << 5;
     if (lookups_->write[address / page_size] != 0) return;  // open already

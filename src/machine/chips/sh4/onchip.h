@@ -42,7 +42,7 @@ public:
     // --- timers.cpp: times are the core's cycles
     uint64_t next_underflow() const;  // time of the next timer interrupt; the highest number if there is none
     void sync_timers(uint64_t time);  // brings timers and counters up to a time
-    void set_time(uint64_t time);     // timers don't count the cycles in between
+    void set_time(uint64_t time);     // changes the time, but not the timers and counters
     uint32_t timer_period(unsigned channel) const;                   // cycles per count
     uint32_t timer_count_at(unsigned channel, uint64_t time) const;  // without changing anything
     bool timer_counts(unsigned channel) const { return timer_on_[channel]; }

@@ -320,7 +320,7 @@ private:
     uint8_t opcode_ = 0;
     Tlcs90Operand memory_;
     uint8_t states_of_memory_ = 0;  // how many more states this kind of address takes than (BC)
-    bool exists_ = true;            // true if every operand so far exists
+    bool exists_ = true;            // false once an operand turns out not to exist
 };
 
 }  // namespace

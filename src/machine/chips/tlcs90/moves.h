@@ -17,7 +17,8 @@ inline void load_address(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.store(in.first, core.address_of(in.second));
 }
 
-// The first operand is stored first, since its address may depend on the second.
+// The first operand may be in memory, at an address that depends on the second. So it is stored before the
+// second changes.
 inline void ex(Tlcs90Core& core, const Tlcs90Decoded& in) {
     const auto first = core.load<uint16_t>(in.first);
     core.store(in.first, core.load<uint16_t>(in.second));

@@ -115,7 +115,8 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
               std::string::npos);
 }
 
-// If a bus cycle is not a whole number of CPU cycles, that is fatal only for accesses that take bus time.
+// With some clocks that FRQCR can set, a bus cycle is not a whole number of CPU cycles. That is only fatal
+// once an access takes bus time.
 TEST(Sh4OnChip, BusRatioIsLookedAtWhenTheBusIsUsed) {
     Sh4Machine machine;
     machine.core.write(frqcr, 2, 0x0052);

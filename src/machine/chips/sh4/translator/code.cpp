@@ -158,7 +158,7 @@ void Sh4CodeWriter::write_op(const Sh4Op& op, uint32_t next) {
         shared_.calls[slow_paths_[i].call].resume = here();
 }
 
-// --- Calls of rows, and memory
+// --- Calls of the interpreter's functions, and memory
 
 uint32_t Sh4CodeWriter::add_call(const Sh4Op& op) {
     shared_.calls.push_back({op, pc_, next_, paid_, region_number_, nullptr});
@@ -273,7 +273,8 @@ void Sh4CodeWriter::pop(const Sh4Op& op, Mem<32> to) {
     add(r(op.n), 4);
 }
 
-// An instruction that accesses memory is written a second time here, for memory other than main memory.
+// The inline code of a load or store only works for main memory. Writes a second version of it for other
+// memory, and a call of the interpreter's function for everything else.
 void Sh4CodeWriter::write_slow_paths() {
     for (SlowPath& slow_path : slow_paths_) {
         const uint8_t* const resume = shared_.calls[slow_path.call].resume;

@@ -114,9 +114,9 @@ public:
     void call_row(const Sh4Op& op);
     void call_row_if(jit::Cond cond, const Sh4Op& op);
 
-    // The host address for a guest address, valid until RAX, RCX or the address's register changes. Call this
-    // before the instruction changes anything: if the memory can't be accessed directly, the row's function
-    // runs the whole instruction.
+    // The host address for a guest address. It is valid until RAX, RCX or the register in `address` changes.
+    // Call this before the instruction changes anything: if its memory can't be accessed directly, the
+    // interpreter's function runs the whole instruction instead.
     jit::Address readable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
     jit::Address writable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
 

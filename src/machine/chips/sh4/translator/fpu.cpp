@@ -14,7 +14,7 @@ namespace {
 
 // --- Operands
 
-// If the FPU is disabled, calls the row's function, which ends Ivra with an error.
+// If the FPU is disabled, calls the interpreter's function, which ends Ivra with an error.
 void check_fpu_enabled(W& w, const Sh4Op& op) {
     w.test(w.control(&Regs::sr), sh4::sr_fd);
     w.call_row_if(Cond::NotZero, op);
