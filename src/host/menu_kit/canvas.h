@@ -81,8 +81,8 @@ public:
     void set_look(const Look& look) { look_ = look; }
     void tint(Colour colour, float amount);  // tints all later fills; an amount of 0 ends that
 
-    // --- Shapes may be concave, and their points may run either way round. Only the fill has an opacity. A
-    // width of 0 means the style's own width, which grows with the picture only for Ink.
+    // --- Shapes may be concave, and their points may run either way round. Only the fill has an opacity.
+    // With a `width` of 0, a line has its style's width: Ink lines grow with the picture, others do not.
     void shape(const Path& outline, Style style, float opacity = 1);
     void line(const Path& points, Style style, float width = 0);
     void dashed_line(const ImVec2& from, const ImVec2& to);

@@ -1,4 +1,5 @@
-// Ivra's mark: a capital I with serifs, in a square of 24 units. The desktop shows it from data/ivra.svg.
+// Ivra's mark: a capital I with serifs, in a square of 24 units. The desktop's icon, data/ivra.svg, is the
+// same mark.
 #pragma once
 
 namespace ivra {

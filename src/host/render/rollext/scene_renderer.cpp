@@ -30,7 +30,7 @@ constexpr Blending by_opacity = {.source = Factor::SourceAlpha, .target = Factor
 // The texture holds all tables one after the other, cut into rows of this length.
 constexpr uint32_t table_texture_side = 2048;
 
-// The snapshots one after the other, with room for as many as a scene may have.
+// Joins a scene's snapshots for their texture. The texture always has room for Scene::most_snapshots.
 template <class Number, size_t size>
 std::vector<Number> joined(const std::vector<Snapshot<Number, size>>& snapshots) {
     std::vector<Number> all(Scene::most_snapshots * size);

@@ -11,8 +11,8 @@ namespace {
 
 using Scenes = std::vector<std::shared_ptr<const BoardScene>>;
 
-// The test game's last two frames, one for each field. They are scenes for the card if `told_scale` is larger
-// than 1.
+// The test game's last two frames, one for each field. If `told_scale` is larger than 1, the board leaves the
+// drawing to the graphics card.
 Scenes scenes_of_game(uint32_t told_scale) {
     const Game game = test_game("proving");
     if (game.name.empty()) return {};

@@ -33,8 +33,8 @@ protected:
         video.end_frame();
         renderer->draw(dynamic_cast<const Scene&>(*video.scene()), settings);
     }
-    // The share of pixels that look like the plain picture's. Colours may differ by 16, the most that they
-    // change over a sixteenth of a texel.
+    // The share of pixels that look like the plain picture's. A card may round a position to the next
+    // sixteenth of a texel, which changes the colour by up to 16.
     double agreement(const PlainScene& plain) {
         const PictureInfo picture = renderer->picture();
         EXPECT_EQ(picture.width, plain.width);
@@ -107,8 +107,8 @@ TEST_P(SceneRendererTest, AreWhatThePlainPictureIs) {
     }
 }
 
-// Each frame except the first draws the lines of its field, or all of them. New colours in the palette also
-// change what was drawn earlier.
+// The first frame with a polygon draws all lines. Later frames draw only their own field's lines, unless
+// `both_fields` is false. New colours in the palette also change what was drawn earlier.
 TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
     const PictureSettings settings = {.scale = 2};
     const TestPolygon first = {.texel = 0x500000}, second = {.bank = 1, .texel = 0x500000};

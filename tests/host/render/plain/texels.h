@@ -20,7 +20,8 @@ inline uint32_t wrapped(int64_t place, int64_t size, Wrap wrap) {
     }
 }
 
-// Places are in texels. `texel` is given a column and a row, whole numbers that may lie beyond the sides.
+// `x` and `y` are in texels. `texel` returns the texel in a column and a row, which may lie outside the
+// texture.
 template <class Texel>
 Vec nearest(double x, double y, const Texel& texel) {
     return texel(static_cast<int64_t>(std::floor(x)), static_cast<int64_t>(std::floor(y)));
