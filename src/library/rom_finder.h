@@ -46,7 +46,8 @@ public:
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
     // Ends the search, so that another one can follow. The next search only reads files that have changed
-    // since. In unchanged archives it still finds chips, but cannot read them.
+    // since. For unchanged archives, it knows which chips they contain, but the chips can no longer be
+    // loaded.
     void end_search();
 
     // Can be called on any thread. After this, no more files are read, and nothing more is found.

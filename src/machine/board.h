@@ -84,8 +84,8 @@ public:
     virtual std::vector<KeptMemory> kept_memories() const { return {}; }
     // False, with nothing changed, if the board has no such memory or cannot use these bytes.
     virtual bool restore_memory(const KeptMemory&) { return false; }
-    // True if the memories hold a game setting that makes Ivra end, now and at each start. The memories'
-    // files must then keep the content that they had at the start of this run.
+    // True if the game has stored a setting that Ivra does not support, and that would end Ivra at each
+    // start. The memories' files must then keep the content that they had at the start of this run.
     virtual bool should_revert_memories() const { return false; }
 
     // Saves or loads the board's state, with the pictures that the screen keeps, if any. False, after one

@@ -17,8 +17,8 @@ struct ExitHint {
     Hotkey hotkey;
     std::string text;
 };
-// `plays`: true over a game, false over the library. `pad_kind`: if given, the hints name this pad's buttons
-// instead of keys.
+// `plays`: true while a game runs, false in the library. `pad_kind`: if given, the hints name this pad's
+// buttons instead of keys.
 std::vector<ExitHint> exit_hints(const Hotkeys& hotkeys, const MenuPage& page, bool plays,
                                  std::optional<int> pad_kind = {});
 

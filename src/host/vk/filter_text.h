@@ -15,8 +15,8 @@
 
 namespace ivra::vk {
 
-// Two uniforms replace one with an initial value. Their names begin with these prefixes: the first holds the
-// value, the second whether it was set.
+// A uniform with an initial value becomes two uniforms, whose names begin with these prefixes. The first one
+// holds the value, the second one says whether the value was set.
 constexpr const char* filter_set_prefix = "ivra_set_";
 constexpr const char* filter_has_prefix = "ivra_has_";
 

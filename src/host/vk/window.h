@@ -21,7 +21,8 @@ public:
     Image& picture(uint32_t width, uint32_t height);  // a new one if the size has changed
     std::vector<uint8_t> read(uint32_t width, uint32_t height);
 
-    bool set_wait(const DisplayWait& wait);  // false if frames have to wait although they should not
+    // False if the display makes every frame wait, although `wait` does not ask for that.
+    bool set_wait(const DisplayWait& wait);
     // Submits what was recorded, and shows the picture unless the window is hidden.
     void show(bool late);
 

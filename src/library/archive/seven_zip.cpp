@@ -144,8 +144,8 @@ private:
                                              const PackedBlock& packed) const {
         const uint32_t block = entries_[entries.front()].block;
         const uint64_t size = SzAr_GetFolderUnpackSize(&database_.db, block);
-        // The memory is not cleared. So the system provides only what the data fills, whatever size the
-        // archive claims.
+        // The archive may claim any size. This memory is not cleared, so the system only has to provide the
+        // part that the unpacked data really fills.
         const std::unique_ptr<uint8_t[]> unpacked(new (std::nothrow) uint8_t[size]);
         std::vector<std::optional<Bytes>> contents(entries.size());
         if (!unpacked || SzAr_DecodeFolder(&database_.db, block, &packed, database_.dataPos, unpacked.get(),

@@ -174,7 +174,8 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
-// Whether a result is halfway between two values depends on the product, or on MR if the product is 0.
+// The lowest 16 bits of the product decide whether the chip rounds to an even value, not those of the result.
+// If the product is 0, the bits of MR decide.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;
