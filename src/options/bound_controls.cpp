@@ -170,7 +170,8 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// Notes which lines of the section use each key, and the keys chosen by the player or the games list.
+// Collects the keyboard keys of a control. `players_of`: for each key, the settings that use it. `chosen`:
+// the keys that come from the player or the games list, not from the standard defaults.
 void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& players_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {
@@ -248,7 +249,8 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
             std::string key = list_key(control, list);
-            // A position called "Up" and shifting up have the same key in the settings.
+            // The setting of a position called "Up" has the same key as the one for shifting up, which is
+            // already listed.
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;

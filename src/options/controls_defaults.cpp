@@ -81,8 +81,8 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-// A default in the games list must be able to play a switch. Of a joystick, only the named parts of a wheel
-// are allowed.
+// True if the games list can have this default. It must work as a switch. An input of a joystick must also be
+// a named part of a wheel.
 bool can_be_given(const Binding& binding) {
     return works_as_switch(binding) && (binding.kind != Kind::Joystick || binding.part == Part::Wheel);
 }

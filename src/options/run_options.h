@@ -20,7 +20,7 @@ enum class SoundMode : uint8_t { Main, Optional, Mix, Quad };
 struct DisplayOptions {
     int32_t scale = 1;  // how many times finer than 640 by 480 the 3D is drawn
     int32_t anisotropy = 1;
-    int32_t window_scale = 0;    // used if the window has no size of its own; 0: the desktop's scale
+    int32_t window_scale = 0;    // used unless window_width and window_height are set; 0: the desktop's scale
     uint32_t window_width = 0;   // pixels; 0: from window_scale
     uint32_t window_height = 0;  // pixels; 0: from window_scale
     bool fullscreen = false;

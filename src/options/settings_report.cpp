@@ -37,7 +37,8 @@ void report_section(const KnownSection& section, const Settings& settings,
     }
 }
 
-// Every game that reads the same sections, in each of its cabinets.
+// The game, its parent and all clones, since they read the same sections. Each of them is listed once for
+// each cabinet that it has.
 std::vector<Game> sharing_games(const GameList& games, const Game& game) {
     const auto first = [](const auto& one) { return one.parent.empty() ? one.name : one.parent; };
     std::vector<Game> sharing;

@@ -5,8 +5,8 @@
 
 namespace ivra {
 
-// From here on the program survives requests for windows that no longer exist, such as SDL's for the window
-// manager's frames. If the server is lost, the program ends, and no driver's clean-up can hold it up.
+// From now on, errors about windows that no longer exist are ignored: SDL asks for the window manager's
+// frames. If the server is lost, the program ends without the drivers' clean-up, which could delay it.
 void take_x_errors();
 
 // If the X server is lost, for example when the computer is switched off, this calls the function before the

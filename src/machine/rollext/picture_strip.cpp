@@ -182,8 +182,7 @@ void PictureStrip::find_texels(const Piece& piece, int32_t y, Columns columns, s
         const Pair nearest = _mm_loadu_pd(&depths_[first + i]);
         Answers seen = Answers{} - 1;
         if constexpr (pass == Pass::Panels) {
-            // A panel does not cover a piece that it lies on: one whose depth differs from the panel's by
-            // less than 1 %.
+            // A panel is hidden where it touches another piece: where their depths differ by less than 1 %.
             const Pair nearest_unsorted = _mm_loadu_pd(&unsorted_depths_[first + i]);
             seen = (z <= nearest_unsorted) & ((nearest > 1.01 * z) | (nearest < 0.99 * z));
         } else if (piece.is_sorted) {

@@ -7,7 +7,7 @@
 
 namespace ivra::hikaru {
 
-// A line with the settings for combining the 3D picture and the layers. Never empty.
+// A line with the settings for combining 3D pictures and layers. Never empty.
 std::string framebuffer_line(const Scene& scene);
 
 // A line for the whole display list. If `each_mesh`, a line for each mesh comes first. Empty for a frame

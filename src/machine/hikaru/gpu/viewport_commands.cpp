@@ -1,4 +1,4 @@
-// Viewports and their stack, matrices, and how pictures are put together.
+// Viewports and their stack, matrices, and the settings for combining 3D pictures and layers.
 #include "base/log.h"
 #include "base/text.h"
 #include "machine/hikaru/gpu/command_processor.h"
@@ -131,7 +131,7 @@ void set_matrix_row(Processor& processor, const Command& c) {
     }
 }
 
-// --- How pictures are put together
+// --- Combining 3D pictures and layers
 
 void set_blending(Processor& processor, const Command& c) {
     processor.state.fb_blending = c[0];

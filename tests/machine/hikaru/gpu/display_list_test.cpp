@@ -203,7 +203,7 @@ TEST(DisplayList, LightsComeInSetsOfFour) {
     EXPECT_EQ(scene->list->light_tables.at(0)[1][15], 0x5678);
 }
 
-// The second matrix is rotated and moved by the first, until a row of the first is set again.
+// The modelview is the product of the first and the second matrix, until a row of the first one is set again.
 TEST(DisplayList, ModelviewsMayBeProducts) {
     GpuMachine machine;
     constexpr CommandList::Matrix turned = {{{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {10, 0, 0}}};
