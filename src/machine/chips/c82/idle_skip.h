@@ -64,7 +64,7 @@ private:
     };
 
     C82& chip_;
-    // Start times of the instructions and, last, of the next round, relative to began_.
+    // Start times of the instructions, followed by that of the next round. All are relative to began_.
     std::array<uint32_t, longest + 1> starts_{};
     uint64_t began_ = 0;
     unsigned length_ = 0, place_ = 0;

@@ -41,7 +41,7 @@ inline std::vector<Arm7Pattern> arm7_patterns() {
         const uint32_t registers = (tests ? 0 : 0x00107000) | (moves ? 0 : 0x000F0000);
         patterns.push_back({word, registers | 0xFEF});                        // shifted by a constant
         patterns.push_back({word | 0x10, (registers & 0x00177000) | 0x767});  // shifted by a register
-        patterns.push_back({word | 0x02000081, registers | 0xF7E});  // constant with only one encoding
+        patterns.push_back({word | 0x02000081, registers | 0xF7E});  // immediate value with just one encoding
     }
     return patterns;
 }

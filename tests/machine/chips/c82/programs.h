@@ -217,7 +217,7 @@ constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;  /
 constexpr uint32_t pp0_packet = 0x88;  // not 0: PP0 sends a packet when the 3D chip is idle
 // How many tasks PP0 has finished, and how many it was given.
 constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;
-// How far the samples for the sound latch have been sent. PP1 waits until this changes.
+// The position up to which PP1's samples have been sent to the sound latch. PP1 waits until it changes.
 constexpr uint32_t pp1_taken = 0x1010;
 
 inline void wait_on_mp(C82& chip) {

@@ -36,9 +36,9 @@ constexpr auto sign = Outside::Sign;
 // In vector instructions:
 //
 //     l     accumulator                     x  types
-//     o     result in n or l                z  type of the result, and whether l counts as 0
-//     v     n, if the result goes there     m  load or store at the same time
-//     u     d, if the result goes there
+//     o     n or l: which gets the result   z  type of the result, and whether 0 replaces l
+//     v     n, if it gets the result        m  load or store at the same time
+//     u     d, if it gets the result
 constexpr C82MpInstruction table[] = {
     {in_short, all_bits, 0, ".WORD i", illegal},
     {in_two, all_bits, 127, ".WORD i", illegal},

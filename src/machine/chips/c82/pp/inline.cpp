@@ -196,8 +196,8 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
     return *base_of(t).number + (t.subtracts ? 0 - distance : distance);
 }
 
-// A PP's own memory is at dba, 32 KB above it, and at pba. An address in any other memory differs from dba in
-// at least one of these bits.
+// An address is in the PP's own memory if all of these bits are the same as in dba. That memory is at dba, at
+// dba + 0x8000 and at pba.
 static constexpr uint32_t not_own = ~0x01008FFFu;
 
 // Finds the memory of all transfers before any of them changes something.

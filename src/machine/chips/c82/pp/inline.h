@@ -38,8 +38,8 @@ public:
     // Like write_execute(), for an instruction that always jumps. Its code leaves the target in ECX; the
     // caller deals with IPRS and pc's flags.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
-    // Writes the address stage, which calculates addresses and updates base registers. Its code may run after
-    // the execute stage of the previous instruction, unless disturbs_addresses() is true.
+    // Writes the address stage, which calculates addresses and updates base registers. If
+    // disturbs_addresses() is true, its code must not run after the previous instruction's execute stage.
     void write_addresses(const C82PpInstruction& i);
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 

@@ -177,7 +177,7 @@ const uint8_t* C82PpTranslator::find() {
     const bool is_disturbed = pp_.sequence_.kind != C82::Pp::Sequence::None || pp_.interrupt_is_due();
     if (!is_disturbed && last && stands_at(last->place)) return code_after(*last);
     if (is_disturbed || (jumped && pp_.has_steps())) {
-        straight_on_ = C82PpPlace::no_pc;  // the next cycle may have translated code
+        straight_on_ = C82PpPlace::no_pc;  // so the next call looks for a block
         return nullptr;
     }
     return jumped && program_at(pc) && came_before() ? visit(place()) : nullptr;
