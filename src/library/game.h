@@ -68,7 +68,7 @@ enum class ControlRole : uint8_t {
     GunX,
     GunY,
     Gear,
-    // All further controls are fixed parts of the cabinet. No game's entry lists them.
+    // The roles from here on belong to the cabinet's fixed controls, which no game's entry lists.
     Coin1,
     Coin2,
     Test,

@@ -20,8 +20,8 @@ struct MachineTraits {
     std::span<const char* const> memories = {};  // memories that a game's sections fill; empty: not known
     PictureKind picture = PictureKind::Usual;
     bool has_ports = false;  // controls are bits of its input ports, not JVS switches
-    // The machine has a board that links cabinets. When a game first runs in a link, it restarts once by
-    // itself to take its place there.
+    // The machine has a board that links cabinets. If a linked game has not stored any settings yet, it
+    // restarts once by itself to take its place in the link.
     bool has_network_board = false;
     // The machine always has a woofer with a filter, even if the game's entry mentions no woofer.
     bool has_woofer_filter = false;
