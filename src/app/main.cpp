@@ -137,7 +137,7 @@ int main(int count, char** arguments) {
         std::printf("portable: the files of this Ivra in '%s'\n", folder.c_str());
     }
     SDL_SetAppMetadata("Ivra", version, nullptr);  // the desktop's mixer keeps a volume for this name
-    SDL_InitSubSystem(SDL_INIT_VIDEO);  // tells SDL the keyboard's layout, on which the names of keys depend
+    SDL_InitSubSystem(SDL_INIT_VIDEO);  // reads the keyboard's layout, which decides the names of keys
     Settings settings;
     const std::string settings_file = load_settings(settings, given, games);
     Choices choices(settings, settings_file, given);

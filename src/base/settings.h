@@ -48,7 +48,7 @@ public:
     // Writes into the file, as comments, every known setting that it lacks.
     void complete_file(const std::string& path);
 
-    // The pairs that a reader of the section sees. A clone's own pairs come after its parent's.
+    // The section's settings. For a clone, these are its parent's settings, followed by its own.
     SettingPairs section(std::string_view name) const;
     SettingPlace place_of(std::string_view section, const SettingPairs::value_type& line) const;
 

@@ -26,7 +26,8 @@ GLuint name_of(HostProgram program) {
 
 HostProgram GlDrawing::make_program(const ProgramText& text) {
     between_passes("making a program");
-    // PEELING is part of the texts that the store compares, so binaries with and without it stay apart.
+    // The store recognises a cached program by its text. PEELING is a part of that text, so a program with it
+    // is never taken for the same program without it.
     const std::string kind = card_.fragment_lists ? "" : "#define PEELING 1\n";
     const auto whole = [&](const std::string& shader) { return kind + whole_shader(shader, text.defines); };
     GlProgramText shaders = {.version = card_.fragment_lists ? "#version 430\n" : "#version 410\n",

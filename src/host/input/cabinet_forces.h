@@ -19,7 +19,7 @@ public:
     static constexpr int full_force = 63;
 
     struct Felt {
-        std::optional<int> wheel;         // up to full_force both ways; empty: no motor turns it
+        std::optional<int> wheel;         // -full_force to full_force; empty: the wheel has no motor
         std::array<Rumble, 2> shaking{};  // for each player's pad
     };
 

@@ -6,8 +6,8 @@
 // Letters stand side by side in the first rows, in the order of their codes from the blank on.
 enum { LetterWidth = 13, LetterHeight = 16, Letters = 64 };
 
-// The other textures are squares. At the edge of a distant piece, the board also shows what lies around the
-// square, so each texture continues there for a few texels, with plain texels above and below them.
+// The other textures are squares. At the edges of a distant piece, the board also shows texels from outside
+// the square. So each texture continues into a margin, and the rows above and below the margins are plain.
 typedef enum { Road, Grass, Sky, Tree, Fence, Planks, Plain, Textures } Texture;
 enum { TextureSide = 128, TextureMargin = 8, FirstTextureRow = 128 };
 

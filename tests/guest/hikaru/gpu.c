@@ -18,9 +18,9 @@ enum {
     CallList = 0x052,  // address / 4
     ReturnFromList = 0x082,
 
-    SetFocus = 0x021,             // focal lengths across and down, the nearest distance
+    SetFocus = 0x021,             // focal lengths across and down, and the nearest distance that is seen
     SetPicture = 0x221,           // its centre, upper left and lower right corner
-    SetDepth = 0x421,             // two limits, and the group in the highest bits
+    SetDepth = 0x421,             // the range of depths, then a word with the group in its highest bits
     SetFog = 0x621,               // the fog's colour, how fast it thickens, and where it is thickest
     SetViewAmbient = 0x811,       // N is red; the next word has green and blue
     KeepView = 0x004,             // keeps the view as number N
@@ -36,7 +36,7 @@ enum {
     SetSurface = 0x881,   // bits 16: lit, 18: foggy, 19: textured
     SetBlending = 0xA81,
 
-    SetLightReach = 0x061,  // how the light weakens with distance, two numbers
+    SetLightReach = 0x061,  // two numbers that say how the light weakens with distance
     SetLightColour = 0x051,
     SetLightPlace = 0x961 | 1 << 16,
     SetLightDirection = 0x961 | 1 << 15,

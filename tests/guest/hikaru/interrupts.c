@@ -4,7 +4,7 @@
 
 #define INTERRUPT_CONTROL (*(volatile uint16_t*)0xFFD00000u)  // in the SH-4 itself
 #define GRAPHICS_MASK WORD(0x15000084u)
-#define DISPLAY_STATUS WORD(0x1A000018u)  // a bit for each of the sources from 1A000008 on
+#define DISPLAY_STATUS WORD(0x1A000018u)  // bit N: DISPLAY_SOURCE(N) has sent an interrupt
 #define DISPLAY_SOURCE(number) WORD(0x1A000008u + 4 * (number))
 enum { LinesAreSeparate = 0x80, AllButDisplay = 0x7F, PictureSource = 1, ListSource = 2 };
 #define TRANSFER_STATUS HALF(0x04000004u)

@@ -58,7 +58,7 @@ static void draw_light_over_water(Point middle, float size, Point eye) {
     const float top = middle.y + size / 2, bottom = middle.y - size / 2;
     if (bottom >= water) return draw_card(middle, size, false);
     const struct {
-        float y, v, away;  // away: 0 is the eye, 1 the light's own place
+        float y, v, away;  // away: how far from the eye; 1 is as far as the light
     } rows[] = {
         {top, 0, 1}, {water, (top - water) / size, 1}, {water, 1, (eye.y - water) / (eye.y - bottom)}};
     begin_strip(false);

@@ -1,5 +1,5 @@
-// Code that changes while the program runs: a function that is written again each round, and functions that
-// replace one of their own instructions: just ahead, in a loop, or in a delay slot.
+// Code that changes while the program runs. One function is written again in each round. Three others each
+// replace one of their own instructions: one that runs next, one in a loop, and one in a delay slot.
 #include "guest.h"
 
 enum { mov_to_r0 = 0xE000, rts = 0x000B, nop = 0x0009 };

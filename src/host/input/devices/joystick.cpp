@@ -125,8 +125,8 @@ Joystick::Start Joystick::start_at(int16_t place) {
     return std::abs(place) > half_pushed ? Start{place, place} : Start{place};
 }
 
-// A pedal may be pressed when the game begins. Its start is then its resting value, if that is known from an
-// earlier game.
+// The position from which the player will push the axis. A pedal may be pressed when the game begins: this
+// then returns its resting value, if that is known from an earlier game.
 Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     if (steers(axis)) return {0};
     const bool has_pedals = is_wheel() || !device_.has_buttons;
