@@ -19,8 +19,8 @@ struct Sample {
     uint column, row, page;
 };
 
-// The value at `place`. `slope` holds how much the value changes from one board pixel to the next, to the
-// right and upwards, and then the value in the picture's middle.
+// The value at `place`. slope.x and slope.y say how much the value changes from one board pixel to the next,
+// to the right and upwards. slope.z is the value in the picture's middle.
 float value_at(vec3 slope, vec2 place) {
     precise float value = slope.y * place.y + slope.z + slope.x * place.x;
     return value;

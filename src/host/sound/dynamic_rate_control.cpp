@@ -35,8 +35,9 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
 
 // Some devices take as much as 100 ms of sound at once, whatever they report, so they need a longer queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
-    constexpr double usual = 16, longest = 250;  // ms
-    constexpr double forgotten = 0.9995;         // factor by which more_taken_ may fall in a frame
+    constexpr double usual = 16;          // ms of sound that a device usually takes at once
+    constexpr double longest = 250;       // ms; the limit of more_taken_
+    constexpr double forgotten = 0.9995;  // more_taken_ falls at most by this factor in a frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }
@@ -49,7 +50,8 @@ void DynamicRateControl::count(double added, double waiting, double since) {
     delay_ += (counted_ - delay_) / 3;
 }
 
-// The game's speed in the last frames, without the longest one: the queue is long enough for a single stall.
+// The game's speed in the last frames. The longest frame does not count, since the queue is long enough for a
+// single stall.
 double DynamicRateControl::newest_pace(double frame) const {
     const double longest = std::ranges::max(frame_times_);
     const double time = std::accumulate(frame_times_.begin(), frame_times_.end(), -longest);

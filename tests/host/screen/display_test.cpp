@@ -148,7 +148,7 @@ TEST_F(DisplayTest, SidesShowABezelOrAGlowAndABorderLiesWithin) {
     EXPECT_LT(glow.at(155, 360) >> 16, 10U);
     EXPECT_GT(glow.at(1125, 360) >> 16, 60U);
 
-    // Grey, with a hole in its middle.
+    // The bezel is grey, with a hole in its middle.
     constexpr uint32_t grey = 0x505050;
     Image artwork{160, 90, std::vector<uint8_t>(size_t{4} * 160 * 90, 0x50)};
     for (uint32_t i = 0; i < 160 * 90; ++i) {
@@ -216,7 +216,7 @@ TEST_F(DisplayTest, FullScreenAndBackKeepsThePlayersSize) {
     display_->toggle_full_screen();
     const WindowSize full = display_->window_pixels();
     EXPECT_GT(full.width, 1280U);
-    display_->show_again();  // as for a paused game
+    display_->show_again();  // this also draws a paused game
     EXPECT_EQ(window(1, "again").width(), full.width);
     EXPECT_EQ(calls_.drawn, 1U);
     display_->toggle_full_screen();

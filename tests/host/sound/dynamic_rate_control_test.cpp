@@ -129,7 +129,8 @@ TEST(DynamicRateControl, FillsTheQueueWheneverItRanDry) {
     DynamicRateControl rate_control(44100);
     for (int time = 0; time < 2; ++time) {
         uint32_t waiting = 0;
-        for (const uint32_t silence : {3307U - 735, 0U, 0U}) {  // three frames at once, as when a game starts
+        // Three frames come at once, as when a game starts. Only the first needs silence before it.
+        for (const uint32_t silence : {3307U - 735, 0U, 0U}) {
             const DynamicRateControl::Step step = rate_control.step(waiting, 735, time);
             EXPECT_EQ(step.silence, silence);
             EXPECT_FALSE(step.dropped);

@@ -1,5 +1,5 @@
-// Changes every setting on the pages with one device alone. Only an address, and a key that is asked for, are
-// always typed. Folders are chosen in the system's own dialog.
+// Changes every setting on the menu's pages with the keyboard, a pad or the mouse alone. There are
+// exceptions: addresses and new hotkeys are always typed, and folders are chosen in the system's own dialog.
 #include <gmock/gmock.h>
 #include <imgui_internal.h>  // HoveredId
 

@@ -65,7 +65,7 @@ size_t last_word(const std::string& label) {
     const size_t blank = label.rfind(' ');
     return blank == label.npos ? 0 : blank + 1;
 }
-// An arrow is one character of three bytes.
+// True also for an arrow, which is one character, but has three bytes.
 bool is_one_character(const std::string& word) {
     return word.size() == 1 || (word.size() == 3 && static_cast<uint8_t>(word[0]) >= 0xE0);
 }

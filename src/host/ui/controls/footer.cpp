@@ -17,7 +17,7 @@ bool plays_with_buttons(const EditedPlayer& player) {
     return player.plays_with != DeviceKind::Keyboard || player.gun.has_value();
 }
 
-// "Hold A": the pad's button that skips a control if held, and is bound to it if pressed briefly.
+// Says how to skip a control with the pad, such as "Hold A". A brief press binds that button instead.
 std::string skip_button(const InputContext& input) {
     const BindingList& press = input.world.choices.menu().bindings[static_cast<size_t>(MenuStep::Press)];
     const auto button = std::ranges::find_if(press, [](const Binding& binding) {

@@ -15,10 +15,10 @@ struct CabinetSound {
     bool has_volume_dial = false;
     SoundMode mode = SoundMode::Main;
     std::string_view lock;         // why the mode cannot be chosen; empty: it can
-    bool plays_all = true;         // false: this cabinet does not play `second`
+    bool plays_all = true;         // false: this cabinet does not play the game's second sound
     bool waits_for_reset = false;  // the running game still uses the previous mode
-    std::string_view second = {};  // "Woofer", "Seat speakers" or "Panel shaker"
-    const char* level = nullptr;   // the setting for the volume of `second` in the mix
+    std::string_view second = {};  // what plays the second sound: "Woofer", "Seat speakers" or "Panel shaker"
+    const char* level = nullptr;   // the setting for the second sound's volume in the mix
 
     bool has_choices() const { return has_modes || has_volume_dial; }
 };

@@ -75,7 +75,7 @@ private:
     SettingRows display_, menu_;
     DisplayPane pane_;
 
-    // Topics in the frame that is being drawn.
+    // The topic of the row under the pointer, and that of the row with the focus, in the present frame.
     std::optional<DisplayTopic> pointed_at_, focused_;
 };
 

@@ -101,7 +101,8 @@ void draw_airtrix_panel(Panel& panel) {
     }
     panel.reset_look();
     panel.label({290, 460}, "YAW · ROLL");
-    if (panel.is_measuring()) panel.label({286, 30}, "");  // room for the nose when it rises
+    // While the picture's size is measured, an empty label keeps room for the board's nose, which can rise.
+    if (panel.is_measuring()) panel.label({286, 30}, "");
 
     panel.shape(rounded_box({110, 470}, {360, 112}, 20), Canvas::Body);
     panel.round_button("start", {200, 514}, 22, "START", Panel::Below);
