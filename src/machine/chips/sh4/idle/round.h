@@ -52,9 +52,10 @@ public:
     // changes memory.
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
-    // Returns how many of the next rounds, at most `most`, go the same way as the recorded one. Running only
-    // the last of them gives the same result as running them all, except for counters. Runs instructions on
-    // the core, whose registers must be those at the round's end.
+    // Returns how many of the next rounds, at most `most`, go the same way as the recorded one. All of them
+    // except the last can be skipped, if count_on() then changes the counters as these rounds would have.
+    // Call this at the end of the recorded round: it tries out later rounds on the core, then restores its
+    // registers.
     int32_t count_alike(Sh4Core& core, int32_t length, int32_t most);
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 

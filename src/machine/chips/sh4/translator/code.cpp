@@ -208,9 +208,9 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
     return main_memory + Gp64(address.base) + address.displacement;
 }
 
-// If base and displacement add up to more than 4 GiB, the sum must not count as main memory: the host address
-// would be wrong. If main memory starts below 2 GiB, a 64-bit test finds such sums. Otherwise a 32-bit test
-// is enough, since sums that wrap around end up far below main memory.
+// If base and displacement add up to more than 4 GiB, the address must not count as main memory: the host
+// address would be wrong. If main memory starts below 2 GiB, only a 64-bit test rejects such an address.
+// Otherwise a 32-bit test does so, too: in 32 bits, the sum wraps around to far below main memory.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;

@@ -36,7 +36,7 @@ private:
     std::optional<bool> known_;
 };
 
-// An instruction that is left to the function of its row in the instruction table.
+// An instruction for which translated code calls the interpreter's function.
 struct Sh4RowCall {
     static constexpr uint32_t computed = 1;  // value of `next` if the step jumps to an address in a register
 

@@ -138,8 +138,8 @@ void test_constant(W& w, const Sh4Op& op) {
     w.set_t(Cond::Zero);
 }
 
-// Equal bytes leave a byte of 0 in the XOR. Subtracting 1 from every byte turns a top bit from 0 to 1
-// if there is such a byte, and never otherwise.
+// Where two bytes are equal, their XOR is 0. Subtracting 0x01010101 from the XOR changes the top bit of some
+// byte from 0 to 1 if any byte is 0, and never otherwise.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.combine(Alu::Xor, eax, w.r(op.m));

@@ -65,7 +65,7 @@ private:
     bool link_last_exit();
     const uint8_t* door_to(Translation& translation, uint32_t pc);
 
-    // Called by translated code. They return the code to go on with.
+    // Called by translated code. They return the host code that runs next.
     static const uint8_t* run_row(Sh4Translator& translator, uint32_t call, uint32_t jump_target);
     static const uint8_t* open_door(Sh4Translator& translator, uint32_t door);
     const uint8_t* after_step(const Sh4RowCall& call, Key next);
