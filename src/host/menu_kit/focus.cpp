@@ -90,7 +90,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
 }
 
 void MenuFocus::end_frame() {
-    if (std::exchange(start, {}) && !drawn.empty()) item = drawn.back().id;  // the page ends before that item
+    // If the page has no item at `start`, the last item gets the focus.
+    if (std::exchange(start, {}) && !drawn.empty()) item = drawn.back().id;
     if (before && !std::exchange(is_covered, false)) {
         if (!is_drawn()) {
             item = *before;

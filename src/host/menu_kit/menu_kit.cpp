@@ -229,8 +229,8 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
         io.DeltaTime = 1.0f / 60;
     } else {
         ImGui_ImplSDL3_NewFrame();
-        // ImGui works out the pointer's position from the window's, which SDL may report wrongly after full
-        // screen.
+        // ImGui has computed the pointer's position from the window's position, which SDL may report wrongly
+        // after full screen. SDL_GetMouseState() does not need the window's position.
         if (ImVec2 mouse; SDL_GetMouseFocus() == window_) {
             SDL_GetMouseState(&mouse.x, &mouse.y);
             io.AddMousePosEvent(mouse.x, mouse.y);

@@ -31,8 +31,8 @@ struct Placement {
     bool operator==(const Placement&) const = default;
 };
 
-// The columns to add on each side so that a board's picture fills a display of this shape. They are counted
-// as in a picture that is 640 wide, although the board's own has `board_columns`.
+// How many columns to add on each side so that a board's picture fills a display with this aspect ratio. The
+// board's own picture has `board_columns`, but the result is for a picture that is 640 wide.
 uint32_t widening(uint32_t board_columns, double width_by_height);
 
 // True if the bezel can be seen: only a window wider than 4:3 has room for it.

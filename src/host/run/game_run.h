@@ -60,8 +60,8 @@ struct RunningGame {
     const RunOptions& options;                 // those that the game was started with
     std::unique_ptr<AudioOutput> sound = {};   // null: no sound
     std::unique_ptr<WavFile> sound_file = {};  // records the main sound; null: not wanted
-    // Called after each frame to save what has changed in the board's memories. `at_once`: now, rather than
-    // when they have stopped changing.
+    // Called after each frame. Saves the board's memories if they have changed: immediately if `at_once` is
+    // set, otherwise only when they have stopped changing.
     std::function<void(bool at_once)> keep_memories = [](bool) {};
 };
 

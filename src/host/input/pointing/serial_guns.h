@@ -50,7 +50,7 @@ private:
         OutputRoute route;
     };
     struct Player {
-        std::optional<uint16_t> number;  // of the gun that was last looked for
+        std::optional<uint16_t> number;  // the number of the gun that the last connect() looked for
         std::optional<SerialGun> gun;
     };
 

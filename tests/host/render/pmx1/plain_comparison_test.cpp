@@ -149,8 +149,8 @@ void blending_scene(TestScene& scene) {
     }
 }
 
-// In each field, one pane cuts through another, and two are exactly as far away as the panes that they cover.
-// The last pane shows which depths were stored. `nearest` is a depth that cards compute a little too large.
+// In each tile, one pane cuts through the background, and two have exactly the background's depth. The last
+// pane makes visible which depths were stored. Cards compute the depth `nearest` a little too large.
 void depth_scene(TestScene& scene) {
     constexpr float middle = 0.5f, nearest = 0.84f;
     for (uint32_t i = 0; i < 32; ++i) {

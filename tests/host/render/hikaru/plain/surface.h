@@ -54,7 +54,7 @@ public:
         return colour;
     }
 
-    // Empty if the depth cue hides the point completely.
+    // The colour after fog and the depth cue. Empty if the depth cue hides the point completely.
     std::optional<Vec> in_fog(Vec colour, const Point& at) const {
         const double p = viewport_.queue_p, q = viewport_.queue_q, alpha = colour.w;
         const bool has_fog = bit(material_.word_881, 18) && !viewport_.queue_behind;
