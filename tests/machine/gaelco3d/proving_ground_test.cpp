@@ -108,7 +108,7 @@ TEST(ProvingGround, EveryControlArrives) {
     }
 }
 
-// The game plays each tone alone when it is switched on.
+// After the board is switched on, the game plays four tones, one after another.
 TEST(ProvingGround, EachToneComesOutAtItsPlace) {
     struct Outputs {
         double main_left, main_right, second_left, second_right;

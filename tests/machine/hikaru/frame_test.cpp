@@ -50,8 +50,8 @@ TEST(HikaruFrame, GraphicsChipsRunTheListThatTheMasterStarts) {
 // The graphics chips' interrupt request reaches the master through the MIE, which lets no other requests
 // pass.
 TEST(HikaruFrame, VerticalBlankInterruptsTheMaster) {
-    // Sets VBR, ICR and SR, waits for R4 interrupts, and returns R7, which counts them. The interrupt handler
-    // clears the interrupt's source.
+    // Sets VBR, ICR and SR, counts interrupts in R7 until there have been as many as R4 says, and returns R7.
+    // The interrupt handler clears the interrupt's source.
     constexpr uint32_t routine[] = {0xD008D107, 0xD0082101, 0xE700402E, 0xD0070302, 0x400E2039, 0x8BFD3743,
                                     0x000B430E, 0x00096073, 0xFFD00000, 0x00000080, 0x8C1FFA30, 0xEFFFFF0F,
                                     0xE601D502, 0x002B2562, 0x00097701, 0xBA00000C};
@@ -72,7 +72,7 @@ TEST(HikaruFrame, MieRestartsTheSlave) {
     const std::vector<uint8_t> mie = {0x06, 0x00, 0x10, 0xFE,   // LD B,0; DJNZ to itself
                                       0x3E, 0xFB, 0xD3, 0x03,   // port D holds the slave in reset
                                       0x3E, 0xF7, 0xD3, 0x08,   // port D is an output
-                                      0x10, 0xFE,               //
+                                      0x10, 0xFE,               // DJNZ to itself
                                       0x3E, 0xFF, 0xD3, 0x03};  // released
     ScriptedBoard test = board_with_mie(mie,
                                         {

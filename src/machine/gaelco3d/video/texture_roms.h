@@ -1,4 +1,5 @@
-// The texture chips as the board reads them. The thread that draws for the player reads them, too.
+// The texture chips as the board reads them. Their contents never change, so the host's drawing thread can
+// read them at the same time.
 //
 // A texel's address has 25 bits: from the lowest, 12 for its column, 10 for its row and 3 for its page.
 // Texels are mixed only with others of the same page. At the page's edges, the last column or row is mixed

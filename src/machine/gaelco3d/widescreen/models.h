@@ -1,5 +1,5 @@
 // Models of the TMS32031's programs, as their data ROMs hold them. A landscape's model is a strip of equally
-// wide tiles, which repeats where it ends.
+// wide tiles, and its right end continues at its left end.
 #pragma once
 
 #include <cstdint>

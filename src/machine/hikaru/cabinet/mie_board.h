@@ -49,7 +49,7 @@ public:
     Mie mie;
     Eeprom93c46 eeprom{Mie::clock / 250};
     JvsChain jvs;            // empty if the I/O board runs its own program
-    uint8_t interrupts = 0;  // the requests of the GPU and the sound boards, as in port 1
+    uint8_t interrupts = 0;  // requests of the GPU (bit 0) and the sound boards (bit 4)
 
 private:
     uint8_t interrupt_reasons() const;

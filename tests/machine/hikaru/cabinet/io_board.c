@@ -15,7 +15,8 @@ typedef struct {
 static const Row rows[2][2] = {{{2, 0, {15, 10, 11, 13, 12, 9, 8, 7}}, {1, 0, {6, 5, 4, 3, 14, 16, 16, 16}}},
                                {{0, 0, {15, 10, 11, 13, 12, 9, 8, 7}}, {4, 0, {6, 5, 4, 3, 14, 16, 16, 16}}}};
 
-volatile uint8_t* volatile received_end;  // an interrupt moves it through FE00 to FEFF
+// Where the interrupt handler stores the next received byte, in a ring buffer from FE00 to FEFF.
+volatile uint8_t* volatile received_end;
 volatile uint8_t sending;
 static volatile uint8_t* received;
 
