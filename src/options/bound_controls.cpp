@@ -22,7 +22,7 @@ std::string key_part(std::string_view name) {
     return part;
 }
 
-// The first control roles are those of a player's switches, in the order of `jvs_switch_names`.
+// The control for one of a player's switches. `number`: its index in `jvs_switch_names`, and also its role.
 GameControl panel_switch(uint8_t player, size_t number) {
     GameControl control;
     control.name = std::to_string(player + 1) + "P " + jvs_switch_names[number];

@@ -17,7 +17,7 @@ std::optional<NetBoardMode> parse_net_board(const std::string& mode) {
     return {};
 }
 
-// 0 if no number is given: the cabinet then keeps its place in the link.
+// Returns 0 if no valid number is given: the seat in the game's settings then stays as it is.
 uint8_t read_cabinet_number() {
     constexpr int most_cabinets = 8;
     const std::string text_given = env_text("IVRA_NETBD_CABINET");

@@ -40,7 +40,7 @@ struct HotkeyKey {
 };
 
 // A hotkey's keys and pad button. The pad button counts only while the pad's hotkey button is held.
-// `guide_button` stands for the hotkey button pressed alone.
+// If `pad` is `guide_button`, the hotkey button is pressed alone.
 struct HotkeySlot {
     std::array<HotkeyKey, 2> keys;
     std::optional<uint8_t> pad;

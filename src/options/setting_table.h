@@ -49,7 +49,7 @@ struct SettingValue {
     std::function<bool(SettingRecords&, std::string_view)> read;  // false: not valid, and nothing is changed
     std::function<std::string(SettingRecords&)> write = {};  // returns the field's value as a setting's text
     std::vector<std::string> choices = {};                   // all texts, in a menu's order
-    std::optional<NumberRange> range = {};                   // of a number
+    std::optional<NumberRange> range = {};  // for a number: the lowest and the highest valid one
     bool is_used = true;  // false: the game lacks the part that the setting belongs to, and no value is valid
 
     // The command-line option that overrides the settings, and whether it was given.

@@ -34,7 +34,7 @@ public:
         std::array<Axis, 2> axes;
         std::array<bool, button_count> buttons{};
     };
-    // What the system does besides sending events.
+    // The system's functions for this mouse: they read its status, and set whether it moves the pointer.
     struct System {
         std::function<Status()> status;
         std::function<void(bool moves)> move_pointer;

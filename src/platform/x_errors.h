@@ -9,8 +9,8 @@ namespace ivra {
 // frames. If the server is lost, the program ends without the drivers' clean-up, which could delay it.
 void take_x_errors();
 
-// If the X server is lost, for example when the computer is switched off, this calls the function before the
-// program ends: once, on any thread, in the middle of anything. The function must not call X.
+// If the X server is lost, for example when the computer is switched off, this calls the function once before
+// the program ends. The call can come at any moment and on any thread. The function must not call X.
 class BeforeServerLoss {
 public:
     explicit BeforeServerLoss(std::function<void()> function);

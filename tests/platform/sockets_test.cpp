@@ -60,7 +60,8 @@ TEST_F(Sockets, BytesSentInPiecesArriveWhole) {
     while (socket_send_all(there, sent, stop)) continue;  // fails, but no signal ends the program
 }
 
-// The system now drops all that arrives from this computer, so the peer gets no answer, as without a cable.
+// From now on, the system drops all packets that arrive for the socket. The peer gets no answer, as if the
+// cable was unplugged.
 void unplug(const Descriptor& socket) {
     const int least_ttl = 255;
     ASSERT_EQ(setsockopt(socket.number(), IPPROTO_IP, IP_MINTTL, &least_ttl, sizeof least_ttl), 0);

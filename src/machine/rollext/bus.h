@@ -36,7 +36,7 @@ public:
     const std::array<uint8_t, 8>& sound_latch() const { return sound_latch_; }
     Eeprom93c66 eeprom{C82::clock_hz / 250};  // cycles that a write takes
 
-    // How often the program asked whether the 3D chip is busy, and how often the chip was.
+    // How often the program asked whether the 3D chip is busy, and how often the answer was yes.
     uint64_t status_reads() const { return status_reads_; }
     uint64_t busy_reads() const { return busy_reads_; }
 

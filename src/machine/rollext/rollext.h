@@ -11,7 +11,7 @@
 //
 //     if (!Rollext::can_run(game)) return;  // prints why not
 //     Rollext board(game, {});              // switched on; the game must outlive it
-//     board.restore_memory(...);            // what an earlier run kept of board.kept_memories()
+//     board.restore_memory(...);            // one of the last run's kept_memories()
 //     board.run_frame(inputs);
 #pragma once
 

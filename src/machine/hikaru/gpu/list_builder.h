@@ -60,7 +60,7 @@ private:
 
     List list_;
     bool is_full_ = false;
-    uint32_t open_kind_ = none;  // the open mesh is the last of this kind
+    uint32_t open_kind_ = none;  // the open mesh is the last one in list_->meshes[open_kind_]
     int32_t last_modelview_ = -1, last_projection_ = -1;
 
     std::array<Slot, 3> slots_{};
