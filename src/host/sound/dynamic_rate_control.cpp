@@ -35,8 +35,8 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
 
 // Some devices take as much as 100 ms of sound at once, whatever they report, so they need a longer queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
-    constexpr double usual = 16;          // ms of sound that a device usually takes at once
-    constexpr double longest = 250;       // ms; the limit of more_taken_
+    // In ms of sound: how much a device usually takes at once, and the limit of more_taken_.
+    constexpr double usual = 16, longest = 250;
     constexpr double forgotten = 0.9995;  // more_taken_ falls at most by this factor in a frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
