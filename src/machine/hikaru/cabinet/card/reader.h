@@ -142,7 +142,7 @@ private:
     Bytes<256> received_;          // the start of a frame that is not complete yet
     Bytes<249> command_;           // the command that the reader runs at the next ENQ
     bool waits_for_card_ = false;  // the reader runs command_ once it has a card
-    Bytes<11> command_meanwhile_;  // a command that arrived while the reader waits for a card
+    Bytes<11> command_meanwhile_;  // a command received while the reader waits for a card
     Reply reply_;
     bool reply_sent_ = false;
     Bytes<258> output_;
