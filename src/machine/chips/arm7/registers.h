@@ -9,7 +9,7 @@
 namespace ivra {
 
 namespace arm7 {
-// CPSR. Thumb code does not exist here, so its bit is never set.
+// Bits of the CPSR. This ARM7 cannot run Thumb code, so the bit `thumb` is never set.
 inline constexpr uint32_t flag_n = 1u << 31, flag_z = 1u << 30, flag_c = 1u << 29, flag_v = 1u << 28;
 inline constexpr uint32_t all_flags = flag_n | flag_z | flag_c | flag_v;
 inline constexpr uint32_t irq_off = 1u << 7, fiq_off = 1u << 6, thumb = 1u << 5, mode_bits = 0x1F;

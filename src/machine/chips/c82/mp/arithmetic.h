@@ -92,8 +92,8 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // Each bit outside the mask copies the nearest mask bit below it. If that mask bit is 1, a carry runs
-        // through this sum up to the next mask bit.
+        // Each bit outside the mask copies the nearest mask bit below it. If that mask bit is 1, the sum
+        // clears all bits up to the next mask bit, and the inversion sets them.
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

@@ -17,7 +17,8 @@ namespace {
 constexpr uint32_t reset_address = 0xFFFFFFF8;
 constexpr uint32_t vector_address = 0x01010180;
 
-// Bits of FLTOP, which describes a refused access. fault_apart: the instruction is long or in a delay slot.
+// Bits of FLTOP, which describes a refused access. fault_apart is set if the instruction is long, or if it is
+// in a delay slot.
 constexpr uint32_t fault_in_fetch = 0x1000, fault_in_data = 0x400, fault_apart = 0x200;
 
 }  // namespace

@@ -89,7 +89,7 @@ public:
     bool store();
     template <bool modifies>
     bool address();
-    bool call_without_exceptions();  // calls a function that only changes the registers
+    bool call_without_exceptions();  // calls the instruction's function, which can't raise an exception
     bool calculate();
     bool calculate_vector();
 

@@ -121,7 +121,7 @@ private:
     using Bases = std::array<uint32_t, 2>;  // the base registers after the transfers
     struct Next {
         uint32_t pc;
-        bool counts = false;  // true: a loop ends here, and `counters` are the new ones
+        bool counts = false;  // true: a loop ends here, and changes the loops' counters to `counters`
         std::array<uint32_t, 3> counters{};
     };
 

@@ -1,7 +1,7 @@
 // The registers of a parallel processor of the TMS320C82.
 //
-// An instruction names a register by a code of 7 bits. The upper four are the register's bank: a0-a7, a8-a15,
-// x0-x7, x8-x15, d0-d7, and from code 40 on control registers.
+// An instruction names a register by a code of 7 bits, of which the upper four choose a bank of registers:
+// a0-a7, a8-a15, x0-x7, x8-x15 or d0-d7. The codes from 40 on belong to control registers.
 #pragma once
 
 #include <array>
@@ -36,7 +36,7 @@ constexpr uint8_t place_to_read(uint8_t code) {
     return code == sp_of_lower_unit ? sp : code == nowhere ? zero : code;
 }
 constexpr uint8_t place_to_write(uint8_t code) {
-    constexpr uint64_t writable = 0xFF'0707'5F5F;  // general registers; all others stay 0
+    constexpr uint64_t writable = 0xFF'0707'5F5F;  // bit n: register n can be written; if not, it is always 0
     if (code > nowhere) return code;
     return writable >> code & 1 ? place_to_read(code) : nowhere;
 }

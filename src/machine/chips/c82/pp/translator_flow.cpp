@@ -100,8 +100,8 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // The lowest bits of the destination's code also choose an input. They differ between LRSE and LR, so
-    // only an instruction without that input can be changed.
+    // The lowest bits of the destination's code also choose one of the ALU's inputs. LR and LRSE differ in
+    // these bits, so LR can only replace LRSE in an instruction that doesn't use this input.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);

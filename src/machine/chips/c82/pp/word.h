@@ -95,8 +95,8 @@ struct C82PpLayout {
 };
 extern const std::span<const C82PpLayout> c82_pp_layouts;
 
-// The visitor is called with each field, the position of its lowest bit in the word, the number of bits, and
-// their position in the field.
+// These functions call the visitor with each field, its position in the word and its number of bits. A split
+// field is visited in two parts. For the upper part, a fourth argument is its position in the field.
 namespace c82_pp {
 
 template <class Visitor>
