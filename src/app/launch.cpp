@@ -118,7 +118,8 @@ RunEnd run_machine(const GameStart& start) {
                     .wide_columns = start.game.widescreen ? machine->picture_columns() : 0});
     const RunEnd end = run_board(start, board, kept);
     machine->ended();
-    const bool is_kept = kept.finish();  // before detach(), which draws: if that fails, the program ends
+    // Must come before detach(), which draws: if drawing fails, the program ends at once.
+    const bool is_kept = kept.finish();
     display.detach();
 
     if (is_kept || !board.wants_restart()) return end;

@@ -49,8 +49,8 @@ public:
     }
 
 private:
-    // An empty game that has the last game's name, so that all players keep their pads if that game starts
-    // again.
+    // The controls need a game even while none is loaded. This one is empty, but has the last game's name, so
+    // that all players keep their pads if that game starts again.
     static Game nothing_after(const std::string& last) {
         Game game;
         game.name = last;

@@ -16,8 +16,8 @@
 #include "platform/descriptor.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// A sanitizer's report also goes through the log, so a signal must end the program: the signal's handler
-// waits for the last lines.
+// Makes sanitizers end the program with a signal, whose handler leaves the log time for the last lines of the
+// report.
 extern "C" const char* __asan_default_options() {
     return "abort_on_error=1:handle_segv=2";
 }

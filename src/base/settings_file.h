@@ -25,8 +25,8 @@ void settings_parse(SettingSections& sections, std::string_view text, const std:
 // date.
 std::string settings_render(std::string_view text, const std::vector<SettingDefault>& defaults);
 
-// The text with one key of one section changed. Without a value the key's line shows its default, or is
-// removed if there is no default.
+// The text after one setting has changed. If `value` is empty, the setting's line becomes a comment with the
+// default, `standard`. If that is empty, too, the line is removed.
 std::string settings_edit_text(std::string_view text, std::string_view section, std::string_view key,
                                const std::optional<std::string>& value,
                                const std::optional<std::string>& standard);

@@ -1,6 +1,6 @@
 // A save state on the disk: a header that names the format, then items that begin with their length.
 //
-// A machine's state is a list of its parts, an item each. One function is that list, for saving and loading:
+// A machine's state has an item for each of its parts. One function lists them, for saving and for loading:
 //
 //     bool MyBoard::list_state(StateFile& file) {
 //         return file.of_game(game_.name) && file.part(ram_) && file.part(clock_) && file.part(cpu_);

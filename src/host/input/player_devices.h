@@ -27,7 +27,8 @@ struct PadState {
     std::bitset<32> missing;
 };
 
-// The position of an axis for the game while another window is active: it can only return to its rest.
+// While another window is active, the game sees an axis only return to its rest. Returns the position that
+// the game sees.
 int16_t towards_rest(int16_t before, int16_t rest, int16_t now);
 
 struct JoystickAxis {

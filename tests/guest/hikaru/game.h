@@ -26,4 +26,4 @@ int worth_of(const Game* game);  // what a lantern's points are multiplied by
 
 void begin_game(Game* game);
 void play_moment(Game* game, const Controls* controls, bool heard);  // plays a 60th of a second
-float steer_by_itself(const Game* game);                             // the wheel as a player would turn it
+float steer_by_itself(const Game* game);  // how far a player would turn the wheel now, -1 to 1

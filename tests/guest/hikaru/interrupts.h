@@ -8,4 +8,4 @@ void start_interrupts(void);
 
 typedef enum { PictureEnds, ListEnds, TransferEnds, Events } Event;
 uint32_t count_of(Event event);                 // how often the event has happened since the start
-void sleep_until(Event event, uint32_t count);  // until the event has happened that often
+void sleep_until(Event event, uint32_t count);  // until count_of(event) has reached `count`

@@ -47,8 +47,8 @@ public:
     const SystemDevices& system() const { return *system_; }
 
     // The device that each player chose. Null if the player chose none, or one that was never plugged in. If
-    // several devices fit a name, those that are plugged in come first, and a device that the other player
-    // chose by its port is left to that player.
+    // several devices have the chosen name, the player gets one that is plugged in, if possible, but never
+    // the one that the other player chose by its port.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
     // All devices that were plugged in since the start, and those that a player chose, even if they were

@@ -8,7 +8,8 @@
 
 #define SHARED ((volatile uint32_t*)SharedPlace)
 
-enum { StepTicks = 31, StrokeTicks = 12 };  // ticks of a quaver, and between two bells of a run
+// The length of a quaver, and the time from one bell of a run to the next.
+enum { StepTicks = 31, StrokeTicks = 12 };
 
 // A few channels for each part, so that a note may ring on while the next begins.
 enum {
