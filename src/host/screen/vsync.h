@@ -8,8 +8,8 @@
 
 namespace ivra {
 
-// Waiting for a display that is slower than the games would slow them down. For such a display, only
-// Vsync::Adaptive makes frames wait, and only those that are on time. An unknown rate counts as fast enough.
+// If the display is slower than the games, waiting for it would slow them down. Only Vsync::Adaptive then
+// makes frames wait, and it never lets a late frame wait. An unknown refresh rate counts as fast enough.
 DisplayWait display_wait(Vsync vsync, std::optional<float> refresh_rate);
 
 }  // namespace ivra

@@ -4,7 +4,7 @@
 
 TEXTURE(2) sampler2D u_depth_below;
 
-// The fragment that was sent first among those whose number is at least `order`, or 0 if there is none.
+// Returns the node of the first fragment that was sent at or after `order`, or 0 if there is none.
 uint next_sent(uint head, uint order) {
     uint next = 0u;
     for (uint at = head; at != 0u; at = u_nodes[at - 1u].next)

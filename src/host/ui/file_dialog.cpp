@@ -18,7 +18,7 @@ struct FileDialog::Slot {
 
 FileDialog::FileDialog() : slot_(std::make_shared<Slot>()) {}
 
-// The argument for answer(), or null while another dialog is open.
+// Begins a dialog. Returns what SDL must pass to answer(), or null if another dialog is still open.
 void* FileDialog::open_slot(const std::string& setting) {
     const std::lock_guard hold(slot_->lock);
     if (std::exchange(slot_->is_open, true)) return nullptr;

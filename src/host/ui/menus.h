@@ -88,7 +88,7 @@ private:
     bool is_away_ = false;
     bool has_pumped_ = false;       // SDL has looked for events since the last frame
     bool is_used_ = false;          // keys or buttons have acted on the menu since the last frame
-    bool may_change_rows_ = false;  // true from a press until a setting changes
+    bool may_change_rows_ = false;  // the last press may still change a setting, and with it the rows
     uint32_t returns_ = 0;
     int32_t frames_left_ = frames_after_event;
     uint64_t rested_ = 0;  // ns, when rest() was last called

@@ -1,4 +1,4 @@
-// "Open game...": finds the game whose archive the player has picked, in any folder.
+// For the menu item "Open game...": finds the game whose archive the player has picked, in any folder.
 #pragma once
 
 #include <optional>

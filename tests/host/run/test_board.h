@@ -21,7 +21,8 @@ public:
     bool restart = false, spoilt = false;
     std::array<std::vector<int16_t>, 2> samples = {std::vector<int16_t>(2 * 735),
                                                    std::vector<int16_t>(2 * 735)};
-    std::map<std::string, std::vector<uint8_t>, std::less<>> memories;  // a file of another size is refused
+    // The memories' contents by name. restore_memory() refuses contents of another size.
+    std::map<std::string, std::vector<uint8_t>, std::less<>> memories;
     CardReader* cards = nullptr;
 
     const std::string& game_name() const override { return name_; }

@@ -41,7 +41,7 @@ private:
         return false;
     }
 
-    std::FILE* jwm_ = nullptr;  // stays open: jwm ends with its display
+    std::FILE* jwm_ = nullptr;  // never closed, since jwm ends by itself when its display does
     bool found_ = false;
 };
 

@@ -245,7 +245,8 @@ TEST_F(MenusTest, PressIsNotForThePageThatComesNext) {
     pad.button(SDL_GAMEPAD_BUTTON_LEFT_SHOULDER, true);
     settle();
     EXPECT_EQ(focused(), 1);
-    EXPECT_FALSE(menus_->menu().kit().has_popup());  // the first item of that page is a list
+    // The new page's first item is a list, which the press must not open.
+    EXPECT_FALSE(menus_->menu().kit().has_popup());
 }
 
 TEST_F(MenusTest, PointerRestsAfterEachStep) {

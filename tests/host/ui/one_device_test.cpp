@@ -16,7 +16,7 @@
 namespace ivra {
 namespace {
 
-// A game with a woofer and a place in a link, so that the pages have all their rows.
+// A game with a woofer and with cabinets that can be linked, so that the pages have all their rows.
 constexpr const char* game =
     R"({"name": "river", "title": "River", "mach": "hikaru", "sections": [{}], "woofer": true,
         "controls": [{"name": "Trigger", "id": "trigger", "switch": "1P PUSH1", "role": "button1"}],

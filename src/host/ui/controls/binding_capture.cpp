@@ -18,7 +18,7 @@ using Part = Binding::Part;
 
 constexpr uint64_t second = 1'000'000'000;  // ns
 constexpr uint64_t time_for_each = 6 * second;
-constexpr uint64_t longest_time = 30 * second;  // even if an unconnected axis keeps moving
+constexpr uint64_t longest_time = 30 * second;  // the limit, since an unconnected axis may never stop moving
 constexpr uint64_t time_to_skip = second;
 constexpr uint64_t time_to_press_twice = second / 2;
 constexpr int half_pushed = 0x3fff;

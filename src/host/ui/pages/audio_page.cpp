@@ -62,10 +62,10 @@ private:
     CabinetSound sound_;
     std::optional<SpeakerRouting> routing_;
 
-    // Under the pointer in the last frame: a part of the cabinet, or one of the player's speakers.
+    // What the pointer was on in the last frame: a part of the cabinet, or one of the player's speakers.
     std::optional<size_t> part_;
     uint32_t speaker_ = 0;
-    std::optional<size_t> new_part_;
+    std::optional<size_t> new_part_;  // the part that the pointer is on in this frame
 };
 
 void AudioPage::draw(WidgetContext& widgets, const PageSteps& steps) {
