@@ -212,8 +212,8 @@ SDL_Keycode event_key(SDL_Keycode key) {
     return place == SDL_SCANCODE_UNKNOWN ? key : key_at(place, true);
 }
 
-// Written before the keycode of a key whose name would mean another key, as with the dead keys of many
-// layouts.
+// If a key's name would be read as another key, its text is this word and its keycode instead. The dead keys
+// of many layouts have such names.
 constexpr const char* code_word = "Code ";
 
 }  // namespace

@@ -78,7 +78,7 @@ BindingList joined(BindingList list, const BindingList& more) {
     return list;
 }
 
-// The bindings that the setting of a list holds.
+// The bindings in the settings line of a list. A pedal has a single line for both of its lists.
 BindingList line_bindings(const GameControl& control, const std::vector<BindingList>& lists, size_t list) {
     return control.is_pedal() ? joined(lists[MainList], lists[SecondList]) : lists[list];
 }

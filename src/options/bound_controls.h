@@ -43,8 +43,8 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// Logs lines of the section and defaults of the games list that are not valid, and keys that the section or
-// the list gives to two controls. A line is valid if any game that shares the section can use it.
+// Logs invalid lines of the player's section and invalid defaults of the games list. Also logs keys that one
+// of these binds to two controls. A line is valid if any game that shares the section can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
 // The default lines of the section "controls.GAME".

@@ -23,9 +23,9 @@ namespace ivra {
 // button.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
-// Call these once, at the start of Ivra or of a game. They log each line that is not valid, and what it can
-// be. Sections of games that are not in the list are ignored, and so are lines that only another game with
-// the same section uses.
+// Call these once, at the start of Ivra or of a game. They log each invalid line and the values that
+// would be valid. They ignore sections of games that are not in the list, and lines that only another game
+// with the same section uses.
 void report_settings(const Settings& settings);
 void report_game_settings(const Settings& settings, const Game& game, const GameList& games);
 
@@ -114,7 +114,7 @@ struct PlayerSettings {
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
-    int32_t wheel_rotation = 0;     // degrees that a 900° wheel turns to steer fully; 0: all 900
+    int32_t wheel_rotation = 0;     // degrees that the player turns a 900° wheel to steer fully; 0: all 900
     bool keep_calibration = false;
     SindenBorder sinden_border;
     std::optional<std::string> cabinet;

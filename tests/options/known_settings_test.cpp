@@ -131,7 +131,7 @@ TEST(KnownSettings, GamesHaveWhatTheirCabinetsHave) {
                   " invert= cabinet=twin\n[outputs.all] motor= belt=");
 }
 
-// What is computed only once for all games must be right for each of them.
+// default_settings() reuses results from one game to the next. Each game must still get its own defaults.
 TEST(KnownSettings, GamesThatShareBindingsHaveTheirOwnDefaults) {
     GameList list;
     const std::string gun = R"({"name": "Gun", "id": "gun", "analog": 0, "low": "left", "role": "gun_x"})";

@@ -28,7 +28,7 @@ class Dice {
 public:
     explicit Dice(uint32_t seed) : numbers_(seed) {}
     uint32_t below(uint32_t limit) { return numbers_() % limit; }
-    uint32_t word() {  // often a meaningful one
+    uint32_t word() {  // a small number, a single bit, an address, or any number
         switch (below(4)) {
             case 0: return below(8);
             case 1: return 1u << below(32);

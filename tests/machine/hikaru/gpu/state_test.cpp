@@ -80,7 +80,7 @@ TEST(GpuState, AListGoesOnWhereItWas) {
     EXPECT_EQ(state_of(first.gpu).size(), 3'481'956u);
 }
 
-// Whatever a file holds, its list can be drawn or is refused.
+// A damaged list is either refused, or it can be drawn.
 TEST(GpuState, DamagedListsAreRefused) {
     const Saved saved{{},
                       [](GpuMachine& machine, StateFile& file) { return machine.gpu.list_unfinished(file); }};
