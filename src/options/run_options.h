@@ -14,7 +14,7 @@ enum class Bezel : uint8_t { Off, Blur, Image };
 enum class UpscaleMode : uint8_t { Raw, Snap, Native, Count };
 enum class Aspect : uint8_t { Standard, Wide, Screen, Count };  // 4:3, 16:9, the display's own
 
-// Plays the main board's sound, the optional board's, both mixed into two channels, or both in four channels.
+// The sound to play: the main board's, the optional board's, both mixed into two channels, or both in four.
 enum class SoundMode : uint8_t { Main, Optional, Mix, Quad };
 
 struct DisplayOptions {

@@ -46,7 +46,8 @@ public:
     static constexpr uint32_t window_ram = 0x800000;  // wave RAM begins here; the registers are below
     std::optional<uint64_t> read(uint32_t offset, uint32_t bytes);
     bool write(uint32_t offset, uint32_t bytes, uint64_t value);
-    // The wave RAM from `offset` to its end, for copying. Empty if `offset` is below window_ram.
+    // The wave RAM from `offset` to where it ends or repeats, for copying. Empty if `offset` is below
+    // window_ram.
     std::span<uint8_t> ram_from(uint32_t offset);
 
     // --- A frame, in cycles of the main board

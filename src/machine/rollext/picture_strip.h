@@ -51,7 +51,8 @@ private:
     std::span<uint32_t> pixels_;
     std::array<double, size + 2> depths_;           // two more, because two are read at once
     std::array<double, size + 2> unsorted_depths_;  // only of pieces that are not sorted
-    // The pixels as they were before the first late piece. Late pieces are mixed with these.
+    // The pixels as they were before the first late piece. Late pieces other than panels are mixed with
+    // these.
     std::array<uint32_t, size> before_late_;
 };
 

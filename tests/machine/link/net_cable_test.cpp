@@ -217,7 +217,7 @@ TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     EXPECT_EQ(count(told, "the previous cabinet is linked\n"), 2);
 }
 
-// While two cabinets keep replacing each other as the previous one, the status says so. The log says it once.
+// While two cabinets keep replacing each other's connection, the status says so. The log says it only once.
 TEST_F(Cable, CabinetsThatPushEachOtherOutAreToldOnce) {
     wait_for_link();
     testing::internal::CaptureStdout();
