@@ -77,7 +77,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
         place = std::min(place, items.size() - 1);
         item = items[place].id;
         if (!down) return false;
-        down -= down > 0 ? 1 : -1;  // a slow frame may have more steps, which move the focus
+        // That used up one step. If a slow frame had several, the others move the focus.
+        down -= down > 0 ? 1 : -1;
     }
     if (down) {
         const auto count = static_cast<int32_t>(items.size());

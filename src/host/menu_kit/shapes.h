@@ -17,10 +17,11 @@ inline ImDrawList& window_list() {
     return *ImGui::GetWindowDrawList();
 }
 
-// --- Texts. Arrows, buttons' marks and numbers in circles are drawn as shapes: ▲ ▼ ◀ ▶ ▾ ← → ↑ ↓ ↔ ↕ ⏎ ✕ ○ □
-// △ ‹ › − ⌫ ① to ⑨. A size of 0 is the current font size.
+// --- Texts
+// Texts may contain these symbols, which are drawn as shapes: ▲ ▼ ◀ ▶ ▾ ← → ↑ ↓ ↔ ↕ ⏎ ✕ ○ □ △ ‹ › − ⌫ ① to ⑨.
+
 struct TextStyle {
-    float size = 0;
+    float size = 0;     // 0: the current font size
     float spacing = 0;  // between letters
 };
 float text_width(std::string_view text, const TextStyle& style = {});

@@ -1,4 +1,4 @@
-// Output of a program without a C library under Linux, which qemu-PROCESSOR can run.
+// Output and exit by Linux system calls, for programs without a C library. qemu-sh4, for example, runs them.
 #include "guest.h"
 
 int system_call(int number, int a, const void* b, int c);
