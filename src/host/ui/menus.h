@@ -4,8 +4,8 @@
 //     Menus menus({games, choices, display, ...});
 //     while (!end) carry_out(menus.next());
 //
-// After Request::What::Frame nothing else is left to do: a running game emulates its next frame, while the
-// library or a paused game rests.
+// Request::What::Frame means that all input has been handled. A running game then emulates its next frame.
+// The library or a paused game rests instead:
 //
 //     if (menus.takes_frame()) ... draws again ...
 //     menus.rest();

@@ -42,8 +42,8 @@ TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     EXPECT_GT(page.height, 0.7f * ImGui::GetIO().DisplaySize.y);
 }
 
-// While the page fills the footer, a click goes only to the page. The exit hints appear after it, and the
-// next click can choose one.
+// The first click ends the page's question, and the exit hints appear under the mouse in its place. Only the
+// second click may choose one of them.
 TEST_F(SettingsWindowTest, ClickLeavesByNoWayThatWasNotThere) {
     SomePage page;
     page.is_asking = true;

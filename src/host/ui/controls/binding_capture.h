@@ -81,7 +81,9 @@ private:
     };
     struct Axis {
         int place;  // how far the axis was pushed when it last moved
-        int held;   // its shortest distance from the middle since the last push; a new push must go further
+        // The shortest distance of the axis from the middle since its last push. A movement is a new push
+        // only if it goes clearly beyond this distance.
+        int held;
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved
 

@@ -24,7 +24,8 @@ struct EditedPlayer {
     int pad_kind = 0;  // 0: no pad
     const Joystick* joystick = nullptr;
     std::optional<PointerDevice> gun;  // the player's own light gun or mouse
-    bool has_mouse = false;            // player 1 has the system's mouse; player 2 has one only with a gun
+    // Player 1 always has the system's mouse. Player 2 has a mouse only if `gun` is set.
+    bool has_mouse = false;
     std::optional<Aim> aim;
 
     // The kinds of bindings that the player's device can have.

@@ -70,7 +70,7 @@ void draw_unseen(WidgetContext& widgets, const InputContext& input, const Unseen
 struct InputFooter {
     std::optional<size_t> hovered;  // the group that the pointer is on
     bool is_test = false;
-    std::string_view lights_up = {};  // how to make a control light up; empty: no control does
+    std::string_view lights_up = {};  // how to make a control light up; empty if that is not possible now
     std::string_view to_change = {};  // how to change a control, such as "Click a name"
     std::string cancel_button = {};   // the pad's button that cancels the question; empty: no pad is in use
 };

@@ -18,7 +18,7 @@ protected:
     SettingPairs lines() const { return settings_.section("players.drive"); }
 };
 
-// The rows for forces follow the row for vibration.
+// The row for a device's force is directly below the row for its vibration.
 TEST_F(DeviceOptionsTest, ForcesCanBeSetOnlyWhileThereIsVibration) {
     const std::pair<VirtualDevice::Kind, const char*> devices[] = {
         {{.name = "Usual pad", .vendor = 0x045e, .product = 0x028e}, "vibration_force"},

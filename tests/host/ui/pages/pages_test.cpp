@@ -163,7 +163,8 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
             }
             for (int32_t i = 0; i < 30 && lines_of(start) != before; ++i) try_steps({.right = 1});
 
-            // Opens a list, or changes a hotkey. Folders are chosen in the system's own dialog.
+            // An item that left and right do not change may be a list or a hotkey, so it is pressed. On the
+            // page "paths", a press would open the system's own dialog.
             const bool is_list = seen.size() == seen_before && std::string_view(name) != "paths";
             for (int32_t entry = 0; is_list && entry < 12; ++entry) {
                 try_steps({.press = true});
