@@ -22,7 +22,8 @@ public:
 
 private:
     void* display_ = nullptr;
-    // The keys by the keyboard's own codes, each with SDL's bit if it is a modifier, otherwise with 0.
+    // Each held key's X11 key code, with the key's bit in SDL's modifier state. The bit is 0 for other keys,
+    // and until SDL reports the key.
     std::map<uint16_t, uint16_t> keys_;
 };
 

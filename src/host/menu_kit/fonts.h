@@ -20,7 +20,7 @@ const std::vector<FontFile>& other_alphabets();
 
 // True if a TrueType or OpenType file has everything needed to draw its letters. A truncated file does not.
 bool is_whole_font(std::span<const uint8_t> file, uint32_t number);
-// The height of a line, in font sizes. The font must be whole.
+// The height of a line, in font sizes. Call this only if is_whole_font() is true.
 float line_height(std::span<const uint8_t> file, uint32_t number);
 
 }  // namespace ivra

@@ -94,7 +94,8 @@ static void meet(Game* game, Thing* thing, bool heard) {
     }
 }
 
-// Forgets whatever the boat has passed. Caught lanterns fly on ahead of the boat.
+// Removes the things that the boat has left behind. A caught lantern flies ahead of the boat for three
+// seconds before it is removed.
 static void move_things(Game* game) {
     for (int i = 0; i < MostThings; ++i) {
         Thing* const thing = &game->things[i];

@@ -3,13 +3,16 @@
 //     build                  makes the board's chips from all this
 //     start.S, board.h       where both SH-4s begin, and what they find at which address
 //     interrupts             from the graphics chips and the memory controller
-//     gpu, textures          command lists that draw pictures; texels: what their surfaces look like
+//     gpu                    command lists that draw pictures
+//     textures, texels       what the surfaces in the pictures look like
 //     display                plain pixels, without the graphics chips
 //     cabinet, mie/          the controls, and the Z80's program that fetches them
 //     sound, sound/          music and effects, and the ARM7's program that plays them
 //     river, landscape       what the slave draws
-//     scene, shapes          what the master draws; solids and backdrop: what shapes are made of
-//     screens, writing       what is written over the picture; letters: how they look
+//     scene, shapes          what the master draws
+//     solids, backdrop       what the shapes are made of
+//     screens, writing       what is written over the picture
+//     letters                what the written letters look like
 //     game, things           the rules, and what floats on the river
 //     records, name_entry    the best scores, and the names beside them
 //     test_page, chip_tests  whether every chip answers

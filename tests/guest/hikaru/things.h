@@ -7,7 +7,7 @@ typedef enum { Nothing, FloatingLantern, FloatingGoldLantern, FloatingRock, Stan
 typedef struct {
     Kind kind;
     float way, aside;  // distances down the river and to the right of the world's middle
-    float gone;        // seconds since the thing was caught
+    float gone;        // seconds since the boat met the thing; 0: it has not
 } Thing;
 
 bool is_lantern(const Thing* thing);

@@ -25,7 +25,7 @@ public:
     std::vector<std::string> programs;  // the names of the programs that were made
     SamplerDesc sampler;                // the last one that was made
 
-    // What its functions return.
+    // What readback_result() and the functions for stamps return.
     uint32_t next_readback_result = 0;
     uint64_t stamp_step = 1000;  // nanoseconds from one stamp to the next
     bool stamps_ready = true;

@@ -139,7 +139,8 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
 // Many devices report nothing before they are touched, and SDL shows their axes at an end or in the middle.
 // So an axis starts at the first value that it reports. If that is an end, the axis may be a resting pedal or
 // a stick that is held there. A released stick jumps to the middle and stays there, but a pedal moves on past
-// it. An axis that later returns to exactly the same middle from the other side is a stick after all.
+// the middle. A stick that is swung from one end to the other looks like a pedal, too, until it comes back to
+// exactly the same middle value.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {
