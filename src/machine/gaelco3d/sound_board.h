@@ -51,7 +51,7 @@ public:
         bool is_in_time(uint64_t now) const;  // false: the port would send without end, or far too late
     };
 
-    static constexpr uint32_t sample_rate = 20'833;  // pairs a second, as all programs set it
+    static constexpr uint32_t sample_rate = 20'833;  // pairs of samples a second; all programs set this rate
 
     SoundBoard(const SoundSetup& setup, AccessLog& log);
     ~SoundBoard() override;

@@ -45,7 +45,7 @@ private:
 
 struct Place {
     uint32_t begin, bytes;
-    uint32_t largest = 4, smallest = 1;  // of accesses that are not fatal
+    uint32_t largest = 4, smallest = 1;  // sizes of accesses, in bytes; other sizes may be fatal
 };
 constexpr Place places[] = {
     {0xA0400000, 4, 4, 2},      // graphics chips
@@ -88,7 +88,8 @@ Script random_dma(Dice& dice) {
             {Step::Write32, 0xFFA0001C, 0}};
 }
 
-// Transfers by the memory controller, within the framebuffer, and of textures.
+// Makes the memory controller copy memory, and the graphics chips copy pixels within the framebuffer and load
+// textures.
 Script random_transfers(Dice& dice) {
     return {{Step::Write32, 0xA4000030, dice.word() & ~3u},
             {Step::Write32, 0xA4000034, dice.word() & ~3u},

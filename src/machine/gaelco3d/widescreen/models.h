@@ -32,7 +32,7 @@ struct Model {
     std::vector<Vertex> vertices;
     std::vector<Polygon> polygons;
 
-    // Lengthens a strip by a tile at each end. False, with nothing changed, if neither end has a tile.
+    // Adds a tile at each end of a strip. If it finds no tile to copy, it changes nothing and returns false.
     bool add_tiles(float strip_width, float tile_width);
 
 private:

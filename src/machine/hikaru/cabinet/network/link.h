@@ -59,7 +59,8 @@ public:
     NetBoard837_13404::Counters counters() const;
     std::vector<uint8_t> board_state() const;
 
-    // Saves or loads the link's items in a state, with or without a board. Must not be called for a ring.
+    // Saves or loads the network board's items in a state. A link without a board saves none, and skips them
+    // when loading. Must not be called for a ring.
     bool list_state(StateFile& state);
     template <class Visitor>
     void visit_state(Visitor& v);  // 197,288 bytes
