@@ -244,7 +244,7 @@ TEST(Emitter, CallsFurtherThanTwoGibibytes) {
     CodeBuffer buffer(4096);
     X64Emitter e(buffer);
     const struct {
-        int64_t distance;  // from the end of a near call
+        int64_t distance;  // from the end of a 5-byte call to the function that it calls
         int length;
     } calls[] = {{0x7FFFFFFF, 5}, {0x80000000, 12}, {-0x80000000LL, 5}, {-0x80000001LL, 12}};
     for (const auto& call : calls) {

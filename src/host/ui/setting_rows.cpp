@@ -66,8 +66,8 @@ const SettingRows::Shown& SettingRows::shown(std::string_view key) {
                     if (name == known.key) now.value = value;
                 }
             }
-            // An empty text stands for the default. But if the setting has choices, an empty text means that
-            // its value is none of them.
+            // If the setting has choices, an empty text means that its value is none of them. Otherwise, an
+            // empty text stands for the default.
             if (now.value.empty() && known.value.choices.empty()) now.value = known.value.standard;
             if (known.value.given && records.run.*known.value.given)
                 now.lock = std::string("set on the command line: -") + known.value.option;

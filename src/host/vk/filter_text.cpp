@@ -60,7 +60,7 @@ std::string declare(const std::string& type, std::string_view declaration) {
     const std::string name(declaration.substr(start, word_end(declaration, start) - start));
     const size_t equals = declaration.find('=');
     if (equals == declaration.npos) return "uniform " + type + std::string(declaration) + "; ";
-    // Ivra never sets a list, so a plain variable can replace the uniform.
+    // Ivra never sets uniforms that are arrays, so a plain variable can replace such a uniform.
     if (declaration.find('[') < equals) return type + std::string(declaration) + "; ";
     const std::string set = filter_set_prefix + name, has = filter_has_prefix + name;
     return "uniform " + type + " " + set + "; uniform int " + has + "; " + type + " " + name + " = " + has +

@@ -238,7 +238,7 @@ private:
     HostTexture black_ = HostTexture::None, spare_image_ = HostTexture::None;
     HostBuffer spare_storage_ = HostBuffer::None;
     vk::Buffer zeros_;     // a uniform block of zeros
-    vk::Buffer no_input_;  // a vertex input: 0, 0, 0, 1
+    vk::Buffer no_input_;  // what a vertex input reads if nothing is bound to it: 0, 0, 0, 1
 
     std::vector<Readback> readbacks_;
     std::vector<uint32_t> free_readbacks_;
