@@ -49,7 +49,8 @@ public:
     void write_file(uint16_t word, uint8_t value);
     void store(uint16_t word, uint8_t value);  // in the register or in W, as the instruction says
     void store_keeping_flags(uint16_t word, uint8_t value);  // like store(), but never changes C, DC or Z
-    void store_result(uint16_t word, uint8_t value);         // like store_keeping_flags(), but sets Z first
+    // Sets Z if the value is 0, and clears it otherwise. Then calls store_keeping_flags().
+    void store_result(uint16_t word, uint8_t value);
 
     void jump(unsigned address);
     void skip() { jump(regs.pc + 1u); }

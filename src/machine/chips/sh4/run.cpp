@@ -97,7 +97,7 @@ void Sh4Core::set_hook(std::optional<uint32_t> address) {
 void Sh4Core::set_time(uint64_t cycles) {
     slice_end_ = cycles + static_cast<uint64_t>(int64_t{budget_});
     onchip.set_time(cycles);
-    close_store_queues();  // in a loaded state, they may lead to another address
+    close_store_queues();  // after a state was loaded, they may write to another address
     look_soon();
 }
 

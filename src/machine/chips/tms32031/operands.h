@@ -127,11 +127,12 @@ T source_operand(Tms32031& dsp, uint32_t word) {
         return source == Source::Signed ? static_cast<uint32_t>(sign_extend(word, 16)) : word & 0xFFFF;
 }
 
-// --- Functions for all four kinds of sources, or only for the two in memory. They are flattened, like the
-// functions in computations.h: inlining all that they call makes them a quarter faster.
+// --- One function for each kind of source
 
 inline void nothing(Tms32031&, uint32_t) {}
 
+// This function is flattened, like act_on_address() and those in computations.h: inlining all that they call
+// makes them a quarter faster.
 template <class T, void (*action)(Tms32031&, uint32_t word, T operand), Source source>
 [[gnu::flatten]] void act_on_operand(Tms32031& dsp, uint32_t word) {
     action(dsp, word, source_operand<T, source>(dsp, word));

@@ -170,9 +170,9 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// The called function may leave translated code. So `waiting`, a comparison that waits for its branch, runs
-// before the call, and again at the branch. A register that the comparison changes is restored after the
-// call.
+// `waiting` is a comparison that has been postponed until its branch, or null. It already runs before the
+// call: the called function may leave translated code, and then T must be right. It runs again at the branch.
+// For that, the register that the comparison changes is restored after the call.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     if (changes_n) move(before_waiting, r(waiting->n));
@@ -235,8 +235,8 @@ Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t 
         mov(eax, address.base);
     else if (address.displacement < 0)
         lea(eax, Gp64(address.base) + address.displacement);
-    else
-        lea(rax, Gp64(address.base) + address.displacement);  // may be beyond the last page
+    else  // the sum may exceed 4 GiB: the last entry of Sh4Lookups::closed rejects it
+        lea(rax, Gp64(address.base) + address.displacement);
     shr(rax, 12);
     if (bytes == 1) {
         cmp(byte[rax + lookups], 0);

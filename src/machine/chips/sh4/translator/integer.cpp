@@ -286,7 +286,7 @@ void div1(W& w, const Sh4Op& op) {
     w.mov(eax, w.control(&Regs::sr));
     w.and_(ecx, 1);
     w.shl(ecx, q_place);
-    w.shr(eax, 1);  // M in Q's place
+    w.shr(eax, 1);  // moves M to the position of Q
     w.xor_(eax, ecx);
     w.and_(eax, sh4::sr_q);
     w.and_(w.control(&Regs::sr), ~sh4::sr_q);

@@ -4,8 +4,8 @@
 // around it (region.h) is translated (code.h). Regions jump to each other through doors. A door is open if
 // the code behind it has been compared with memory in the core's current generation.
 //
-// Translated code itself only checks the cycles left. Whatever else ends a slice, causes an interrupt or
-// changes code happens in the instruction table's functions, which translated code calls.
+// Translated code itself only checks how many cycles are left. It calls the instruction table's functions for
+// anything else that ends a slice, causes an interrupt or changes code.
 #pragma once
 
 #include <array>
