@@ -8,8 +8,8 @@
 
 namespace ivra {
 
-// If the display is slower than the games, waiting for it would slow them down. Only Vsync::Adaptive then
-// makes frames wait, and it never lets a late frame wait. An unknown refresh rate counts as fast enough.
+// Vsync::On: all frames wait, unless the display is so slow that this would slow the games down. An unknown
+// refresh rate counts as fast enough. Vsync::Adaptive: only frames that are on time wait.
 DisplayWait display_wait(Vsync vsync, std::optional<float> refresh_rate);
 
 }  // namespace ivra

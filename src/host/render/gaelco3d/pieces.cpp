@@ -98,8 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Blackens the sides that a wider picture adds to the board's own. The black reaches to the edge of a
-    // polygon that fills the board's own picture, so that there is no gap.
+    // Makes the sides of a widened picture black. Polygons that fill the board's own picture end in the
+    // middle of its first and last columns, unless their edges are wide. So the black begins there.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;

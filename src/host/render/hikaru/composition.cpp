@@ -6,7 +6,8 @@ namespace ivra::hikaru {
 
 namespace {
 
-// One of the two chosen pictures: a display list's, or a layer if the upper bit is set.
+// One of the two pictures that are mixed. If the upper bit is set, it is a layer, otherwise the picture of a
+// display list.
 struct Choice {
     explicit Choice(uint32_t choice) : layer(bit(choice, 1)), number(bits(choice, 0, 1)) {}
 

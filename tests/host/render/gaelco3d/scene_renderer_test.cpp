@@ -107,8 +107,9 @@ TEST_P(SceneRendererTest, AreWhatThePlainPictureIs) {
     }
 }
 
-// The first frame with a polygon draws all lines. Later frames draw only their own field's lines, unless
-// `both_fields` is false. New colours in the palette also change what was drawn earlier.
+// Without `both_fields`, each frame draws all lines. With it, only the first frame with a polygon does so.
+// Later frames draw the lines of their own field, and the picture keeps the other lines. New colours in the
+// palette also change what earlier frames drew.
 TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
     const PictureSettings settings = {.scale = 2};
     const TestPolygon first = {.texel = 0x500000}, second = {.bank = 1, .texel = 0x500000};

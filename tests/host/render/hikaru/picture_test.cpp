@@ -148,8 +148,8 @@ std::shared_ptr<const LayerWords> random_layer(uint32_t seed) {
     return words;
 }
 
-// Compares finished pictures with the plain renderer's. They combine lists that are mixed and kept, layers
-// over and below these lists, and the clear colour.
+// Compares finished pictures with the plain renderer's. The scenes choose at random which display lists'
+// pictures are kept and mixed, which layers lie over and below them, and the clear colour.
 TEST_P(PictureTest, ComposesAsThePlainRendererDoes) {
     std::mt19937 random(9);
     const std::array layers = {random_layer(1), random_layer(2), random_layer(3)};

@@ -1,5 +1,5 @@
-// Tests what the comparison with the plain renderer does not show: scenes that follow each other, lists of
-// programs, and more fragments than there is room for.
+// Tests what the comparison with the plain renderer does not show: scenes that follow each other, the files
+// that list shader programs, and more fragments than there is room for.
 #include "host/render/pmx1/picture.h"
 
 #include <gmock/gmock.h>

@@ -17,8 +17,7 @@ namespace {
 
 constexpr uint32_t none = 0xFFFFFFFF;
 
-// The shaders have other names for two members: they call `extra` the ambient colour, and `ambient` the
-// second colour.
+// Two members have other names in mesh.vert: `extra` is i_ambient there, and `ambient` is i_second.
 constexpr VertexAttribute vertex_attributes[] = {
     {0, VertexFormat::Float3, offsetof(Vertex, position)},
     {1, VertexFormat::Float3, offsetof(Vertex, normal)},
