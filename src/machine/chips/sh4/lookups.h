@@ -10,9 +10,9 @@ namespace ivra {
 struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
 
-    // Main memory holds most of the program's data. This value is 0 for those of its pages that stores can
-    // write to directly, and 7 for all other pages and for the entry after the last page. Translated stores
-    // test `address | value`, so that one test also finds unaligned addresses.
+    // Translated stores write to a page directly if its entry is 0, and not if it is 7. Only pages of main
+    // memory, which holds most of the program's data, can have a 0. The entry after the last page is
+    // always 7. A store tests `address | entry`, so that the same test also finds unaligned addresses.
     std::array<uint8_t, pages + 1> closed;
     uintptr_t main_memory;
 

@@ -36,8 +36,8 @@ void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     }
 }
 
-// Frame::code has a bit for every halfword. Calls function(index, mask) for each of its 64-bit words that has
-// bits for the given halfwords. `mask` selects these bits.
+// Frame::code has one bit for each halfword of a page, and 64 bits in each element. Calls function(index,
+// mask) for every element that has bits for the given halfwords. `mask` selects these bits.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);

@@ -132,7 +132,7 @@ public:
     Loaded<T> load(uint32_t address);
     template <class T>
     Sh4Flow store(uint32_t address, std::type_identity_t<T> value);
-    void set_status(uint32_t value);  // SR with T
+    void set_status(uint32_t value);  // sets SR, and sets T to bit 0 of the value
 
     // --- For the on-chip modules.
     Sh4Bus& bus() { return bus_; }

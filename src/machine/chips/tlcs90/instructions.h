@@ -27,8 +27,8 @@ struct Tlcs90Operand {
         Condition,  // the number of a condition
         Target,     // the address that a jump leads to
         Absolute,   // the address of an operand in memory
-        Displaced,  // the displacement of an operand in memory, which is at the pair `base` + `value`
-        HlPlusA,    // nothing: the operand is in memory at HL + A, where A is signed
+        Displaced,  // a displacement: the operand is in memory at the pair `base` plus `value`
+        HlPlusA,    // nothing, since the operand is in memory at HL plus the signed A
     };
 
     Kind kind = Kind::None;

@@ -73,7 +73,8 @@ struct Sh4MainMemory {
 
 // The code that all regions share, and their calls, exits and doors.
 struct Sh4SharedCode {
-    static constexpr uint32_t computed_exit = 0;  // index of the exit to take if PC is up to date already
+    // The index of the exit for code that has already stored the next PC itself, for example for JMP @Rn.
+    static constexpr uint32_t computed_exit = 0;
 
     const uint8_t* leave = nullptr;        // expects the exit's index in EAX
     const uint8_t* call_row = nullptr;     // expects the call's index in EAX
