@@ -18,9 +18,10 @@ struct M68020Registers {
     uint32_t pc;                 // the next word to fetch
     uint32_t vbr, sfc, dfc, cacr, caar;
     uint16_t sr;
-    uint8_t level;     // of the interrupt that the board asks for
-    bool nmi_pending;  // the level has risen to 7, which interrupts once, whatever the mask
-    bool stopped;      // by STOP, until an interrupt
+    uint8_t level;  // of the interrupt that the board asks for
+    // The level has risen to 7. This causes one interrupt, even if SR's interrupt mask is 7.
+    bool nmi_pending;
+    bool stopped;  // by STOP, until an interrupt
 
     uint32_t& d(unsigned number) { return r[number]; }
     uint32_t& a(unsigned number) { return r[8 + number]; }

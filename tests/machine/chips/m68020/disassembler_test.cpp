@@ -31,8 +31,8 @@ std::string text_at(std::span<const uint8_t> code, size_t at) {
     return m68020_disassemble(code.subspan(at), static_cast<uint32_t>(at)).text;
 }
 
-// True if the assembler can produce the opcode with any word after it. It can't produce ADD #1,D0, for
-// example, which it turns into ADDI.
+// True if the assembler turns `text` back into this opcode. It doesn't for "ADD #1,D0", for example, which
+// becomes the opcode of ADDI.
 bool can_be_written(uint16_t opcode, const std::string& text) {
     const bool long_branch = (opcode & 0xF0FF) == 0x60FF, btst_immediate = (opcode & 0xF1FF) == 0x013C;
     const bool unknown_register = text.starts_with("movec") && text.find("0x") != text.npos;

@@ -64,9 +64,13 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts: a rotation, and a mask that keeps some of its bits
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
-// Which bits of the mask are used: all, only the lowest Rotation::amount, or all except the lowest
-// Rotation::amount. A rotation to the left brings the uppermost bits to these lowest places.
-enum class ShiftMask : uint8_t { End, Moved, Kept };
+// Which part of the mask is used. A rotation to the left by n places moves the uppermost n bits of the number
+// to its lowest n places.
+enum class ShiftMask : uint8_t {
+    End,    // the whole mask
+    Moved,  // only the lowest n bits of the mask
+    Kept    // all except the lowest n bits of the mask
+};
 
 struct Rotation {
     uint32_t amount, mask;

@@ -35,10 +35,13 @@ constexpr auto sign = Outside::Sign;
 //
 // In vector instructions:
 //
-//     l     accumulator                     x  types
-//     o     n or l: which gets the result   z  type of the result, and whether 0 replaces l
-//     v     n, if it gets the result        m  load or store at the same time
-//     u     d, if it gets the result
+//     l     accumulator
+//     o     register n, or the accumulator if it gets the result
+//     v     register n; left out if the accumulator gets the result
+//     u     register d; left out if the accumulator gets the result
+//     x     types of the operand and the result
+//     z     type of the result, followed by "z" if the calculation uses 0 instead of the accumulator
+//     m     load or store at the same time
 constexpr C82MpInstruction table[] = {
     {in_short, all_bits, 0, ".WORD i", illegal},
     {in_two, all_bits, 127, ".WORD i", illegal},

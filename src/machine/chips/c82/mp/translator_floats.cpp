@@ -288,7 +288,9 @@ void C82MpCodeWriter::keep_cut(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    jcc(Cond::Above, slow_call());  // the exact sum may be slightly nearer to zero than this single
+    // If RSI is inexact but fits in a single, the exact sum may be slightly nearer to zero. Rounding that sum
+    // toward zero would give another single.
+    jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);
     movq(xmm0, rsi);

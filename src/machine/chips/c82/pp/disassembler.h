@@ -4,8 +4,8 @@
 //     sum4.12.3 d5, d4, ##0xff || if ge
 //
 // The data unit's operation comes first. It is named by what it does, or by its inputs and its function.
-// A condition can be followed by a colon and what depends on it (s: source 1, r: the result, t: the
-// transfer), and by a slash and the flags of SR that stay unchanged.
+// In "if ge:rt/nz", the letters after the colon say what depends on the condition "ge" (s: source 1, r: the
+// result, t: the transfer). The letters after the slash are the flags of SR that stay unchanged.
 #pragma once
 
 #include <array>

@@ -202,8 +202,8 @@ struct Sum {
     enum : uint8_t {
         Plain,
         BySign,  // if source 1 is negative, inverts the first term where input a is 0
-        // If input a holds the flags of MF, a flag of 1 inverts the carry-in. With any other input a, this is
-        // like BySign, but a negative source 1 also inverts the carry-in.
+        // If input a holds the flags of MF, a flag of 1 inverts the carry-in. With any other input a, a
+        // negative source 1 inverts the carry-in and has the same effect as in BySign.
         ByInput,
     } kind = Plain;
 };

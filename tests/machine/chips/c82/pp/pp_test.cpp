@@ -203,7 +203,8 @@ TEST_F(ParallelProcessor, KnowsInstructionsByTheirWords) {
     }
 }
 
-// Any legal word that doesn't write the address registers or pc; and sometimes any word.
+// Usually returns a legal instruction whose results go to index or data registers. Sometimes returns any
+// random word.
 uint64_t random_instruction(std::mt19937_64& random) {
     const auto is_data = [](uint8_t code) { return code >= c82_pp::x0 && code < c82_pp::general_count; };
     const auto is_near = [&](const C82PpWord::Transfer& t) {
