@@ -50,10 +50,10 @@ protected:
     explicit Translator(uint32_t buffer_bytes) : buffer_(buffer_bytes) {}
     ~Translator() = default;
 
-    // --- What each translator writes. Null: the buffer is full.
+    // --- What each translator writes. write_block() and write_exit() return null if the buffer is full.
     virtual void write_shared() = 0;  // the code that all blocks use; the buffer is still empty
     virtual const uint8_t* write_block(const Place& begin, Links& links) = 0;
-    // Code that returns to the interpreter at this place.
+    // Writes code that returns to the interpreter, which then goes on at `place`.
     virtual const uint8_t* write_exit(const Place& place) = 0;
 
     // --- What each translator calls
@@ -82,9 +82,9 @@ private:
 
     struct Block {
         const uint8_t* code = nullptr;
-        bool is_exit = false;  // the code comes from write_exit()
-        uint32_t changes = 0;
-        uint32_t visits = 0;          // since the last change
+        bool is_exit = false;         // the code comes from write_exit()
+        uint32_t changes = 0;         // how often the program has changed at this place
+        uint32_t visits = 0;          // since the program last changed at this place
         std::vector<JumpSite> jumps;  // jumps that wait for this block's code
     };
 

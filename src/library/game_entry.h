@@ -1,5 +1,6 @@
-// Turns an entry of the games list into a Game. Readers that take the Game return false, after an error line,
-// at the first thing that is wrong. The others say in `fault` what is wrong.
+// Turns an entry of the games list into a Game. The functions that fill a Game stop at the first fault, print
+// an error line and return false. The functions that read one control or output print nothing, but write the
+// fault into `fault`.
 #pragma once
 
 #include <optional>
@@ -55,7 +56,7 @@ bool name_and_id(const json_t* entry, std::string& name, std::string& id, std::s
 std::optional<std::vector<JvsSwitch>> jvs_switches(const json_t* list);
 std::optional<JvsSwitch> jvs_switch_from_name(const json_t* name);
 
-// Reads a bit of the input bytes from a text such as "3.7".
+// Reads a text such as "3.7", which means bit 7 of input byte 3.
 std::optional<PortBit> port_bit_from_text(const json_t* text);
 
 std::optional<GameControl> control_entry(const json_t* entry, std::string& fault);

@@ -27,7 +27,7 @@ public:
     // Why the last file was refused: all that was printed after "ERROR: ".
     const std::string& fault() const { return fault_; }
 
-    // The entry of a game, which the list owns. Null if it has none.
+    // Returns the game's entry, or null if the list has no such game. The list owns the entry.
     const json_t* find(std::string_view name) const;
 
     struct Row {

@@ -1,5 +1,5 @@
 // Reads a game's chips on a thread of its own, since that can take long: sets can be large and disks slow.
-// The program need not wait for the thread, even when it ends.
+// A GameLoading can be destroyed, and the program can end, while the thread still runs.
 //
 //     GameLoading loading(games, "race", {run.rom_dir, run.bios_dir, run.opened_dir});
 //     while (!loading.has_ended(16ms)) ...  // the player may also leave

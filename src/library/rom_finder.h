@@ -45,8 +45,8 @@ public:
     // Lines that say why existing archives could not be opened. Each line is returned only once.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
-    // Ends the search, so that another one can follow. The next search only reads files that have changed
-    // since. For unchanged archives, it knows which chips they contain, but the chips can no longer be
+    // Ends the search and closes its archives, so that another search can follow. That one only reads files
+    // that have changed since. It still finds the chips in unchanged archives, but they can no longer be
     // loaded.
     void end_search();
 

@@ -13,10 +13,15 @@ namespace {
 
 constexpr uint64_t longest_slice = 16;
 
-// Addresses of the RAM's blocks of 4 KB: data of PP0, data of PP1, more data of each, parameters of PP0, PP1
-// and the MP, and the MP's own block. A C82::Reach covers the first six, the first seven or all eight blocks.
-constexpr uint32_t ram_blocks[] = {0x00000000, 0x00001000, 0x00008000, 0x00009000,
-                                   0x01000000, 0x01001000, 0x01010000, 0x01810000};
+// The addresses of the RAM's eight blocks, which have 4 KB each. A C82::Reach covers the first six, the first
+// seven or all of them.
+constexpr uint32_t ram_blocks[] = {
+    0x00000000, 0x00001000,  // data of PP0 and of PP1
+    0x00008000, 0x00009000,  // more data of PP0 and of PP1
+    0x01000000, 0x01001000,  // parameters of PP0 and of PP1
+    0x01010000,              // parameters of the MP
+    0x01810000               // only for the MP
+};
 
 }  // namespace
 

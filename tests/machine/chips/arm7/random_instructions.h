@@ -23,10 +23,10 @@ inline std::vector<Arm7Pattern> arm7_patterns() {
         {0x002A0090, 0x00117707},  // mla
         {0x008AC090, 0x00710707},  // umull, umlal, smull, smlal
         {0x01080090, 0x00407007},  // swp
-        {0x04080000, 0x00F07FFC},  // ldr, str and the like: number added after the access
-        {0x05080000, 0x00F07FFC},  // number added before the access
-        {0x06080089, 0x00F07160},  // shifted register added after the access
-        {0x07080089, 0x00F07160},  // shifted register added before the access
+        {0x04080000, 0x00F07FFC},  // ldr, str and the like with [r8], #number
+        {0x05080000, 0x00F07FFC},  // the same with [r8, #number]
+        {0x06080089, 0x00F07160},  // the same with [r8], r9 and any kind of shift
+        {0x07080089, 0x00F07160},  // the same with [r8, r9] and any kind of shift
         {0x004800B0, 0x00907F0E},  // ldrh, strh
         {0x014800B0, 0x00B07F0E},  //
         {0x000800B9, 0x00907000},  //
