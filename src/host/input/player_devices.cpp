@@ -38,7 +38,8 @@ const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& bi
     return found;
 }
 
-// A named part of a wheel is one of its buttons or axes. Null if the wheel lacks it.
+// If the binding names a part of a wheel, returns the button or axis that is this part on the player's wheel,
+// or null if the wheel lacks the part. Returns other bindings as they are.
 const Binding* wheel_input(const JoystickState& joystick, const Binding& binding) {
     if (binding.part != Part::Wheel) return &binding;
     const auto& input = joystick.wheel_parts[binding.number];

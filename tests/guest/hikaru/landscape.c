@@ -2,7 +2,7 @@
 
 #include "numbers.h"
 
-// Everything stands in rows across the river, which stay in place while the boat passes them.
+// Everything stands in rows across the river. The rows stay in place while the boat passes them.
 enum { RowLength = 5, Rows = 34, RowsBehind = 3 };
 
 static int first_row(const RiverView* view) {

@@ -42,7 +42,7 @@ public:
     void ignore_held();
     void set_away(bool away);  // while another window is active, buttons and axes can only be released
 
-    // Call this once a frame, or with an empty rumble to stop the motors. `now`: in milliseconds.
+    // Call this once a frame. An empty rumble stops the motors. `now`: in milliseconds.
     void shake(const Rumble& rumble, uint64_t now);
 
 private:

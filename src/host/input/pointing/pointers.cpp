@@ -104,7 +104,8 @@ std::array<const PointerDevice*, 2> Pointers::plugged_guns(const GunNames& names
 
 void Pointers::open_guns() {
     const auto in_use = plugged_guns(names_in_use()), own = plugged_guns(names_);
-    SerialGuns::Numbers numbers;  // only the running game shakes guns
+    // Only the running game shakes guns, so these are the numbers of its own guns, never of lent ones.
+    SerialGuns::Numbers numbers;
     for (size_t player = 0; player < own.size(); ++player) {
         open_gun(players_[player], in_use[player]);
         if (own[player])

@@ -1,7 +1,7 @@
 #include "instruments.h"
 
-// The fundamental of every sound has a period of 64 samples. A sound that fades ends when it can no longer be
-// heard.
+// The fundamental of every sound has a period of 64 samples. Sounds that fade are cut off when they can no
+// longer be heard.
 enum { Period = 64, Circle = 1024, FirstPlace = 0x10000 };
 
 Samples samples[Instruments];
