@@ -10,11 +10,11 @@ namespace ivra {
 constexpr size_t settings_page_bytes = 64;
 constexpr size_t settings_page_data_bytes = 62;
 
-// The check word of settings, in this EEPROM and in the board's backup memory.
+// Computes the check word of settings. The EEPROM and the board's backup memory use the same kind.
 uint16_t settings_crc(std::span<const uint8_t> data);
 
-// Sets `count` bits of a byte, from bit `shift` on, in both pages. False, and nothing is changed, if they are
-// not all in one data byte.
+// Sets `count` bits of a data byte, from bit `shift` on, in both pages. Returns false and changes nothing if
+// the pages have no such data byte, or if the byte does not have all these bits.
 bool set_backup_bits(std::span<uint8_t, 2 * settings_page_bytes> block, unsigned byte, unsigned shift,
                      unsigned count, uint32_t value);
 

@@ -27,7 +27,8 @@ public:
     void forget() { round_cycles_ = 0; }
 
 private:
-    // What a round reads or writes, with its value before the round or at the end of the last run.
+    // A place that a round reads or writes. During the search for an idle loop, `value` is what the place
+    // held before the round. In a known idle loop, it is what the place held at the end of the last run.
     struct Place {
         uint32_t address;
         unsigned bytes;

@@ -53,7 +53,8 @@ public:
     // Writes the block that starts at an address in RAM.
     void write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, Links& links);
 
-    // --- The inline forms. They return the cycles: empty if the row's function must run the instruction.
+    // --- The inline forms of instructions. They return the instruction's cycles. If they return nothing, the
+    // function from the instruction table is called instead.
     using Cycles = std::optional<uint32_t>;
     enum class Operation : uint8_t { And, Eor, Orr, Bic, Mov, Mvn, Add, Adc, Sub, Sbc, Rsb, Rsc };
     template <Operation operation, bool writes>

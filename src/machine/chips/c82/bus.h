@@ -20,8 +20,9 @@ public:
     virtual uint64_t read(uint32_t address, unsigned bytes, uint64_t time) = 0;
     virtual void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) = 0;
 
-    // Reports `times` reads that were skipped in an idle loop. If `times` is 0, returns the value that a read
-    // would give. Only a board that counts reads has to override this.
+    // If `times` is 0, returns the value that read() would return, but does not count as a read. Otherwise,
+    // reports that `times` reads were skipped in an idle loop; the result then means nothing. Only a board
+    // that counts reads has to override this.
     virtual uint64_t read_again(uint32_t address, unsigned bytes, uint64_t time, uint64_t times) {
         return times != 0 ? 0 : read(address, bytes, time);
     }
