@@ -63,8 +63,8 @@ public:
 
     // --- A game
     void show_loading(const std::string& title);  // the loading picture, before there is a board
-    void attach(AttachedBoard board);             // prepares the board's programs under the loading picture
-    void detach();                                // leaves a black window
+    void attach(AttachedBoard board);  // shows the loading picture until the board's shaders are ready
+    void detach();                     // leaves a black window
 
     // --- Its frames
     PictureInputs picture_inputs() const;  // the inputs for the board's next frame
@@ -87,8 +87,8 @@ public:
     void show_menu(std::shared_ptr<const MenuPicture> picture);
     void end_menu();
 
-    // --- What the player chose. Takes all that can change while a game runs, except the window's size and
-    // full screen.
+    // --- What the player chose
+    // Applies all options that can change while a game runs, except the window's size and full screen.
     void set_options(const RunOptions& options);
 
     // --- The window

@@ -30,8 +30,9 @@ struct WindowFrame {
     WindowSize window;
     PictureSettings picture;
     Placement placement;
-    std::string filter;  // the path of the filter's preset, for pictures that are not widened; empty: none
-    bool glow = false;   // around the picture
+    // The path of the filter's preset. Empty: no filter. Widened pictures are never filtered.
+    std::string filter;
+    bool glow = false;  // around the picture
     SindenBorder border;
     std::shared_ptr<const MenuPicture> menu;  // on top of everything else; null: no menu
 };

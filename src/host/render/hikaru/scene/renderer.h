@@ -41,7 +41,7 @@ public:
     // Builds the programs that a game is known to need.
     void prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress);
 
-    // Call lacks_fragments() for earlier scenes first.
+    // Before the size changes, call lacks_fragments() for each scene that was drawn in the old size.
     void set_size(const SceneSize& size);
     const SceneSize& size() const { return settings_.size; }
     void set_upscale_mode(UpscaleMode mode) { settings_.upscale_mode = mode; }

@@ -331,8 +331,8 @@ private:
         return static_cast<uint32_t>(plain::clamp01(depth) * farthest + 0.5);
     }
 
-    // True if a nearer fragment of either depth family hides this one. Depth biases count only within its own
-    // family.
+    // True if a nearer fragment hides this one. Fragments of the same depth family are compared by their
+    // biased depths, fragments of different families by their distances from the eye.
     bool is_hidden(const Place& place, const Drawn& drawn) {
         const Nearest& own = nearest_[drawn.family][place.pixel];
         const uint32_t depth = whole_depth(place.depth);
