@@ -13,8 +13,8 @@
 //     }
 //
 // Loading goes through the list twice: first everything is checked, then everything is loaded. A state
-// that is refused leaves the machine as it was. Whatever else the function does, it does only if
-// file.keeps(). Parts can be compared with each other while they are checked:
+// that is refused leaves the machine as it was. If the function has to change anything else, it must do so
+// only while file.keeps() is true. Parts can be compared with each other while they are checked:
 //
 //     uint64_t time = 0;
 //     return file.part(clock_, [&] { time = clock_.time; return true; }) &&

@@ -40,8 +40,8 @@ std::string port_of(udev_device* device) {
     return port;
 }
 
-// True if the device has axes for positions across and down. The system lists a device's axes as the bits of
-// several words, and the last word has the first axes.
+// True if the device reports absolute positions, for which it needs both an x axis and a y axis. The system
+// lists a device's axes as the bits of several words. The first axes are in the last word.
 bool has_places(udev_device* input) {
     const std::string axes = text(udev_device_get_sysattr_value(input, "capabilities/abs"));
     constexpr unsigned long across_and_down = 3;

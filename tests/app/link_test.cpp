@@ -53,7 +53,7 @@ TEST(LinkedCabinets, PlayFromOneFolder) {
     install_linked_game(here);
     const uint16_t port = free_port(), other_port = free_port();
     Program first(here, "-R . -r scripted", linked_as(1, port, other_port));
-    EXPECT_TRUE(first.says("nvram: '")) << first.said();  // switched on again
+    EXPECT_TRUE(first.says("nvram: '")) << first.said();  // printed when the cabinet is switched on again
     Program second(here, "-R . -r scripted", linked_as(2, other_port, port));
     EXPECT_TRUE(second.says("this run keeps nothing")) << second.said();
     EXPECT_TRUE(second.says("seat B")) << second.said();

@@ -33,7 +33,7 @@ TEST_F(MenuInProgram, GameIsChosenPlayedAndClosed) {
     EXPECT_EQ(program.end(), 0) << program.said();
 }
 
-// A faulty picture is logged whenever it is read, which shows when the library looks for pictures.
+// The library logs each faulty picture that it reads, so the log shows whether it has looked for new ones.
 TEST_F(MenuInProgram, LibraryLooksAgainWhenItsWindowIsActiveAgain) {
     std::filesystem::create_directories(here_ / "ivra/artwork");
     here_.write("ivra/artwork/lantern_title.png", "no picture");

@@ -95,8 +95,8 @@ inline bool can_press_keys() {
     return WindowManager::is_there() && is_installed("xdotool");
 }
 
-// False if no window with this title becomes active within a minute. The key has a call of xdotool to itself:
-// it is then released even if the window closes as soon as it is pressed.
+// False if no window with this title becomes active within a minute. A second call of xdotool presses and
+// releases the key, so that it is released even if the window closes as soon as it is pressed.
 inline bool press_key(const std::string& window, const std::string& key) {
     return std::system(("timeout 60 xdotool search --sync --onlyvisible --name '" + window +
                         "' windowactivate --sync && xdotool key " + key)

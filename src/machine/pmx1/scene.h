@@ -54,12 +54,13 @@ enum class BlendFactor : uint8_t {
     OneMinusTargetAlpha
 };
 
-// How a texel and the vertices' colour are combined.
+// How a texel and the vertices' colour are combined. `Texel` takes over the texel's colour and alpha.
 enum class Shading : uint8_t {
-    Texel,            // the texel alone
-    Product,          // both colours multiplied; the alpha is the texel's
-    TexelOverColour,  // both colours mixed by the texel's alpha; the alpha is the vertices'
-    WholeProduct      // both colours and both alphas multiplied
+    Texel,
+    Product,  // both colours multiplied; the result has the texel's alpha
+    // The texel's alpha is its colour's share in the mixture. The result has the vertices' alpha.
+    TexelOverColour,
+    WholeProduct  // both colours and both alphas multiplied
 };
 
 enum class Fog : uint8_t {

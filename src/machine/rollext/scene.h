@@ -73,7 +73,7 @@ struct Piece {
     uint32_t depth = 0;            // depth / q is the pixel's depth
     uint16_t column = 0, row = 0;  // where texel 0, 0 is in the sheet
     uint8_t palette_row = 0;
-    uint8_t opacity = 0;     // 0: it hides what is behind it; 1 to 15: the share that is mixed in
+    uint8_t opacity = 0;     // 0: opaque; 1 to 15: translucent, 1 the most
     bool is_sorted = false;  // by depth
     Clip clip;
     uint8_t palette = 0, table = 0;  // indices into the scene's palettes and tables

@@ -7,7 +7,8 @@
 enum { LetterWidth = 13, LetterHeight = 16, Letters = 64 };
 
 // The other textures are squares. At the edges of a distant piece, the board also shows texels from outside
-// the square. So each texture continues into a margin, and the rows above and below the margins are plain.
+// the square, so each texture continues into a margin on all four sides. The rows between the letters and
+// these margins are empty, and so are those below the margins.
 typedef enum { Road, Grass, Sky, Tree, Fence, Planks, Plain, Textures } Texture;
 enum { TextureSide = 128, TextureMargin = 8, FirstTextureRow = 128 };
 

@@ -328,7 +328,7 @@ TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
     }
 }
 
-// The next cabinet hangs up if it runs another game, or if a third cabinet keeps replacing this one.
+// The next cabinet closes the connection if it runs another game, or if a third cabinet connects to it, too.
 TEST(Ring, NextCabinetThatHangsUpIsWaitedFor) {
     Inbox inbox;
     const uint16_t port = free_port();
