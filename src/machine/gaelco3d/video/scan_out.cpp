@@ -89,8 +89,8 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         const size_t below = start_of(line == picture_lines - 1 ? line - 1 : line + 1);
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
-            // In this column, only the older field draws a see-through polygon, so the lines above and below
-            // often don't show that it has moved. Here, movement in one of these two lines is enough.
+            // A see-through polygon has pixels in this column only in the older field's lines. The lines
+            // above and below often don't show that it has moved, so movement in one of them is enough.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

@@ -16,8 +16,8 @@ struct Scene : BoardScene {
     std::shared_ptr<const TextureRoms> roms;
     std::shared_ptr<const std::vector<uint16_t>> palette;  // a new object only if the palette has changed
     uint32_t field = 0;                                    // 0: the even lines
-    // True: only the lines of `field` are drawn, and the picture keeps the other field's lines. False: all
-    // lines are drawn.
+    // True: the picture shows both fields. This frame draws only the lines of `field`, and the other field's
+    // lines stay as the previous frame drew them. False: this frame draws all lines.
     bool both_fields = true;
     // True if the polygons reach into the sides of a widened picture. If false, the sides are black.
     bool has_wide_models = false;

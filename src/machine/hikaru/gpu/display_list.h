@@ -79,7 +79,8 @@ struct TexelArea {
     uint32_t width = 0, height = 0;
 
     bool is_in_bank() const { return x + width <= bank_width && y + height <= bank_height; }
-    // A texture's next smaller mipmap level: in the other bank, halfway to that bank's far corner.
+    // A texture's next smaller mipmap level. It lies in the other bank, halfway between this level's position
+    // and the bank's lower right corner.
     TexelArea next_level() const {
         return {bank ^ 1, x + (bank_width - x) / 2, y + (bank_height - y) / 2, std::max(width / 2, 1U),
                 std::max(height / 2, 1U)};

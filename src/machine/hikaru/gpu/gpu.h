@@ -61,7 +61,8 @@ public:
     void begin_frame(float widening);  // columns that the screen adds on each side
     bool running() const;              // a command list has not ended yet
     CommandRun run_commands(uint32_t budget);
-    bool take_start();  // true if a command list was started since the last call: that ends the SH-4's slice
+    // True if a command list was started since the last call. The master SH-4's slice then ends.
+    bool take_start();
     void finish_commands();  // reports a list's end to the game, after the slice in which it ended
     // `line`: how many of the frame's lines have passed. `shown`: how many of them the screen shows.
     void end_line(uint32_t line, uint32_t shown);

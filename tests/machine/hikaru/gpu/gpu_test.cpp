@@ -158,8 +158,8 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(gpu.read(transfer_busy, 4), 0u);
     EXPECT_EQ(gpu.read(interrupt_status, 4), 1u);
 
-    // The texture has 16 by 16 texels. Each smaller level lies in the other bank, halfway to that bank's far
-    // corner. The two texels of each pair are swapped.
+    // The texture has 16 by 16 texels. Each smaller level lies in the other bank, halfway between the
+    // previous level's position and the bank's lower right corner. The two texels of each pair are swapped.
     EXPECT_EQ(texel(machine, 0, 0, 0), 1);
     EXPECT_EQ(texel(machine, 0, 1, 0), 0);
     EXPECT_EQ(texel(machine, 0, 15, 15), 254);

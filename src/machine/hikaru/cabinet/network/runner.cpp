@@ -26,8 +26,8 @@ uint64_t SenderClock::begin_of(uint64_t start, uint64_t arrived) {
 
     std::vector<int64_t> sorted(offsets_.begin(), offsets_.end());
     std::ranges::sort(sorted);
-    // How much later a frame arrived than the fastest one. Unsigned, since another program could connect and
-    // send times whose signed difference overflows.
+    // How much longer a frame was under way than the fastest frame. The result is unsigned, because a signed
+    // difference could overflow if a program other than Ivra connects and sends invalid times.
     const auto lateness = [&](int64_t of) {
         return static_cast<uint64_t>(of) - static_cast<uint64_t>(sorted[0]);
     };
