@@ -54,7 +54,7 @@ protected:
     }
     static constexpr Constant imm8(auto value) { return {static_cast<int64_t>(value), 1}; }
 
-    // What the middle of a ModRM byte names: a register, or more of the opcode.
+    // What the middle bits of a ModRM byte hold: a register's number, or a digit that belongs to the opcode.
     struct Field {
         uint8_t number;
         bool is_byte_register = false;

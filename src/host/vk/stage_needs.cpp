@@ -79,7 +79,9 @@ StageNeeds stage_needs(std::span<const uint32_t> stage) {
                 if (lists.contains(words[1])) lists.insert(words[2]);
                 break;
             case AccessChain: {
-                const auto member = constants.find(words[4]);  // a computed index may be 0
+                // Only the first element of an array is the picture's colour. An index that is not constant
+                // could be 0, so it counts as the first.
+                const auto member = constants.find(words[4]);
                 const bool is_later = lists.contains(words[3]) && member != constants.end() && member->second;
                 if (colours.contains(words[3]) && !is_later) colours.insert(words[2]);
                 break;

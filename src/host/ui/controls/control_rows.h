@@ -19,7 +19,7 @@ struct ControlRow {
     BindingList bindings = {};  // those of the player's device
     bool is_lit = false;
     bool is_mappable = true;   // the player's device can play the control
-    bool is_optional = false;  // another row already covers all of the control, so this one is not asked for
+    bool is_optional = false;  // another row binds the whole control, so "Map all" skips this one
 };
 using ControlRows = std::vector<ControlRow>;
 ControlRows control_rows(const BindingTable& table, size_t player, const EditedPlayer& plays,

@@ -44,7 +44,7 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
         tap(SDLK_RETURN);
         if (__lsan_enable) __lsan_enable();
         ASSERT_TRUE(dialog_.is_open());
-        EXPECT_EQ(menus_->menu().focus().help, "");  // the footer is about the dialog
+        EXPECT_EQ(menus_->menu().focus().help, "");  // so the footer can show a hint about the dialog
         if (goes_on) tap(SDLK_DOWN);
         const std::string chosen = goes_on ? "/elsewhere" : "/somewhere";
         std::ofstream(answer) << chosen << "\n";
