@@ -251,7 +251,7 @@ private:
     const std::unique_ptr<Sh4Lookups> lookups_;
     std::vector<Page> pages_;
     std::unordered_map<uint8_t*, Frame> frames_;
-    std::vector<uint32_t> open_store_queues_;  // pages of the queues' area with an entry in Sh4Lookups::write
+    std::vector<uint32_t> open_store_queues_;  // the pages that open_store_queues() has added to lookups_
 
     Sh4Blocks blocks_;
     std::unique_ptr<Sh4Translator> translator_;

@@ -5,8 +5,8 @@
 
 namespace ivra {
 
-// The mantissa is a sign bit and 31 bits of fraction f. A positive number is 1.f * 2^exponent, a negative one
-// (-2 + 0.f) * 2^exponent.
+// The mantissa is a sign bit and a fraction of 31 bits. A positive number is (1 + fraction) * 2^exponent, a
+// negative one (-2 + fraction) * 2^exponent.
 struct TmsFloat {
     uint32_t mantissa;
     int32_t exponent;  // -128 to 127; -128 means zero, whatever the mantissa

@@ -1,10 +1,16 @@
 // Random SH-4 programs that never end: every instruction that can run anywhere, loops, calls, interrupts,
 // code that changes itself, and accesses to memory, devices and the addresses in between.
 //
-// R0 is a small index. R1 to R7 hold data, R8 to R10 addresses of data or a device, R11 the address of a
-// value for SR, R12 that of an instruction that may be replaced, R13 the new instruction and, in the upper
-// half, a value for FPSCR, and R14 an address to call. Programs with odd seeds also calculate in double
-// precision, and leave out the instructions that only work in single precision.
+//   R0         a small index
+//   R1 to R7   data
+//   R8 to R10  addresses of data or of a device
+//   R11        the address of a value for SR
+//   R12        the address of an instruction that may be replaced
+//   R13        lower half: the instruction that replaces it; upper half: a value for FPSCR
+//   R14        an address to call
+//
+// Programs with odd seeds also calculate in double precision, and leave out the instructions that only work
+// in single precision.
 #pragma once
 
 #include <algorithm>

@@ -6,7 +6,7 @@
 //   XMM2 to XMM15             FR0 to FR13
 //   RBX                       the address of all other registers
 //   RBP                       Sh4Lookups
-//   R14                       the entry of main memory's pages in Sh4Lookups::read
+//   R14                       Sh4Lookups::main_memory
 //   R15D                      cycles left
 //   RAX RCX XMM0 XMM1         free for every instruction
 #pragma once
@@ -52,7 +52,8 @@ public:
     static jit::Gp32 home(unsigned n, jit::Gp32 otherwise) {
         return in_host_register(n) ? jit::Gp32(host_registers[n]) : otherwise;
     }
-    // Like home(), but if the guest register is in memory, also loads its value into `otherwise`.
+    // A host register that holds a guest register's value. If the guest register is in memory, this loads it
+    // into `otherwise`, and returns `otherwise`.
     jit::Gp32 value(unsigned n, jit::Gp32 otherwise);
     jit::Xmm float_value(unsigned n, jit::Xmm otherwise);
 
