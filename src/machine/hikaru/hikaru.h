@@ -183,7 +183,7 @@ private:
     uint8_t port_d_ = 0xFF;             // as the MIE last set it
     uint8_t interrupts_ = 0;            // bit 0: graphics chips, bit 4: sound boards
     int32_t clock_lead_ = 0;
-    std::string clock_text_ = "0\n";  // clock_lead_ as text, to be kept
+    std::string clock_text_ = "0\n";  // clock_lead_ as text, for kept_memories()
 
     uint32_t frame_count_ = 0;
     uint64_t line_end_ = 0;   // of the video line being shown

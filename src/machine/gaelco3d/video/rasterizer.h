@@ -7,7 +7,8 @@
 
 namespace ivra::gaelco3d {
 
-// A thread's share of the picture: one of every `shares` pairs of lines. A pair has a line of each field.
+// The lines that one thread draws: every `shares`-th pair of lines, from pair `number` on. A pair has a line
+// of each field.
 struct LineShare {
     int32_t number = 0, shares = 1;
 

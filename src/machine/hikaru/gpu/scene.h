@@ -34,7 +34,8 @@ struct Texels {
     std::vector<TexelArea> written;  // textures that touch these are out of date
 };
 
-// What the screen adds to a state: its pictures of display lists, and counters for their order.
+// What the screen saves in a state: the pictures that it drew from the newest display lists, and counters
+// that give the order of these pictures.
 struct SavedPictures : ScreenPictures {
     static constexpr size_t picture_bytes = screen_width * screen_height * 4;
 

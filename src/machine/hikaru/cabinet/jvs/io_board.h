@@ -38,7 +38,8 @@ struct JvsModel {
 
     uint8_t system_mask;   // a bit for each system switch that the board has
     uint16_t switch_mask;  // a bit for each switch that the board has per player
-    // True: refuses a request for switches if only one of its two numbers, of players and of bytes, is 0.
+    // A request for switches contains a number of players and a number of bytes per player. True: the board
+    // refuses the request if exactly one of these numbers is 0.
     bool asks_for_whole_switches;
 
     uint8_t most_output_bytes;
