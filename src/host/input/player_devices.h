@@ -27,8 +27,8 @@ struct PadState {
     std::bitset<32> missing;
 };
 
-// While another window is active, the game sees an axis only return to its rest. Returns the position that
-// the game sees.
+// While another window is active, the game ignores an axis that moves away from its rest, but not one that
+// returns to it. Returns the position that the game sees.
 int16_t towards_rest(int16_t before, int16_t rest, int16_t now);
 
 struct JoystickAxis {

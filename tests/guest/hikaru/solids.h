@@ -1,4 +1,4 @@
-// Solid things, written into the list with the surface that was set.
+// Solid things. These functions write them into the list, and use the surface that was set last.
 #pragma once
 
 #include "gpu.h"

@@ -9,8 +9,8 @@ typedef struct {
 } TextureSize;
 extern TextureSize texture_size;
 
-// Where a letter lies in the texture, as fractions of the texture's size. Each unit of a letter is
-// `LetterUnit` texels. The margin keeps its neighbours out when the texture is smoothed.
+// The sizes of the letters' texture, in texels. LetterUnit is a sixth of a letter's height. Each letter has a
+// margin, so that smoothing does not mix it with its neighbours.
 enum {
     LetterTextureSide = 512,
     LetterCellWidth = 40,
@@ -21,6 +21,7 @@ enum {
 typedef struct {
     float u, v;
 } TexturePlace;
+// The upper left corner of a letter's cell, as fractions of the texture's size.
 TexturePlace letter_place(char letter);
 
 bool textures_are_there(void);  // true if texture memory still has the textures

@@ -1,5 +1,6 @@
-// Code that changes while the program runs. One function is written again in each round. Three others each
-// replace one of their own instructions: one that runs next, one in a loop, and one in a delay slot.
+// Code that changes while the program runs. Each round writes the function `made` again. Three other
+// functions change themselves: replace_next() replaces an instruction that runs right afterwards,
+// replace_in_loop() one in a loop, and replace_slot() one in a delay slot.
 #include "guest.h"
 
 enum { mov_to_r0 = 0xE000, rts = 0x000B, nop = 0x0009 };
