@@ -19,9 +19,10 @@ namespace ivra {
 // A control can have several lists of bindings. All bindings in a list have the same effect:
 enum ControlList : size_t {
     MainList,    // press a switch, or set an analog control's value
-    FirstList,   // push a control to the left or up, or move a shifter to its previous position
-    SecondList,  // push a control to the right or down, press a pedal, or move a shifter to its next position
-    PositionList,  // select a shifter's first position; the lists for its other positions follow
+    FirstList,   // push a control to the left or up, or move a shifter to the previous position
+    SecondList,  // push a control to the right or down, press a pedal, or move a shifter to the next position
+    // Select a shifter's first position. The lists for its other positions follow.
+    PositionList,
 };
 
 struct BoundControl {

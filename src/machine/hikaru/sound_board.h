@@ -76,7 +76,7 @@ private:
     static constexpr int32_t arm_cycles_a_sample = 512;
 
     void run_arm();
-    void map_arm_ram();  // lets the ARM see as much wave RAM as the program has selected in the AICA
+    void map_arm_ram();  // gives the ARM as much RAM as the program has selected in the AICA
     void after_register_write();
     uint64_t read_ram(uint32_t address, uint32_t bytes) const;
     void write_ram(uint32_t address, uint32_t bytes, uint64_t value);

@@ -54,9 +54,9 @@ enum class BlendFactor : uint8_t {
     OneMinusTargetAlpha
 };
 
-// How a texel and the vertices' colour are combined. `Texel` takes over the texel's colour and alpha.
+// How a texel and the vertices' colour are combined.
 enum class Shading : uint8_t {
-    Texel,
+    Texel,    // the texel alone
     Product,  // both colours multiplied; the result has the texel's alpha
     // The texel's alpha is its colour's share in the mixture. The result has the vertices' alpha.
     TexelOverColour,

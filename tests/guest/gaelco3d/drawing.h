@@ -19,8 +19,7 @@ enum { End, View, Piece, Model };
 enum { One = 1 << 14, PictureDistance = 400 };
 enum { InFront = 0x100 };  // added to a piece's colours to draw it in front of all earlier pieces
 
-// Banks of the palette. Each goes from a dark colour to a light one in 256 shades. A texel is a shade's
-// number.
+// Banks of the palette, each with 256 shades from a dark colour to a light one. A texel is a shade's number.
 typedef enum {
     LetterColours,
     RoadColours,

@@ -96,9 +96,9 @@ using Values = std::map<std::string, uint64_t>;
 
 // Runs a case, and describes the first value that differs from the expected one. Empty if none does. A
 // Processor has these functions:
-//     static void each(C82&, auto visit);        // calls visit(name, value) for each value that a case can
-//     set static void usual(C82&);                   // sets the values that a case may leave out static
-//     uint64_t run(C82&, const Case&);    // returns the time at the end
+//     static void each(C82&, auto visit);        // visit(name, value) for each value that a case can set
+//     static void usual(C82&);                   // sets the values that a case may leave out
+//     static uint64_t run(C82&, const Case&);    // returns the time at the end
 template <class Processor>
 std::string difference(const Case& c, Board& board) {
     board.drop_and_restart();
