@@ -29,11 +29,11 @@ public:
     uint8_t analog_bits() const;
     void set_output(unsigned number, bool on);  // 0 to 7; outputs 5 and 6 also control analog_bits()
 
-    std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }  // number 0 in bit 7
+    std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }  // output 0 is bit 7
 
     // --- A state holds these in separate places
     template <class Visitor>
-    void visit_outputs(Visitor& v) {  // 1 byte, with number 0 in bit 0
+    void visit_outputs(Visitor& v) {  // 1 byte; output 0 is bit 0
         uint8_t byte = output_byte(outputs(), 1);
         v(byte);
         outputs_ = output_byte({&byte, 1}, 1);

@@ -74,7 +74,8 @@ TEST(StickKick, TakesItsStrengthFromThePullBefore) {
     EXPECT_EQ(stick.step(0, -1), rest);
     EXPECT_EQ(stick.step(0, -1), rest);
     const StickKick::Sensors kick = stick.step(0, -1);
-    // At rest, the sensors are at 128. The pull adds 0.5 * 120, the push 127 / 1.2 / sqrt(2) on each side.
+    // All three sensors are at 128 when the stick is at rest. The pull adds 0.5 * 120 to the first one. The
+    // push adds 127 / 1.2 / sqrt(2) to each of the other two.
     EXPECT_EQ(kick, (StickKick::Sensors{188, 202, 202}));
     EXPECT_EQ(stick.step(0, -1), kick);
     EXPECT_EQ(stick.step(0, -1), kick);

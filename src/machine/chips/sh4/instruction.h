@@ -28,7 +28,7 @@ enum class Sh4Form : uint8_t {
     PcDisp4,   // the address of a long after PC, for MOVA
     Target8,   // the branch's target
     Target12,
-    NBank,   // n, m = a register of the other bank
+    NBank,   // n, m; m is a register of the other bank
     FvNFvM,  // first registers of two vectors
     FvN,
     DrN,

@@ -291,7 +291,7 @@ void Sh4Core::visit_state(Visitor& v) {
     v(regs.bank, regs.fr, regs.xf, regs.fpul, regs.fpscr);
     v.range(run_state_, RunState::Running, RunState::Sleeping);
     v(onchip);
-    v.range(overrun_, 0u, 1000u);  // one step with its bus accesses takes less
+    v.range(overrun_, 0u, 1000u);  // no step takes 1000 cycles, even with its bus accesses
     v.gap(4);
     if (v.keeps()) memory_changed();
 }
