@@ -16,7 +16,8 @@ class SaveStates {
 public:
     SaveStates(Board& board, Display& display) : board_(board), display_(display) {}
 
-    // Allocates the buffer, so that the first state holds up the game no longer than later ones.
+    // Allocates the buffer in advance. Otherwise, the game would stand still longer for the first state than
+    // for later ones.
     void prepare();
 
     // The future becomes true when the state is written, or false if that fails. An older state at `path`

@@ -1,5 +1,5 @@
-// Measures how much the driver of each graphics interface adds to the drawing thread's time for a full frame
-// of the Hikaru, without the card's own time. The aim is 0.5 ms on Vulkan.
+// Measures how much processor time the drawing thread needs for a full frame of the Hikaru: first without a
+// graphics driver, then how much more with OpenGL and with Vulkan. Vulkan should add at most 0.5 ms.
 #include <SDL3/SDL.h>
 #include <time.h>
 

@@ -26,7 +26,7 @@ protected:
     void SetUp() override {
         WindowTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
-        other_alphabets();  // logs its line now, and not when a test first shows the bar
+        other_alphabets();  // the first call logs a line, which no test must capture
         options_.unthrottled = true;
         choices_.change({{"paths", "states", folder_ / "states"}});
         open();
@@ -257,8 +257,8 @@ TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
     EXPECT_EQ(run(), RunEnd::Quit);
 }
 
-// The hotkey must work even if it is pressed again before the next frame, and in full screen, where the
-// cursor only shows with the bar.
+// Two presses before the next frame must cancel each other out. In full screen, the hotkey must also show the
+// bar, because the cursor is visible only together with it.
 TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
     for (const char* where : {"window", "full screen"}) {
         std::vector<bool> visible;

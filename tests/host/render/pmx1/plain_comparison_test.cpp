@@ -150,7 +150,8 @@ void blending_scene(TestScene& scene) {
 }
 
 // In each tile, one pane cuts through the background, and two have exactly the background's depth. The last
-// pane makes visible which depths were stored. Cards compute the depth `nearest` a little too large.
+// pane covers only pixels with a smaller stored depth, and so shows which depths were stored. For `nearest`,
+// the largest 1/W, rounding on the card may give a depth above 1.
 void depth_scene(TestScene& scene) {
     constexpr float middle = 0.5f, nearest = 0.84f;
     for (uint32_t i = 0; i < 32; ++i) {
