@@ -91,7 +91,7 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
     const bool is_key = is_key_event(event), is_pad = is_pad_event(event);
     const bool is_escape = event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE;
     const bool tests = page_->is_testing();
-    // A key may be a letter for a text, or meant for an open list: the kit handles those itself.
+    // Only the kit gets these keys: all keys while the player types a text, and Escape while a list is open.
     const bool is_kits = is_key && (kit_->takes_text() || (is_escape && kit_->has_popup()));
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 

@@ -41,8 +41,8 @@ public:
     bool slider(WidgetContext& widgets, std::string_view key, RowText text, NumberText text_of);
 
     // --- For all other rows
-    // The present value, which may be an empty text. It is also empty if the command line has set something
-    // that is not among the setting's choices, such as no sound.
+    // The present value. It can be an empty text, such as for a folder that is not set. If the setting has
+    // choices, an empty text means that the command line has set something else, such as no sound.
     const std::string& value(std::string_view key);
     // Changes the setting. If `value` is the default, the setting's line is removed from the file.
     void put(std::string_view key, std::string_view value);

@@ -86,8 +86,8 @@ std::string uniforms(std::string_view declaration) {
     return text;
 }
 
-// Vulkan knows GLSL ES only from version 310 on, so a desktop version with the same features replaces each ES
-// version.
+// Changes a #version line for GLSL ES to the desktop version with the same features, since Vulkan knows GLSL
+// ES only from version 310 on.
 std::string directive(std::string_view line) {
     if (!line.starts_with(version_word) || line.find(" es") == line.npos) return std::string(line);
     return std::string(version_word) + (line.find("300") == line.npos ? " 450\n" : " 330\n");

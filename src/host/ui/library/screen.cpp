@@ -218,7 +218,7 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
                           missing_text(*game->missing, width, area.max.y - y), width);
 }
 
-// Returns the top of what it draws, which is above the area if the text is long.
+// Returns the y of the upper edge of what it draws. A long text begins above the area.
 float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;

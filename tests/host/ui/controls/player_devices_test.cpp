@@ -13,8 +13,8 @@ constexpr const char* games =
 
 using PlayerDevicesTest = MenusTest;
 
-// Both pads are of the same kind, and player 1's setting already names that kind. When player 1 chooses
-// player 2's pad, player 1 must still get it.
+// Both pads are of the same kind, and player 1's setting already names that kind. After player 1's pad is
+// unplugged, player 1 must nevertheless be able to choose player 2's pad.
 TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
     VirtualDevice first(usual_pad);
