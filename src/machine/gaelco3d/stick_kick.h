@@ -11,8 +11,8 @@ class StickKick {
 public:
     static constexpr uint8_t rest = 128;
 
-    // The cabinet's three sensors, which report a kick for some frames: one for its strength, and one for
-    // each side of the ball.
+    // The values of the cabinet's three sensors. The first one measures a kick's strength, and each of the
+    // others measures one side of the ball. They report a kick for some frames.
     using Sensors = std::array<uint8_t, 3>;
 
     // Call this once a frame, with the stick's position from -1 to 1: `side` is 1 at the right, and `back` is

@@ -72,8 +72,8 @@ public:
     // call wait_for_seat() then, and the board writes the seat later and asks for a restart.
     bool netboard_set_seat();
     void wait_for_seat() { seat_waits_ = true; }
-    // Call this if no memories are kept. A restart would then lose the game's settings, and the seat with
-    // them, so the board only resets itself.
+    // Call this if no memories are kept. A new start of the game would then lose its settings, and the seat
+    // with them. So the board resets itself instead of asking for a restart.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {

@@ -8,8 +8,8 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // The program jumps by these values: each is the offset of the code for this kind of step from the code
-    // for End. After the last step, or End, the program only waits.
+    // Each value is the offset in bytes from the program's code for End to its code for this kind of step.
+    // After the last step, or End, the program only waits.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
@@ -39,7 +39,8 @@ inline NetSteps net_send(uint16_t address, uint16_t length) {
             {Write8, 0xC001D, 0x8C}};
 }
 
-// Receives the next frame at an address of the bank, up to 256 times `high_limit` bytes.
+// Receives the next frame and stores it in the bank. `high_address` is the upper byte of the address, and
+// `high_limit` the upper byte of the greatest length. The lower bytes are 0.
 inline NetSteps net_receive(uint8_t high_address, uint8_t high_limit) {
     using enum NetStep::Kind;
     return {{Write8, 0xC0041, 0},          {Write8, 0xC0041, high_address}, {Write8, 0xC0043, 0},
