@@ -150,7 +150,8 @@ static void meet_things(Game* game, bool heard) {
 
 // --- A moment
 
-// A stroke is always finished, and drives the boat until then.
+// A stroke that has begun goes on to its end, and drives the boat, even if the player lets go of the paddle
+// button.
 static void row(Game* game, bool paddling, bool heard) {
     float* const stroke = &game->scene.stroke;
     if (*stroke <= 0) {

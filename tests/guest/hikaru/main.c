@@ -51,9 +51,9 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// Shows the title until the player starts the game. Every round of the title shows another trip; the first
-// round begins at second `from`. Both START and the paddle button start the game, because players find the
-// paddle button at once.
+// Shows the title until the player starts the game. The title is repeated every `TitleRound` seconds, each
+// time with another trip of the boat. The first time, it begins at second `from`. Both START and the paddle
+// button start the game, because players find the paddle button at once.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);

@@ -112,7 +112,7 @@ PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const P
 
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted) {
     if (wanted.path.empty()) return false;
-    // The GUID is not compared, since a pad's GUID changes when its cable is plugged in.
+    // A serial number is compared without the GUID, since a pad's GUID changes when its cable is plugged in.
     if (wanted.path.starts_with(serial_start)) return wanted.path == device.lasting_name;
     return resolve_device_path(wanted.path) == device.path &&
            (wanted.guid.empty() || wanted.guid == device.guid);

@@ -12,11 +12,11 @@ namespace {
 
 using Kind = LightGunKind;
 
-// A gun's kind is in the first row that matches a part of its name in lower case, or its USB ids.
+// The first row that fits a gun has the gun's kind.
 struct KindRow {
     Kind kind;
-    std::string_view name;
-    std::string_view model_name = {};
+    std::string_view name;             // fits if the gun's name contains it; in lower case
+    std::string_view model_name = {};  // also fits if this is the gun's model name; empty: never
 };
 constexpr KindRow kinds[] = {
     {Kind::Sinden, "sinden"},          {Kind::XGunner, "xgunner"},
