@@ -178,13 +178,20 @@ TEST(C82Packets, RefusedOnesDontKeepOthersWaiting) {
         bool queued;
     };
     for (const Case& c : {
-             Case{{0, last | 1u << 29, 0, 0}, 0, true},                              // resumed
-             {{0, last | is_short | 1 << 17, 0, 0}, 0, true},                        // VRAM
-             {{0, last | 4 << 4, 0, 0}, 0, true},                                    // guided
-             {{0, last | is_short | device | 8, 0x40000000, 0x40000008}, 0, true},   // two addresses
-             {{0, last | is_short | device | 8, 0, 0x100}, 1u << failed, false},     // a device and RAM
-             {{0, last | is_short | 1 << 18, 0, 0}, 1u << failed, false},            // reserved
-             {{0, last | is_short | 8, 0x40000000, 0x01810000}, 1u << fault, true},  // no RAM for packets
+             // The packet resumes a suspended one.
+             Case{{0, last | 1u << 29, 0, 0}, 0, true},
+             // It reads VRAM.
+             {{0, last | is_short | 1 << 17, 0, 0}, 0, true},
+             // A guide table lists its addresses.
+             {{0, last | 4 << 4, 0, 0}, 0, true},
+             // It is for a device, but has two addresses instead of one.
+             {{0, last | is_short | device | 8, 0x40000000, 0x40000008}, 0, true},
+             // It is for a device, but its address is on the chip.
+             {{0, last | is_short | device | 8, 0, 0x100}, 1u << failed, false},
+             // Its mode is reserved.
+             {{0, last | is_short | 1 << 18, 0, 0}, 1u << failed, false},
+             // Packets can't access its destination, or its source.
+             {{0, last | is_short | 8, 0x40000000, 0x01810000}, 1u << fault, true},
              {{0, last | is_short | 8, 0x00002000, 0x40000000}, 1u << fault, true},
          }) {
         C82Board board;

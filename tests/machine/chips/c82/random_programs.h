@@ -507,7 +507,9 @@ private:
                                        "brcr epc",              // then continues with the next one
                                        "or r0, r0, r0"})
             add_line(handler, line, chosen, 0, 0);
-        constexpr uint32_t first_trap = 32;  // Traps return to the next instruction.
+        // The vectors from 32 on belong to traps. They lead to the handler's "brcr epc", which returns to the
+        // instruction after the trap.
+        constexpr uint32_t first_trap = 32;
         for (uint32_t vector = 0; vector < 40; ++vector) {
             const uint32_t usual = handler.start + (vector < first_trap ? 0 : 12);
             put(Word::Data, 0x01010180 + 4 * vector, one_in(12) ? in_code(program) : usual);
