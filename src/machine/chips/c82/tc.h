@@ -53,7 +53,7 @@ private:
         uint32_t entry = 0;               // its address
         std::array<uint32_t, 16> word{};  // the entry's words; a short entry has four
         uint64_t moved = 0;               // bytes
-        uint64_t cycles_left = 0;         // for the parts that are not planned yet
+        uint64_t cycles_left = 0;         // how long the parts after the current one will take
         uint32_t doubleword = 0;          // for a device: address of the doubleword being collected
         uint8_t doubleword_bytes = 0;     // a bit for each collected byte
 

@@ -11,8 +11,8 @@
 namespace ivra::c82_pp {
 
 // A Boolean function of a, b and c, for all 32 bits at once. Bit 4a + 2b + c of `code` is its value.
-// A call returns the value for c = 0, and the bits that c changes. Sums add these two numbers, other
-// operations XOR them.
+// A call returns two numbers: the function's value for c = 0, and the bits that c changes. The ALU's result
+// is the sum of these numbers, or their XOR if the operation is Boolean.
 class AluFunction {
 public:
     struct Terms {

@@ -35,7 +35,8 @@ static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
 struct Terms {
     uint8_t x, y;
 
-    // Called with the truth tables of its inputs, the ALU's function returns its own truth table.
+    // i.alu() usually takes the values of a, b and c. Here it takes their truth tables, and so returns truth
+    // tables.
     explicit Terms(const C82PpInstruction& i) {
         const auto [without_c, change] = i.alu(columns[0], columns[1], columns[2]);
         x = static_cast<uint8_t>(i.parts.sums ? without_c : without_c ^ change);

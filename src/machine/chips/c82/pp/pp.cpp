@@ -307,7 +307,7 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
-// Halts the processor if its reset is over. This can't wait for the processor's next turn, since the MP may
+// After a reset, the processor is halted. This can't wait for the processor's next turn, since the MP may
 // read the processor's state before that.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();

@@ -66,8 +66,10 @@ struct C82PpFrame {
     uint32_t target = 0;
 
     C82PpStop* stop = nullptr;
-    enum Why : uint32_t { GoesOn, Steps, HasChanged } why = GoesOn;  // Steps: interpret the next cycle
-    uint64_t end = 0;                                                // when the run ends
+    // Why translated code stopped. Steps: the interpreter has to run the next cycle. HasChanged: the
+    // program's next word is not the one that was translated. GoesOn: any other reason.
+    enum Why : uint32_t { GoesOn, Steps, HasChanged } why = GoesOn;
+    uint64_t end = 0;  // when the run ends
     C82PpTranslator* translator = nullptr;
 };
 
