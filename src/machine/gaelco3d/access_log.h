@@ -1,5 +1,6 @@
-// Logs accesses to addresses that the board does not have, each address only once, if the player asked for
-// every detail. All processors use this log, including the sound board's, which runs on another thread.
+// If the player asked for every detail, this logs accesses to addresses that the board does not have. Each
+// address is logged once. All processors use this log, including the sound board's, which runs on another
+// thread.
 #pragma once
 
 #include <cstdint>

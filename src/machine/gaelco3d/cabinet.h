@@ -23,7 +23,8 @@ public:
     void begin_frame(const CabinetInputs& inputs);
     void run_until(uint64_t time);  // in cycles of the kick chips
 
-    // --- The main processor's registers, after run_until() with the current time
+    // --- For the main processor's registers
+    // Call run_until() with the current time before analog_bits() and set_output().
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
     // Four bits: one for each channel, or one for each player's kick. The bits of missing channels are 1.
     uint8_t analog_bits() const;

@@ -208,9 +208,9 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
     return main_memory + Gp64(address.base) + address.displacement;
 }
 
-// If base and displacement add up to more than 4 GiB, the address must not count as main memory: the host
-// address would be wrong. If main memory starts below 2 GiB, only a 64-bit test rejects such an address.
-// Otherwise a 32-bit test does so, too: in 32 bits, the sum wraps around to far below main memory.
+// The sum of base and displacement can exceed 4 GiB. Such an address must not count as main memory, because
+// the host address would be wrong. If main memory starts below 2 GiB, only a test of 64 bits rejects the sum.
+// If it starts higher, 32 bits are enough: they hold an address far below main memory.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
