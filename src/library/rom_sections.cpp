@@ -25,8 +25,8 @@ bool are_of_size(const json_t* chips, json_int_t size) {
     return true;
 }
 
-// The mistake in a section's description that keeps the section from ever being complete, whatever files the
-// player has. Empty if the description is valid.
+// Returns the mistake in a section's description, or an empty text if the description is valid. A section
+// with a mistake cannot be loaded, whatever files the player has.
 std::string section_fault(const json_t* section) {
     const std::string_view type = json_text(section, "type");
     const json_t* chips = json_object_get(section, "data");

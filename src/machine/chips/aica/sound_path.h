@@ -1,5 +1,6 @@
-// What every channel computes for every sample, from the two samples around its position to what it adds to
-// the output. Each value has a row for all channels, so that the compiler can vectorise loops over them.
+// What every channel does for every output sample: it interpolates between two samples, filters the result
+// and scales it for each output. Each value is an array with an element for each channel, so that the
+// compiler can vectorise loops over the channels.
 #pragma once
 
 #include <emmintrin.h>
