@@ -11,8 +11,8 @@ constexpr std::array sound_place_names = {"",          "front_left", "front_righ
 constexpr std::array seat_store_names = {"", "mie", "backup", "flash", "nand", "eeprom"};
 constexpr const char* card_reader_name = "CRP-1231BR-10";
 
-// Reads what drives a part: a channel of the woofer board, or one of the sound boards in games without a
-// woofer board.
+// Reads what drives a sound part. In a game with a woofer board, this is one of that board's channels. In
+// other games, it is the main or the optional sound board.
 bool read_source(const json_t* entry, const Game& game, SoundPart& part, std::string& fault) {
     const json_t* board = json_object_get(entry, "board");
     const json_t* channel = json_object_get(entry, "channel");

@@ -21,7 +21,8 @@ bool read_head(const json_t* entry, const Game& game, GameCabinet& cabinet, std:
     return true;
 }
 
-// A cabinet has all controls of the game. `changes` has new members for some of them.
+// Reads the controls of a cabinet: those of the game, with the changes for this cabinet. For each changed
+// control, `changes` has the JSON members that replace those in the game's entry.
 bool read_controls(const std::string& place, const json_t* game_entry, json_t* changes,
                    const std::vector<GameControl>& standard, GameCabinet& cabinet) {
     size_t changed = 0;

@@ -56,8 +56,8 @@ bool eproms_fit(const Game& game, const json_t* section) {
     return refuse(place_of(game.name), "an EPROM is not %u MB", game.eprom_mb);
 }
 
-// The description of a game. Empty, after an error line, if its entry in the list is so faulty that no files
-// could complete it.
+// Returns the description of a game. If its entry in the list has a mistake that keeps the game from loading,
+// prints an error line and returns nothing.
 std::optional<Game> check_entry(const GameList& list, std::string_view name) {
     const json_t* sections = json_object_get(list.find(name), "sections");
     auto game = game_description(list, name);

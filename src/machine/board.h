@@ -76,8 +76,9 @@ public:
     virtual std::optional<int> commanded_force() const { return {}; }
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const { return {}; }
-    // The link settings that the board was started with; empty if it links no cabinets. `cabinet` is 0 if the
-    // game keeps the cabinet number that it had, or gets the new one only at its next start.
+    // The link settings that the board was started with. Empty if the board cannot link cabinets. `cabinet`
+    // is 0 if the game uses the cabinet number that it has stored itself, or if it will only use the chosen
+    // number from its next start on.
     virtual std::optional<NetLinkSettings> link_settings() const { return {}; }
     virtual CardReader* card_reader() { return nullptr; }
 

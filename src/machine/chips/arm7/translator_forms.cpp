@@ -180,8 +180,8 @@ Cycles Arm7CodeWriter::multiply() {
 
 // --- Memory
 
-// Turns the address in EAX into an offset in RAM. If it is outside RAM or not aligned, jumps to the call of
-// the row's function.
+// Turns the address in EAX into an offset in RAM. If the address is outside RAM or not aligned, jumps to code
+// that lets the instruction table's function make the access.
 void Arm7CodeWriter::check_address(uint32_t alignment_bits) {
     test(eax, ~(ram_limit_ - 1) | alignment_bits);
     jcc(Cond::NotZero, slow_call());
