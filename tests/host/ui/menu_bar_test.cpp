@@ -103,8 +103,8 @@ TEST_F(MenuBarTest, KeyThatIsHeldWhileAMenuOpensGoesOnToSteerTheGame) {
     EXPECT_FALSE(keyboard_.is_held(SDLK_LEFT));
 }
 
-// The pointer leaves the bar, which may then disappear before the key is released. Even so, the game must not
-// get the key.
+// The key Return closes the menu and stays held, while the pointer leaves the bar. The bar may then
+// disappear, but the game must not get the key.
 TEST_F(MenuBarTest, KeyThatClosesAMenuIsNotTheGamesAndClosesTheNextOneToo) {
     for (int i = 0; i < 2; ++i) {
         open_menu();

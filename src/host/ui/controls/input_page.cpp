@@ -250,7 +250,8 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
     }
     frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const auto& gun = input.plays().gun;
-    frame.takes_clicks = !gun || !gun->mouse.is_absolute;  // a light gun's shot at the panel binds a button
+    // A shot with a light gun must bind the gun's button even if it hits the panel.
+    frame.takes_clicks = !gun || !gun->mouse.is_absolute;
     const std::string section = "players." + game.name, usual = game.default_cabinet;
     const auto chosen = draw_panel_picture(widgets, area, game, state, frame);
     if (chosen) world_.choices.change({{section, "cabinet", *chosen == usual ? std::nullopt : chosen}});

@@ -39,7 +39,8 @@ protected:
     }
     SettingPairs lines() const { return settings_.section("players.hunt"); }
 
-    // Chooses a light gun on the page. `list`: place of the player's list, counted from the tabs.
+    // Chooses a light gun from a player's list on the page. `list`: the list's number, as focused() returns
+    // it. `step`: the key that moves to the wanted gun in the open list.
     void choose_on_page(int list, SDL_Keycode step) {
         menus_->open(MenuTab::Input);
         settle();
