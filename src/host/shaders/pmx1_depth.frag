@@ -1,5 +1,5 @@
-// Used if sorted triangles write depths. Tests each pixel's fragments in the order in which they were sent,
-// takes those that fail out of the blending, and writes the pixel's final depth.
+// Used if sorted triangles write depths. Does the depth test for each pixel's fragments in the order in which
+// they were sent, and writes the pixel's final depth. Fragments that fail the test will not be blended.
 #include "pmx1_sorted.glsl"
 
 TEXTURE(2) sampler2D u_depth_below;

@@ -84,7 +84,7 @@ TEST_F(ShownPictureTest, LightGunsAimAtTheWholeDisplay) {
 }
 
 // Without a window manager, SDL misses that the window moves into the display's corner. The other tests start
-// one, so this test runs as a program of its own.
+// a window manager, so this test runs in a new process.
 TEST(ShownPicture, FullScreenIsTheWholeDisplayWithoutAWindowManager) {
     constexpr const char* is_alone = "IVRA_TEST_ALONE";
     if (!std::getenv(is_alone)) {

@@ -69,7 +69,7 @@ std::vector<int16_t> frame(int16_t left, int16_t right) {
 }
 
 struct AudioOutputTest : testing::Test {
-    // Tells SDL which thread is the main thread. Otherwise, only SDL's video does that.
+    // Tells SDL that this is the main thread. Without this call, SDL learns it only when its video starts.
     void SetUp() override { SDL_SetMainReady(); }
     void TearDown() override { SDL_Quit(); }  // clears the hints, too
 };

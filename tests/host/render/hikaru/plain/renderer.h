@@ -256,7 +256,7 @@ private:
     struct Place {
         uint32_t pixel;
         double depth, eye;  // depth as in the depth buffer, and distance from the eye in the game's own unit
-        double hair;        // differences in depth below this come from rounding
+        double hair;        // smaller differences in depth may be rounding errors
     };
 
     void doubt(uint32_t pixel, bool is_doubtful) { picture_.doubtful[pixel] |= is_doubtful; }

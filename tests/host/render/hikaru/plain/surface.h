@@ -109,8 +109,8 @@ private:
             diffuse = diffuse + colour;
             return;
         }
-        // A light with a position shines from that position. But if it also has a direction, and the same
-        // strength everywhere, it shines from that direction.
+        // A light with a position shines from there. But if it also has a direction, and its strength does
+        // not depend on the distance, only the direction counts.
         const bool from_place = has_place && !(everywhere && has_direction);
         const Vec way = from_place ? vec(light.position) - at.eye : direction;
         const double distance = std::sqrt(dot(way, way));
