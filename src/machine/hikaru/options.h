@@ -47,7 +47,7 @@ struct Options {
     std::string kept_file(std::string_view folder, std::string_view memory) const;
 };
 
-// Reads the options from the environment. An unknown IVRA_CARD gets an error line.
+// Reads the options from the environment. Prints an error line if IVRA_CARD has an unknown value.
 Options read_options(bool verbose);
 
 }  // namespace ivra::hikaru

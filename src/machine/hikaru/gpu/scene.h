@@ -31,7 +31,7 @@ struct Texels {
         std::vector<uint16_t> texels;  // row after row
     };
     std::vector<Copy> copies;        // the new texels, wherever texture memory has changed
-    std::vector<TexelArea> written;  // textures that touch these are out of date
+    std::vector<TexelArea> written;  // areas that have changed; textures that overlap them are out of date
 };
 
 // What the screen saves in a state: the pictures that it drew from the newest display lists, and counters
