@@ -189,8 +189,8 @@ void use_lights(const Light lights[Lights]) {
         const Light* const light = &lights[i];
         const bool near = light->reach > 0;
         const float area = light->reach * light->reach;
-        word(SetLightReach |
-             (near ? 1 << 16 : 0));  // weaker with the square of the distance, or always the same
+        // With bit 16, a light weakens with the square of the distance. Without it, distance does not matter.
+        word(SetLightReach | (near ? 1 << 16 : 0));
         real(near ? -1 / area : 1);
         real(near ? -area : 1);
         word(0);

@@ -60,7 +60,7 @@ public:
     bool changed = false;
     std::map<std::string, Descriptor> sending;       // by node
     std::map<std::string, RawMouse::Status> status;  // by node
-    bool moves_pointer = true;                       // as last set for any device
+    bool moves_pointer = true;                       // the last value given to any gun's move_pointer()
 
 private:
     class Devices : public SystemDevices {

@@ -38,7 +38,7 @@ std::string path_key_name(const std::string& port) {
     return std::string(port_start) + port.substr(port.size() - std::min(port.size(), longest));
 }
 
-// A device that has not been plugged in since the start, as far as its line in the settings describes it.
+// A device that has not been plugged in since Ivra's start. Only its line in the settings describes it.
 PointerDevice unseen_device(const std::string& line) {
     const size_t blank = line.find(' ');
     PointerDevice device = {.key_name = line.substr(0, blank),
