@@ -39,7 +39,7 @@ public:
     // Call this before SR changes. Sets INTEVT and returns the vector's offset from VBR.
     uint32_t take_interrupt();
 
-    // --- timers.cpp: times are the core's cycles
+    // --- timers.cpp. All times are in cycles of the core.
     uint64_t next_underflow() const;  // time of the next timer interrupt; the highest number if there is none
     void sync_timers(uint64_t time);  // brings timers and counters up to a time
     void set_time(uint64_t time);     // changes the time, but not the timers and counters

@@ -188,7 +188,7 @@ private:
     std::vector<Source> sources_;
     std::deque<std::pair<uint32_t, jit::Label>> doors_;
     std::deque<SlowPath> slow_paths_;
-    SlowPath* slow_path_ = nullptr;  // being written
+    SlowPath* slow_path_ = nullptr;  // the one being written; null until all runs are written
     const size_t first_exit_;
 
     std::span<const Sh4Op> run_;

@@ -138,8 +138,8 @@ void test_constant(W& w, const Sh4Op& op) {
     w.set_t(Cond::Zero);
 }
 
-// Where two bytes are equal, their XOR is 0. Subtracting 0x01010101 from the XOR changes the top bit of some
-// byte from 0 to 1 if any byte is 0, and never otherwise.
+// Equal bytes have an XOR of 0. Subtracting 0x01010101 from the XOR of all four bytes shows whether one of
+// them is 0: only then does the top bit of a byte change from 0 to 1.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.combine(Alu::Xor, eax, w.r(op.m));
