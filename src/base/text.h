@@ -21,7 +21,7 @@ std::string upper_ascii(std::string_view text);
 // The text that printf would print.
 [[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);
 
-// Tells things with the same name apart: the first keeps the name, the second is "Pad (2)".
+// The name for one of several things with the same name: "Pad" for number 1, "Pad (2)" for number 2.
 std::string with_number(const std::string& name, int64_t number);
 
 // "0x1f", with leading zeros up to `digits` digits.

@@ -5,9 +5,9 @@
 
 namespace ivra {
 
-// From now on, errors about windows that no longer exist are ignored. SDL causes them with the window
-// manager's frames. If the server is lost, the program ends without the drivers' clean-up, which could delay
-// it.
+// From now on, errors about windows that no longer exist are ignored. They occur when SDL asks about a frame
+// that the window manager has already removed. If the X server is lost, the program ends without the drivers'
+// clean-up, which could delay it.
 void take_x_errors();
 
 // If the X server is lost, for example when the computer is switched off, this calls the function once before

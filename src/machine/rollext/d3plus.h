@@ -105,7 +105,8 @@ private:
     Clip clip_;
     std::vector<uint8_t> palette_ = std::vector<uint8_t>(palette_colours * 2);
     std::vector<uint8_t> table_ = std::vector<uint8_t>(table_rows * table_row_bytes);
-    PaletteSnapshot palette_now_;  // empty: the palette has changed
+    // The latest snapshots of the palette and of the tables. Each is emptied when its memory changes.
+    PaletteSnapshot palette_now_;
     TableSnapshot table_now_;
 
     Scene next_;  // the next picture: its pieces are still coming

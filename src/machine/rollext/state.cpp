@@ -11,7 +11,8 @@ namespace ivra {
 using namespace rollext;
 
 bool Rollext::list_state(StateFile& state) {
-    // True if the state was saved at the end of a frame. All other times are computed from the chip's time.
+    // True if the chip's time is the end of a frame. The frame count and the times of the sound samples are
+    // computed from it.
     const auto ends_a_frame = [&] {
         const uint64_t time = chip_.time();
         if (time % frame_cycles == 0 && time / frame_cycles <= std::numeric_limits<uint32_t>::max())

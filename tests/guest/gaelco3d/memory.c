@@ -41,8 +41,8 @@ void write_word(uint16_t place, uint16_t value) {
     finish();
 }
 
-// --- Ivra writes a cabinet's seat to where the games of each kind of board keep it, but only if the checksum
-// of the settings around it is right.
+// --- Where the games of each kind of board store the cabinet's seat. Ivra writes it there, but only if the
+// checksum of the settings around it is right.
 
 enum { Single = 232, Seat = 233 };                // boards with surf controls
 enum { Sum = 83, SumTurned = 84, SeatWord = 8 };  // boards with a woofer; Sum adds up words 0 to 82

@@ -170,8 +170,8 @@ TEST(SoundBoard, GoesOnFromAState) {
     EXPECT_EQ(b.board.samples(), other.board.samples());
     EXPECT_EQ(state_of(b.board), state_of(other.board));
 
-    // Makes either the remainder of the sample time or the ARM7's lead in cycles so large that the next run
-    // would take minutes.
+    // The state is refused if its remainder of the sample time, or its ARM7's lead in cycles, is so large
+    // that the next run would take minutes.
     for (const size_t at : {7, 11}) {
         std::vector<uint8_t> damaged = state;
         damaged[at] = 0x7F;

@@ -1,4 +1,5 @@
-// The SH-4's single-step vectors: four instructions on flat memory. They were made with another emulator.
+// The SH-4's single-step vectors. In each case, four instructions run on flat memory. The expected results
+// come from another emulator.
 #pragma once
 
 #include <immintrin.h>
