@@ -8,7 +8,7 @@
 
 namespace ivra {
 
-// `folder` holds the game's archive. The game has no name if a chip is missing.
+// `folder` holds the game's archive. If a chip is missing, the returned Game has an empty name.
 inline Game test_game(const std::string& name,
                       const std::string& folder = IVRA_SOURCE_DIR "/tests/guest/gaelco3d/roms") {
     return listed_game(IVRA_SOURCE_DIR "/tests/guest/gaelco3d/ivra-games.json", folder, name);

@@ -5,7 +5,7 @@
 
 namespace ivra {
 
-// `folder` holds the game's archive. The game has no name if a chip is missing.
+// `folder` holds the game's archive. If a chip is missing, the returned Game has an empty name.
 inline Game own_game(const std::string& folder = IVRA_SOURCE_DIR "/data/roms") {
     return listed_game(IVRA_SOURCE_DIR "/data/ivra-games.json", folder, "lantern");
 }

@@ -50,7 +50,7 @@ struct Player {
     FrameInputs inputs;
     std::shared_ptr<const DisplayList> list;
     int loudest = 0;
-    int roughest = 0;  // the sharpest bend of the waveform, over three samples
+    int roughest = 0;  // the largest change of slope between three successive samples of a channel
     int64_t sum = 0;   // of all samples
     size_t heard = 0;
     bool lamp = false;

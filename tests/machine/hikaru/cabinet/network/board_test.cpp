@@ -118,7 +118,7 @@ TEST(NetworkBoard, TimerFiresOnceAPeriod) {
         {{delay_100}, 0x28000 + soon, 3},
         {{{Write16, 0x400C0, 0x7000}}, 0x7000 * 5 - 1, 1},
         {{{Write16, 0x400C0, 0x7000}}, 0x7000 * 5 + soon, 2},
-        {{restart}, soon, 2},  // a restart causes an interrupt if the timer has not fired since the last one
+        {{restart}, soon, 2},  // a restart fires the timer at once if it has not fired since its last start
         {{delay_100, restart}, soon, 3},
         {{{WaitFor, net_timer_count, 2}, restart}, 0x28000 + soon, 2},
     };

@@ -23,7 +23,7 @@ TEST(SenderClock, KeepsTheTimesBetweenFrames) {
     EXPECT_EQ(clock.begin_of(200'000, apart + 205'000), apart + 205'000);
     EXPECT_EQ(clock.begin_of(201'000, apart + 201'000), apart + 201'000);
 
-    // If many frames are late, all other frames are delayed by the same time, but at most by longest_delay.
+    // If many frames are late, all other frames are delayed by as much, but at most by longest_delay.
     SenderClock shaky;
     for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(1000 * i, apart + 1000 * i + i % 2 * 700);
     EXPECT_EQ(shaky.begin_of(0, apart), apart + 700);
