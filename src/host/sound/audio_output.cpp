@@ -198,7 +198,8 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
     if (opening_.valid() || stream_) return;
-    // If no sound server names another default device, SDL keeps the removed one as its default.
+    // A removed device that SDL still lists is also still SDL's default, unless a sound server has named
+    // another one.
     const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }

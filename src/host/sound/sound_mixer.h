@@ -17,8 +17,8 @@ public:
 
     uint32_t channels() const { return mode_ == SoundMode::Quad ? 4 : 2; }
     void set_mode(SoundMode mode, double optional_level);
-    // Call this if the optional output drives a woofer. That output is then mono, and the mix has only its
-    // low notes.
+    // Call this if the optional output drives a woofer. Except in the Quad mode, that output is then mono.
+    // Only its low notes are mixed with the main output.
     void set_woofer(LowPass low_pass) { woofer_ = low_pass; }
 
     // Takes interleaved stereo from both outputs. Returns the channels of the mode, valid until the next

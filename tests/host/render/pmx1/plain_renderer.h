@@ -58,7 +58,8 @@ private:
         Vec colour, offset;
     };
 
-    // Computes what would be seen at any point of the chip's screen, even outside the triangle.
+    // Computes the triangle's depth, texture position and colours at any point of its plane, even outside the
+    // triangle.
     class Triangle {
     public:
         // All of a flat triangle is as far away as its first corner.

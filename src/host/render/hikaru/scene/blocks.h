@@ -77,7 +77,7 @@ LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, boo
 
 // The part of the picture that a viewport draws in. Empty if its sides are swapped or not numbers.
 std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size);
-bool is_mirrored(const Viewport& viewport);  // true: front faces run clockwise
+bool is_mirrored(const Viewport& viewport);  // true: the corners of front faces run clockwise
 
 // A mesh's depth bias as the board encodes it: the level in bits 0 to 9, the depth family's flag in bit 10.
 int32_t depth_code(const Mesh& mesh);

@@ -18,7 +18,6 @@ struct SceneSettings {
     SceneSwitches switches;
 };
 
-// The objects that make programs and textures, which is possible only between passes.
 struct SceneSources {
     const Drawing& drawing;
     MeshPrograms& programs;
@@ -30,6 +29,7 @@ struct SceneSources {
 Pipeline mesh_pipeline(const Drawing& drawing, const MeshProgramDesc& desc, HostProgram program,
                        const Blending& blending);
 
+// Makes missing programs and textures, so call this only between passes.
 void build_scene(DrawnScene& scene, const DisplayList& list, const SceneSources& sources,
                  const SceneSettings& settings);
 

@@ -122,8 +122,8 @@ TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     EXPECT_NEAR(place({0, 0, -100000})[2], 1, 1e-5);
 }
 
-// Front faces run clockwise if the viewport is mirrored in one direction, but not if it is mirrored in both.
-// A near plane makes no difference.
+// The corners of front faces run clockwise if the viewport is mirrored in one direction, but not if it is
+// mirrored in both. A near plane makes no difference.
 TEST(SceneBlocks, AViewportTurnedOverShowsTheSameFaces) {
     for (const float near : {0.0f, 1.0f}) {
         EXPECT_FALSE(is_mirrored({.clip_f = 640, .clip_n = near, .clip_f2 = 640}));
