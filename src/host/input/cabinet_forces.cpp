@@ -9,7 +9,7 @@ namespace ivra {
 namespace {
 
 constexpr double full_level = 0xffff;
-// The bits of a level that count: sending smaller changes to the pad would only keep it busy.
+// Only these bits of a level are sent to the pad: smaller changes would only keep it busy.
 constexpr uint16_t steps = 0xf000;
 
 uint16_t faded(uint16_t level, uint16_t next) {

@@ -45,7 +45,7 @@ private:
     struct Pointer {
         std::optional<Aim> last;
         bool has_moved = false;
-        // All analog controls that are bound to the pointer follow it now, and none of them another device.
+        // True while all analog controls that are bound to the pointer follow it, not another device.
         bool drives = false;
     };
 

@@ -193,8 +193,8 @@ public:
     virtual uint32_t uniform_block_alignment() const = 0;  // a bound block's offset is a multiple of this
 
     // --- Textures. A picture is a texture of one level that can be drawn into.
-    // Textures can have the formats Rgb5A1 to Rgba8, R8U and R16U. Pictures can have Rgba8 and all formats
-    // that textures cannot have.
+    // make_texture() takes the formats Rgb5A1, Rgba4, La8, Rgb10A2, Rgba8, R8U and R16U. make_picture() takes
+    // Rgba8, Rg32F, Rgba32F, R32U, Rg32U, Depth24 and Depth32F.
     virtual HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) = 0;
     HostTexture make_texture(TexelFormat format, uint32_t width, uint32_t height, const void* texels) {
         const TextureLevel level = {.texels = texels, .width = width, .height = height};

@@ -12,7 +12,7 @@ NameEntry begin_name(uint32_t score) {
 }
 
 // Returns by how many letters the wheel moves on: -1, 0 or 1. A push ends when the wheel has come back by a
-// fifth of its way: if the player taps a key quickly, it never comes back to the middle.
+// fifth of its way. It need not reach the middle: between quick taps on a key, it never does.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
         const float out = wheel * (float)entry->pushed;
