@@ -69,7 +69,7 @@ TEST_F(SettingRowsTest, ADraggedSliderActsAtOnceAndIsWrittenWhenLetGo) {
     ask({.right = -1}, draw);
     EXPECT_EQ(folder_.read("ivra.ini"), "[sound]\nvolume = 95\n");
 
-    // The track is to the left of its number, at the row's right end.
+    // The mouse begins on the slider's track, which is to the left of the number.
     move_mouse(520, 24, draw);
     press_mouse(true, draw);
     for (const float x : {528.f, 536.f, 544.f}) {

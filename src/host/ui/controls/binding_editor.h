@@ -23,8 +23,8 @@
 
 namespace ivra {
 
-// Identifies one of a control's lists of bindings. The menu shows and selects a list as a whole, and asks the
-// player for its binding.
+// Identifies one of a control's lists of bindings. The menu shows each list as one row, and asks for
+// bindings row by row.
 struct BindingPlace {
     size_t control = 0;  // index in the table
     size_t list = MainList;

@@ -190,7 +190,7 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
     guns_.plug("event1", "A");
     const struct {
         std::string gun;
-        int fire;  // the item of player 2's fire button, as focused() counts them; the next item is the coin
+        int fire;  // what focused() returns on player 2's fire button; the next item is the coin
         SettingPairs bound;
     } cases[] = {{"", 10, {{"fire2", "pad:a, mouse:left"}}},
                  {gun_a, 11, {{"fire2", ""}, {"coin2", "key:6, pad:back, mouse:left"}}}};

@@ -1,6 +1,6 @@
 // Draws the panels of all cabinets and all devices on a few sheets, for a developer to look at: at rest, and
-// with everything pressed. Pressed panels are drawn twice: with all moving parts at one end,
-// then at the other.
+// with everything pressed. Pressed panels are drawn twice: with all moving parts at one end, then at the
+// other.
 //     build/tests/show-pictures FOLDER
 // It also prints how long a picture takes on the main thread.
 #include <SDL3/SDL.h>

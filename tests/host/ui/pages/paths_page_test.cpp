@@ -36,8 +36,8 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     start(R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}]})");
     menus_->open(MenuTab::Paths);
     settle();
-    // The second time, the player moves the focus while the dialog is open. It must then not return to the
-    // row.
+    // In the second round, the player moves the focus while the dialog is open. The focus must then not
+    // return to the row that opened the dialog.
     for (const bool goes_on : {false, true}) {
         while (focused() != 3) tap(SDLK_DOWN);
         if (__lsan_disable) __lsan_disable();  // SDL leaks the thread that waits for the dialog

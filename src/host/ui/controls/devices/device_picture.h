@@ -22,8 +22,8 @@ namespace ivra {
 
 // Something on a device that can be pressed or moved.
 struct DevicePart {
-    // A stick and the ring around it are separate parts. The ring shows which way the stick leans. A control
-    // that is bound to one of the stick's directions is labelled at the ring, or at the stick without a ring.
+    // A stick and the ring around it are separate parts. The ring shows which way the stick leans. Controls
+    // that are bound to the stick's directions are labelled at the ring, or at the stick if there is no ring.
     enum Kind : uint8_t { Button, Trigger, Stick, StickRing };
 
     Kind kind;

@@ -38,7 +38,8 @@ public:
     void mark(std::string text, float size);
     void part_detail(Path outline, bool is_closed = true);
 
-    // Four arms around a middle. Their indexes are in the order up, down, left, right.
+    // The four buttons of a D-pad, around a middle. `first_index` is the index of the upper button. The
+    // lower, left and right buttons have the next indexes.
     struct Cross {
         ImVec2 middle;
         float reach, width;
