@@ -62,7 +62,7 @@ std::optional<PortBit> port_bit_from_text(const json_t* text);
 std::optional<GameControl> control_entry(const json_t* entry, std::string& fault);
 std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault);
 
-// Why the inputs of the game's board cannot take a control. Empty if they can.
+// Says why the control's inputs do not fit the game's board. Empty if they fit.
 std::string board_fault(const GameControl& control, std::string_view mach);
 
 // A line for each control that has the same switch or analog channel as an earlier control: the two would

@@ -106,7 +106,8 @@ std::string complete_clones(const json_t* games) {
     return {};
 }
 
-// The whole file, checked and completed. Null, with the reason in `fault`, if it is not valid.
+// Reads a games list, checks it, and gives each clone what it inherits. Returns null, with the reason in
+// `fault`, if the list is not valid.
 JsonOwner read_list(const std::string& path, std::string& fault) {
     const auto text = read_text(path);
     if (!text) {

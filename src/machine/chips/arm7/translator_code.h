@@ -32,8 +32,10 @@ struct Arm7Frame {
 
 // Code that is written once and used by all blocks.
 struct Arm7SharedCode {
-    const uint8_t* leave = nullptr;  // the ARM7's R15 must be up to date
-    const uint8_t* jump = nullptr;  // jumps to the translation of the address in ECX; leaves if there is none
+    // Leaves translated code. The ARM7's R15 must be up to date when a block jumps here.
+    const uint8_t* leave = nullptr;
+    // Jumps to the translation of the address in ECX. If there is none, leaves translated code.
+    const uint8_t* jump = nullptr;
 };
 
 class Arm7CodeWriter : public jit::X64Emitter {
@@ -126,7 +128,7 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// The inline form of an instruction, found by its row.
+// `write` writes the inline form of all instructions whose Arm7Instruction::function_of is `row`.
 struct Arm7InlineForm {
     Arm7Function (*row)(uint32_t word);
     Arm7CodeWriter::Cycles (Arm7CodeWriter::*write)();
