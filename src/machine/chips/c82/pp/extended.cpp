@@ -12,8 +12,9 @@ using Instruction = C82PpInstruction;
 
 constexpr unsigned no_bit_found = 32;
 
-// Searches from the left in even variants, from the right in odd ones. Finds a 1, or in variants 6 and 7 a
-// bit that differs from the first one. Returns the bit's position, counted from bit 31 down.
+// Variants 2 and 3 find the first 1. Variants 6 and 7 find the first bit that differs from the bit at which
+// the search begins. Even variants search from the left, odd ones from the right. Returns the number of bits
+// to the left of the bit that was found.
 uint32_t search(uint32_t value, unsigned variant) {
     const bool from_left = !(variant & 1);
     if (variant >= 4 && (from_left ? value >> 31 : value & 1)) value = ~value;

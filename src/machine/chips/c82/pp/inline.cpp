@@ -202,8 +202,8 @@ static constexpr uint32_t not_own = ~0x01008FFFu;
 
 // Finds the memory of all transfers before any of them changes something.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
-    // If there are two transfers, the cycles that they wait are subtracted from a copy of EBP: the second
-    // transfer may still jump to `otherwise`.
+    // A jump to `otherwise` must leave EBP unchanged. With two transfers, the second one may still jump there
+    // after the first one has waited, so the waiting time is subtracted from a copy of EBP.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
     if (i.transfer_count == 2) mov(cycles_left, ebp);
     for (unsigned n = i.transfer_count; n-- > 0;) {

@@ -38,9 +38,10 @@ public:
     // Like write_execute(), for an instruction that always jumps. Its code leaves the target in ECX; the
     // caller deals with IPRS and pc's flags.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
-    // Writes the address stage, which calculates addresses and updates base registers. If
-    // disturbs_addresses() is true, its code must not run after the previous instruction's execute stage.
+    // Writes the address stage, which calculates addresses and updates base registers.
     void write_addresses(const C82PpInstruction& i);
+    // True if `executing` writes a register from which `addressing` calculates an address. The address needs
+    // the register's old value, so it can't be calculated after the execute stage.
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
     // Writes code that tests a condition. Returns the host's condition for "true". EAX is overwritten.

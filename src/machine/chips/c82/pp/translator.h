@@ -54,7 +54,7 @@ struct C82PpStop {
 struct C82PpJump {
     C82PpStop stop;
     jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // finds code by pc
-    bool interrupts_let_in = false;                                         // before the jump
+    bool interrupts_let_in = false;  // true if interrupts were already let in before the jump
 };
 
 // What translated code works on, apart from the registers.
