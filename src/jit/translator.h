@@ -1,9 +1,9 @@
 // The base of all translators. It knows which places of a program are translated, how often the program has
 // reached each of the other places, and which jumps wait until their target is translated.
 //
-// A place is an address and, for some processors, the contents of the pipeline. The code for a place relies
-// on nothing else. A block of code begins at one place, but jumps can also enter it at other places. A block
-// that does not fit into the buffer is never used.
+// A place is an address and, for some processors, the contents of the pipeline. The code for a place must
+// work for every state in which the processor can reach the place. A block of code begins at one place, but
+// jumps can also enter it at other places. A block that does not fit into the buffer is never used.
 #pragma once
 
 #include <algorithm>

@@ -36,7 +36,8 @@ public:
         std::string mach;
         std::string parent;
     };
-    // What a game's entry says. Only the first call reads it, so that its faults are printed once.
+    // Returns what `read` makes of the game's entry. Only the first call for a game reads its entry, so that
+    // the entry's faults are printed only once.
     using Reader = std::optional<Game> (*)(const json_t* entry, std::string_view name);
     std::optional<Game> description(std::string_view name, Reader read) const;
 

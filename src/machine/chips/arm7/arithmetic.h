@@ -43,8 +43,8 @@ inline Operand shift(Shift kind, uint32_t value, uint32_t amount) {
     }
 }
 
-// Shifts by the amount in the instruction. An amount of 0 stands for 32, except that LSL does not shift then,
-// and ROR rotates by one through C.
+// Shifts by the amount in the instruction. If the amount is 0, LSR and ASR shift by 32, ROR rotates by one
+// through C, and LSL does not shift.
 template <Shift kind>
 Operand shift_by_constant(uint32_t value, uint32_t word, bool carry) {
     const uint32_t amount = bits(word, 7, 5);
