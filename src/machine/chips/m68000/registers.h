@@ -19,9 +19,10 @@ struct M68000Registers {
     uint16_t sr;
     uint16_t ir, irc;  // the next instruction's opcode and the word after it
     uint8_t level;     // of the interrupt that the board asks for
-    bool nmi_pending;  // the level has risen to 7, which interrupts once, whatever the mask
-    bool stopped;      // by STOP, until an interrupt
-    bool halted;       // by an address error while one was being handled, until a reset
+    // The level has risen to 7. This causes one interrupt, even if SR's interrupt mask is 7.
+    bool nmi_pending;
+    bool stopped;  // by STOP, until an interrupt
+    bool halted;   // by an address error while one was being handled, until a reset
 
     uint32_t& d(unsigned number) { return r[number]; }
     uint32_t& a(unsigned number) { return r[8 + number]; }

@@ -93,8 +93,8 @@ unsigned C82PpInlineForms::length(Truth f) const {
     return best_split(f).length;
 }
 
-// Writes code for a function of the ALU's inputs. The host's flags then show its result, unless the function
-// is plain(). ECX is overwritten.
+// Writes code that calculates a function of the ALU's inputs. It sets the host's flags by the result, except
+// if plain() already gives the result, which is then only moved to `to`. ECX is overwritten.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);

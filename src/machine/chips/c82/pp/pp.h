@@ -49,7 +49,8 @@ public:
         regs.intflg |= 1u << number;
     }
     bool packets_first() const { return regs.comm >> 31; }
-    uint32_t errors(uint64_t time);  // bits for PPERROR, at the positions of PP0's bits
+    // This processor's bits of PPERROR. For PP1, the caller has to shift them to the left by one.
+    uint32_t errors(uint64_t time);
 
     template <class Visitor>
     void visit_state(Visitor& v);
