@@ -29,8 +29,8 @@ vec3 smooth_texture(sampler2D picture, vec2 uv) {
     return g0.y * below + g1.y * above;
 }
 
-// The colour at the point of the picture that is nearest to `uv`, but no farther out than the middle of an
-// edge texel.
+// The picture's colour at `uv`. If `uv` lies beyond the middles of the outermost texels, it is first moved
+// there.
 vec3 edge_colour(sampler2D picture, vec2 uv) {
     vec2 half_texel = 0.5 / vec2(textureSize(picture, 0));
     return smooth_texture(picture, clamp(uv, half_texel, 1 - half_texel));

@@ -37,7 +37,7 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     // In ms of sound: how much a device usually takes at once, and the limit of more_taken_.
     constexpr double usual = 16, longest = 250;
-    constexpr double forgotten = 0.9995;  // more_taken_ falls at most by this factor in a frame
+    constexpr double forgotten = 0.9995;  // more_taken_ falls by at most 0.05 % in a frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }

@@ -71,7 +71,7 @@ TEST_P(SceneTest, MixesTexturesWithTheSurface) {
     }
 }
 
-// Draws more polygons than the sorting shader keeps at a time, and more than are peeled at once.
+// Draws more layers than sort.glsl sorts at a time, and more than DepthPeeling peels at a time.
 TEST_P(SceneTest, BlendsTranslucentPolygonsFromFarToNear) {
     struct Layer {
         int depth;
