@@ -54,8 +54,8 @@ private:
         std::string path;
         std::optional<Bytes> before;  // what the file held before this run; empty: there was no usable file
         Bytes sent;                   // the contents that were last sent to the disk
-        // Only for the worker while it is busy: whether `sent` is on the disk, and whether writing it failed.
-        // Failed writes are tried again, but only the first failure is logged.
+        // Whether `sent` is on the disk, and whether the last attempt to write it failed. Only the first
+        // failure in a row is logged. While the worker is busy, no other thread may use these two.
         bool arrived = false;
         bool failed = false;
         Bytes seen;  // the memory after the last frame

@@ -35,7 +35,8 @@ using namespace std::chrono_literals;
 constexpr uint64_t largest_log = 64 << 20;
 constexpr std::string_view end_line = "\n[ivra.log stops here, at its largest; the terminal has all]\n";
 
-// Standard output or standard error, with a pipe behind it and a thread that copies whatever arrives there.
+// Standard output or standard error. What is printed there goes through a pipe to a thread, which copies it
+// to the terminal and into the log file.
 struct Stream {
     int target;
     std::FILE* stdio;

@@ -19,8 +19,8 @@ bool log_start(const std::string& path);
 // apart by their addresses.
 bool log_once_check(const char* format, std::string_view text);
 
-// For callers that know that they have printed a text before. If this returns false, the text must not be
-// printed again: it has been counted as left out, and the caller saves the time to format it.
+// True if a text that was printed before is to be printed again. If not, this counts the text as left out,
+// and the caller need not even format it.
 bool log_shows_repeats();
 
 // Forgets what was printed. With `tell_all`, no text is left out from now on.

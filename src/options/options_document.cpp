@@ -24,7 +24,7 @@ std::string standard_cell(const KnownSetting& known) {
 std::string section_text(const KnownSection& section) {
     std::string rows;
     for (const KnownSetting& known : section.settings) {
-        // Settings that are named by the games list have no help text.
+        // Leaves out settings whose keys come from the games list. They have no help text.
         if (known.help.empty()) continue;
         const std::string part = known.part.empty() ? "" : ". Only for games with " + std::string(known.part);
         rows += "| `" + known.key + "` | " + standard_cell(known) + " | " + known.value.accepted + " | " +

@@ -31,8 +31,8 @@ public:
     static constexpr uint64_t never = ~uint64_t{0};
     static constexpr uint64_t packet_cycles = 1024;  // cycles from one packet to the next
 
-    // With a prefix, the board draws every picture, and writes it to a file whose name begins with the
-    // prefix.
+    // `picture_prefix`: if not empty, every picture is written to a file whose name begins with it. The board
+    // then draws all pictures itself, even if the graphics card draws them, too.
     explicit D3plus(ZeroedVector<uint8_t> texture_sheet, std::string picture_prefix = {});
 
     // --- From the board's bus. Times are cycles of the C82, and never go back.

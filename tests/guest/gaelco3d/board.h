@@ -21,4 +21,4 @@
 #define LATCH(bit) (*(volatile uint8_t*)(0x510103 + 8 * (bit)))
 #define OUTPUT(bit) (*(volatile uint8_t*)(0x510107 + 16 * (bit)))
 enum { EepromData = 2, EepromClock, EepromSelect, GeometryRuns, GeometryLine };
-enum { ControlsClock = 5, ControlsStart };  // outputs without a lamp
+enum { ControlsClock = 5, ControlsStart };  // outputs that read the controls; the others switch lamps
