@@ -19,8 +19,8 @@
 
 namespace ivra {
 
-// How many translucent fragments fit at a time. If those of a whole picture don't fit, the picture is drawn
-// in several bands.
+// How many translucent fragments the lists can hold at a time. A picture with more fragments is drawn in
+// several bands.
 struct FragmentRoom {
     uint32_t fragments = 0, bands = 1;
 

@@ -216,8 +216,8 @@ uint32_t Display::widening_here() const {
     return display ? widening(board_.wide_columns, static_cast<double>(display->width) / display->height) : 0;
 }
 
-// While the drawing thread prepares the programs, the main thread handles the window's events and passes on
-// the window's size.
+// While the drawing thread prepares the programs, the main thread handles the window's events. It also tells
+// the drawing thread the window's size, for the loading picture.
 void Display::prepare_programs() {
     using namespace std::chrono_literals;
     constexpr uint64_t between_pictures = 16'666'666;

@@ -1,6 +1,10 @@
 // The PMX1's sorted fragments. A node's colour has 8 bits a channel, and its depth is negated, so that
-// smaller is nearer. Its mode holds the chip's codes: its colour's factor from bit 0, the factor of
-// the colour below from bit 3, its depth test from bit 6, and in bit 9 whether it writes its depth.
+// smaller is nearer. Its mode holds the chip's codes:
+//
+//     bits 0 to 2  the factor for the node's colour
+//     bits 3 to 5  the factor for the colour below
+//     bits 6 to 8  the depth test
+//     bit 9        1: the node's depth is written
 #define NODE_COLOUR uint
 #include "fragment_lists.glsl"
 
@@ -23,7 +27,7 @@ vec3 weighted_sum(vec3 below, vec4 colour, uint mode) {
     return sum;
 }
 
-// The three bits of a depth test's code let smaller, equal and greater depths pass.
+// In the code of a depth test, bit 0 lets smaller depths pass, bit 1 equal ones and bit 2 greater ones.
 bool passes(uint mode, float depth, float below) {
     uint is = depth < below ? 1u : depth == below ? 2u : 4u;
     return (mode >> 6 & is) != 0u;
