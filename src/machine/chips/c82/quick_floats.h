@@ -13,7 +13,7 @@ namespace ivra::quick_floats {
 
 struct Quick {
     uint64_t bits = 0;
-    // A bool as wide as a register: a narrow one takes longer to return than a sum takes to calculate.
+    // True or false. If this were a bool, returning the struct would take longer than calculating a sum.
     uint64_t is_sure = 0;
 };
 

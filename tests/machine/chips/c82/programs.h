@@ -247,8 +247,8 @@ constexpr uint32_t mp_task_program = memory_address + 0x3F374;
 inline void wait_on_pp0(C82& chip) {
     constexpr uint32_t start = memory_address + 0x2A0, tasks = start + 16 * 8, send = memory_address + 0xA00;
     const std::string program[] = {
-        "bool7.88 d1, comm, 29",             // again: is a packet under way?
-        "jump " + hex(tasks) + " || if nz",  //
+        "bool7.88 d1, comm, 29",             // again:
+        "jump " + hex(tasks) + " || if nz",  // A packet is under way.
         "nop",                               //
         "nop",                               //
         "nop || lds.w d1, [dba + 34 *]",     // pp0_packet

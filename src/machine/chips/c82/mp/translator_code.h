@@ -167,7 +167,8 @@ private:
 
     uint32_t instructions_ = 0;  // written so far
     C82MpPlace place_;           // of the instruction being written
-    // The last place at which the code can be entered. It is translated again if the program has changed.
+    // The last place at which the code can be entered. If the program has changed since, this place is
+    // translated again.
     uint64_t renewed_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;

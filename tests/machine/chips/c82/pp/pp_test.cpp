@@ -184,8 +184,8 @@ TEST_F(ParallelProcessor, StopsWhereThereIsNoProgram) {
     EXPECT_EQ(pp.time(), board.chip.time());
 }
 
-// Three instructions whose addresses share an entry of the decoder's table are in the pipeline at once, and
-// change in every round.
+// The pipeline holds three instructions whose addresses share an entry of the decoder's table. The test
+// changes all three in every round.
 TEST_F(ParallelProcessor, KnowsInstructionsByTheirWords) {
     constexpr uint32_t distance = 0x8000;
     start({"nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4"});
