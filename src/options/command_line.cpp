@@ -86,7 +86,8 @@ Outcome bad_option(const std::string& option, const std::string& problem) {
     return Outcome::Bad;
 }
 
-// "-u", "-uf", "-x3", or "-x" with its value in the next word, which is then taken from `next`.
+// Reads a word of options, such as "-u", "-uf" or "-x3". After a word like "-x", the next word is the
+// option's value, and is removed from `next`.
 Outcome read_word(RunOptions& options, std::string_view word, std::span<char* const>& next) {
     if (word == "--version") return Outcome::Version;
     if (word == "--help") return Outcome::Help;

@@ -39,8 +39,8 @@ struct HotkeyKey {
     bool operator==(const HotkeyKey&) const = default;
 };
 
-// A hotkey's keys and pad button. The pad button counts only while the pad's hotkey button is held.
-// If `pad` is `guide_button`, the hotkey button is pressed alone.
+// A hotkey's keys and pad button. The pad button counts only while the pad's hotkey button is held. Here,
+// `guide_button` stands for the hotkey button itself, pressed alone.
 struct HotkeySlot {
     std::array<HotkeyKey, 2> keys;
     std::optional<uint8_t> pad;

@@ -24,8 +24,8 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port);
 Descriptor socket_accept(const Descriptor& listener);
 // Empty if there is no answer within a second. Looking up a name may take longer.
 Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop);
-// Connects to a program on this computer by the path of its socket, and sends nothing. As soon as the program
-// is awake, it closes the connection. Empty if no program listens there. Never blocks.
+// Tests whether a program on this computer responds. Connects to its socket at `path` without sending
+// anything: a program that responds closes the connection. Empty if no program listens there. Never blocks.
 Descriptor socket_probe(const std::string& path);
 
 // An address, such as "192.168.1.20", and a port.

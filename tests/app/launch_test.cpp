@@ -19,7 +19,7 @@ protected:
         const GameList games;
         Settings settings;
         RunOptions options;
-        options.unthrottled = true;  // also turns off the sound, whose drivers keep memory to the end
+        options.unthrottled = true;  // also turns off the sound, since its drivers leak memory
         const auto display = make_display(options);
         ASSERT_TRUE(display);
         display->attach({"Small", std::make_unique<TestPicture>(screen_), 0});

@@ -1,4 +1,4 @@
-// A state is a list of parts: first those of the file format, in its order, then those that Ivra adds.
+// A state is a list of parts. The file format defines the first ones and their order. Ivra adds the others.
 #include <algorithm>
 #include <cstdio>
 

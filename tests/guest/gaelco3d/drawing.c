@@ -2,8 +2,8 @@
 
 #include "board.h"
 
-// Words of SHARED: the number and place of the list that is asked for, and the number of the last one drawn.
-// Two lists follow; one is written while the other one is drawn.
+// Words of SHARED: the number of the newest list to draw, that list's place, and the number of the last list
+// that was drawn. Then come two lists: one is written while the other one is drawn.
 enum { Asked, Place, Drawn, FirstList = 0x10, ListWords = 0x37F0 };
 enum { SharedPlace = 0x1000 };  // where the geometry processor sees SHARED's first word
 
