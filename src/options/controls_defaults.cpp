@@ -14,7 +14,8 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-// Binding texts without the device and its colon. Lists of keys have a text for each player.
+// The default bindings of the controls with one role, as texts without the device and its colon. The arrays
+// hold the keys of player 1 and of player 2.
 struct RoleDefaults {
     ControlRole role;
     std::array<std::string_view, 2> keys = {};

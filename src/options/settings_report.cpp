@@ -17,8 +17,8 @@ std::string without_marks(std::string text) {
     return text;
 }
 
-// Reports the invalid lines of a section. Several games may share a line, which is then valid if one of them
-// accepts it. `sharing`: this section, as each of these games has it.
+// Reports the invalid lines of a section. Several games may read the same line, which is then valid if one of
+// them accepts it. `sharing` has, for each of these games, the settings that it accepts in this section.
 void report_section(const KnownSection& section, const Settings& settings,
                     std::span<const KnownSection> sharing = {}) {
     SettingRecords records;

@@ -70,7 +70,8 @@ public:
 
 private:
     using Packet = std::array<uint64_t, 12>;
-    static constexpr uint32_t fifo_size = 1024, fifo_is_late = 192;  // doublewords
+    // In doublewords. If more arrive while `fifo_is_late` of them wait, a warning is logged.
+    static constexpr uint32_t fifo_size = 1024, fifo_is_late = 192;
     static constexpr uint32_t most_packets = fifo_size / 12;
     static constexpr size_t most_markers = 16;
 

@@ -5,8 +5,8 @@
 static volatile uint8_t heard;
 static volatile uint16_t patience;  // frames until the other cabinet counts as disconnected
 
-// Called when a byte has been received or sent. After sending, it reads the last received byte again. The
-// highest bit shows whether a byte is new, since it changes with every byte.
+// Called when a byte has been received or sent. After a byte was sent, LINK_BYTE still holds the last
+// received one. A new byte can be told from it by its highest bit, which changes from each byte to the next.
 void __attribute__((interrupt_handler)) link_interrupt(void) {
     const uint8_t byte = LINK_BYTE;
     (void)STATUS;  // lets the next byte come
