@@ -71,9 +71,9 @@ public:
     // visit_state.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // `sound` returns whether the part's values are valid; if not, it prints why. It is called even while a
-    // state is only being checked: the part then holds the file's values for the time of the call. Saving
-    // calls it, too, so it must accept the values that are being saved.
+    // `sound` returns whether the part's values are valid; if not, it prints why. While a state is only being
+    // checked, the part holds the file's values during the call and then gets its own values back. Saving
+    // calls `sound`, too, so it must accept the values that are being saved.
     template <class T, class Sound>
     [[nodiscard]] bool part(T& part, Sound sound);
 

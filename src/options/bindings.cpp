@@ -212,8 +212,8 @@ SDL_Keycode event_key(SDL_Keycode key) {
     return place == SDL_SCANCODE_UNKNOWN ? key : key_at(place, true);
 }
 
-// If a key's name would be read as another key, its text is this word and its keycode instead. The dead keys
-// of many layouts have such names.
+// Some keys have names that would be read as another key, such as the dead keys of many layouts. The settings
+// then write this word and the keycode instead of the name.
 constexpr const char* code_word = "Code ";
 
 }  // namespace

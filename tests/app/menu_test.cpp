@@ -73,7 +73,8 @@ TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
         "Down Right Right Down Left Escape "         // Audio, the mode
         "Down Down Down Return Down Return Escape "  // the device
         "Up Up Up Up Left ";
-    // All of Display, whatever it has: Return takes the next value, or opens a list and chooses there.
+    // Then changes the settings of the Display page, whichever it has. Return takes a setting's next value,
+    // or opens a list and chooses there.
     for (int visit = 0; visit < 6; ++visit) keys += "Up Return Up Return Up Return Escape ";
     // Runs without Vulkan, because its driver leaks some memory. The menu would use Vulkan only to list the
     // graphics cards.

@@ -3,7 +3,7 @@
 
 #include <stdint.h>
 
-// Where this program keeps data of its own, away from the words where Ivra looks for a cabinet's settings.
+// Where this program's own data begins. Ivra does not look for a cabinet's settings in these words.
 enum { StartsPlace = 100, ReportPlace = 110 };
 
 uint16_t read_word(uint16_t place);

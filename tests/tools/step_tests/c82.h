@@ -1,5 +1,6 @@
 // The TMS320C82's single-step vectors: text files with the state before and after an instruction of one of
-// its processors. What a state doesn't list has its usual value, or that of the previous state.
+// its processors. Values that are not listed have their usual value before the instruction. Those that are
+// not listed after it must not have changed.
 #pragma once
 
 #include <charconv>
