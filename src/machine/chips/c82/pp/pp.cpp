@@ -307,8 +307,8 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
-// After a reset, the processor is halted. This can't wait for the processor's next turn, since the MP may
-// read the processor's state before that.
+// A reset ends by halting the processor. That can't wait for the processor's next turn, since the MP may read
+// the processor's state earlier.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
 }
