@@ -212,7 +212,7 @@ SDL_Keycode event_key(SDL_Keycode key) {
     return place == SDL_SCANCODE_UNKNOWN ? key : key_at(place, true);
 }
 
-// Some keys have names that would be read as another key, such as the dead keys of many layouts. The settings
+// The names of some keys, such as the dead keys of many layouts, would be read as another key. The settings
 // then write this word and the keycode instead of the name.
 constexpr const char* code_word = "Code ";
 

@@ -17,7 +17,7 @@ public:
     explicit Cabinet(const Game& game) : game_(game) {}
 
     void begin_frame(const CabinetInputs& inputs);
-    void end_frame(double jolt);  // `jolt`: of the game's vehicle, up to 63.5 in either direction
+    void end_frame(double jolt);  // `jolt`: of the game's vehicle, usually up to 63.5 in either direction
 
     // --- The chip's ports
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1

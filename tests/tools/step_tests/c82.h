@@ -1,6 +1,6 @@
 // The TMS320C82's single-step vectors: text files with the state before and after an instruction of one of
-// its processors. Values that are not listed have their usual value before the instruction. Those that are
-// not listed after it must not have changed.
+// its processors. What the state before it leaves out has its usual value. What the state after it leaves out
+// must not have changed.
 #pragma once
 
 #include <charconv>
