@@ -16,8 +16,8 @@
 #include "platform/descriptor.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// Makes sanitizers end the program with a signal, whose handler leaves the log time for the last lines of the
-// report.
+// Makes sanitizers end the program with a signal. Its handler waits for the last lines of the report to reach
+// the log.
 extern "C" const char* __asan_default_options() {
     return "abort_on_error=1:handle_segv=2";
 }

@@ -61,7 +61,7 @@ std::vector<std::string_view> split_lines(std::string_view text) {
     return lines;
 }
 
-// What an added line has before its "\n": a "\r" if the file's first line has one.
+// "\r" if the file's first line ends with "\r\n", otherwise empty. Lines that are added end the same way.
 std::string_view carriage_return(const std::vector<std::string_view>& lines) {
     return !lines.empty() && lines.front().ends_with('\r') ? "\r" : "";
 }

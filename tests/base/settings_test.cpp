@@ -164,7 +164,8 @@ TEST(SettingsText, EditsOneKey) {
     }
 }
 
-// A default whose line did not read back the same would be added to the file again at every start.
+// A default that cannot be read back from its line would seem to be missing. So each start would add it
+// again.
 TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     const std::vector<SettingDefault> defaults = {
         {"sound", "low gear", "1"}, {"sound", "a=b", "1"}, {"sound ", "a", "1"}, {"sound", "a", "1\nb = 2"}};

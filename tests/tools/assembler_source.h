@@ -1,7 +1,7 @@
 // The source of a program for one of our small assemblers, line by line:
 //
-//     .set    tones, 0x0004           ; a name for a number
-//     next:   ar = ax0 + ay0          ; and for an address, which the assembler finds
+//     .set    tones, 0x0004           ; gives a number a name
+//     next:   ar = ax0 + ay0          ; gives the address of this instruction a name
 #pragma once
 
 #include <cstdio>

@@ -43,8 +43,8 @@ TEST(GlContext, KeepsWhatIsDeprecated) {
     EXPECT_FALSE(flags & GL_CONTEXT_FLAG_FORWARD_COMPATIBLE_BIT);
 }
 
-// A card with OpenGL 4.3 allows more than 4.1 even to a program that asked for 4.1. So Mesa pretends to be
-// a 4.1 card.
+// A newer card allows newer features even to a program that asked for OpenGL 4.1. So Mesa pretends to be
+// a card that has only 4.1.
 TEST(OldCard, DrawsTheSame) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     const std::string program = shell_word(std::filesystem::read_symlink("/proc/self/exe"));

@@ -1,6 +1,6 @@
 // The TMS320C82's single-step vectors: text files with the state before and after an instruction of one of
-// its processors. What the state before it leaves out has its usual value. What the state after it leaves out
-// must not have changed.
+// its processors. Values that are missing from the first state have their usual values. Those that are
+// missing from the second state must not have changed.
 #pragma once
 
 #include <charconv>

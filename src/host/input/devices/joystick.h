@@ -56,7 +56,8 @@ private:
         int16_t place;
         // Set while the axis may still be a pedal that rests at this end, or a stick that is held there.
         std::optional<int16_t> end = {};
-        // The value near the middle that the axis reported on its way from one end towards the other.
+        // Set when the axis has passed the middle: the value that it reported there. Only a stick comes back
+        // to exactly this value.
         std::optional<int16_t> middle = {};
     };
 

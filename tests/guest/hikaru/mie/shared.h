@@ -1,5 +1,4 @@
-// What the MIE's program and the SH-4 leave for each other, byte by byte from SharedPlace on in the MIE's
-// memory.
+// The bytes that the MIE's program and the SH-4 share. They begin at SharedPlace in the MIE's memory.
 #pragma once
 
 enum {
