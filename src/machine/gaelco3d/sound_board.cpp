@@ -84,7 +84,7 @@ void SoundBoard::run_core(uint64_t time) {
 }
 
 void SoundBoard::state_loaded() {
-    asked_ = core_.cycles();  // the state's time may be earlier than the current one
+    asked_ = core_.cycles();  // the loaded state's time, which may be earlier than the old asked_
     catch_up();
 }
 

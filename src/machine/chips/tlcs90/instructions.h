@@ -28,7 +28,7 @@ struct Tlcs90Operand {
         Target,     // the address that a jump leads to
         Absolute,   // the address of an operand in memory
         Displaced,  // a displacement: the operand is in memory at the pair `base` plus `value`
-        HlPlusA,    // nothing, since the operand is in memory at HL plus the signed A
+        HlPlusA,    // nothing: the operand is in memory at HL plus the signed A
     };
 
     Kind kind = Kind::None;

@@ -1,4 +1,4 @@
-// Floating-point operations. Their functions have the same form as those in integers.h.
+// Floating-point operations: functions of the same form as those in integers.h.
 #pragma once
 
 #include <algorithm>

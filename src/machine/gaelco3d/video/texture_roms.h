@@ -27,7 +27,7 @@ struct TextureRoms {
     TextureRoms(std::span<const std::span<const uint8_t>> chips, std::span<const uint8_t> mask_chip);
 
     ZeroedVector<uint8_t> texels;
-    std::vector<uint8_t> transparent;  // a bit for each texel that the mask can hide, the first in bit 0
+    std::vector<uint8_t> transparent;  // a bit for each texel of the first page, lowest bit first
     uint32_t last_texel;               // addresses wrap around after it
     uint32_t unmasked;                 // a texel with one of these bits in its address is never transparent
 

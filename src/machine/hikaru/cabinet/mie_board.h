@@ -4,8 +4,8 @@
 //           sound boards (bit 4)
 //   Port 2  out: the interrupt mask. While a bit is set here and in port 1, the master SH-4 is interrupted
 //           (IRL2); the GPU cannot interrupt it in any other way.
-//   Port 3  out: "port D", the video clock and the reset lines of the other chips. These chips all
-//           run while the port holds FF, or is an input.
+//   Port 3  out: the video clock and the reset lines of the other chips. These chips all run while the
+//           port holds FF, or is an input. Elsewhere in the code, this port is called port D.
 //   Port 5  out: the EEPROM's clock, data, word organisation and select in bits 0 to 3, reasons for an
 //           interrupt in bits 4 to 6
 //   Port 6  in: the EEPROM's data in bit 0; the board's service and test buttons in bits 2 and 3, which

@@ -23,7 +23,7 @@ static volatile uint8_t* received;
 static void start_board(void) {
     REGISTER(0xFFD2) = 0;  // no watchdog
     REGISTER(0xFFC6) = 0xFF;
-    REGISTER(0xFFC7) = 0x14;  // the line's sense level and driver
+    REGISTER(0xFFC7) = 0x14;  // port 3's outputs: the sense level (bit 2), the line driver (bit 4)
     REGISTER(0xFFCB) = REGISTER(0xFFCC) = 0x0F;
     REGISTER(0xFFCD) = 0xEE;
     REGISTER(0xFFE9) = 0x02;
