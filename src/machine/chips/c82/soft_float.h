@@ -40,7 +40,9 @@ struct SoftFloat {
     uint32_t flags = 0;
     bool limited = false;            // a result was too large or too small for an integer, and was limited
     bool product_too_large = false;  // two integers were multiplied; only the product's low half was returned
-    uint8_t exponent_extension = 0;  // bits 8 and 9 of the wrapped exponent if a double became a single
+    // Set when a double is converted to a single whose exponent is wrapped: bits 8 and 9 of that exponent,
+    // for which the single has no room.
+    uint8_t exponent_extension = 0;
 
     uint64_t add(Operand x, Operand y, Type result);
     uint64_t subtract(Operand x, Operand y, Type result);

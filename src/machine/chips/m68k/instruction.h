@@ -76,7 +76,7 @@ struct Instruction {
     const char* name;               // "ADD.z e,Dx": small letters stand for operands
     ModeSet modes;                  // of the effective address in bits 0 to 5; 0: there is none
     Function execute[3];            // one for each size in bits 6 and 7 (byte, word, long), or one for all
-    ModeSet destination_modes = 0;  // of MOVE's second effective address
+    ModeSet destination_modes = 0;  // only for MOVE: the modes that its destination can have
 
     bool has_sizes() const { return execute[1] != nullptr; }
 

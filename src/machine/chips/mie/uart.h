@@ -20,7 +20,8 @@ public:
     bool interrupt() const;
 
     void receive(uint8_t byte);  // the byte is lost if the buffer is full
-    // `in`: the time until the reply's first byte begins to arrive. 0 stands for the time that a byte takes.
+    // `in` is the time until the reply's first byte begins to arrive. If it is 0, this happens after the time
+    // in which the line carries one byte.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
     // Lets `time` pass, beginning at `begin` on the line's clock. The line gets each byte when it begins to

@@ -96,9 +96,8 @@ struct Sh4Instruction {
     Sh4Kind kind;
     Sh4Effects effects;  // Rn, Rm and the like stand for the operands; sh4_effects() fills in the registers
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // Suppose that one operand only grows or only shrinks, without changing its sign, and that the others
-    // stay the same. Then the result also only grows or only shrinks, by at most `stretch` times as much.
-    // 0: the result can do both.
+    // The result is a monotonic function of each operand as long as that operand keeps its sign. It changes
+    // by at most `stretch` times as much as the operand. 0: the result may not be monotonic.
     uint32_t stretch = 0;
 };
 

@@ -80,7 +80,8 @@ private:
     uint64_t start_time_ = 0;
     std::array<Step, 513> steps_;  // the last element is reserved for a delay slot
     size_t step_count_ = 0;
-    std::vector<uint32_t> operands_;  // values of the registers that the steps read, except for whole banks
+    // The values of the single registers that the steps read, in order. Whole register banks are not copied.
+    std::vector<uint32_t> operands_;
     std::vector<Access> accesses_;
     std::optional<uint32_t> timer_pc_;
     // Sets of registers: those that the round reads before it writes to them, those that it adds a constant

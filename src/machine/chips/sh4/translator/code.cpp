@@ -170,9 +170,9 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// `waiting` is a comparison that has been postponed until its branch, or null. It already runs before the
-// call: the called function may leave translated code, and then T must be right. It runs again at the branch.
-// For that, the register that the comparison changes is restored after the call.
+// `waiting` is a comparison that has been postponed until the branch that uses it, or null. The called
+// function may leave translated code, and then T must be right. So the comparison runs before the call, and
+// once more at the branch. If it changes a register, the call is followed by code that restores the register.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     if (changes_n) move(before_waiting, r(waiting->n));
