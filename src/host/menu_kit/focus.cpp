@@ -53,8 +53,9 @@ void MenuFocus::begin_frame(const MenuSteps& steps) {
     moved = is_used ? frames_to_follow : std::max(moved - 1, 0);
     new_help.clear();
     const std::vector<Item> items = std::exchange(drawn, {});
+    // A step up from the first item wraps to a huge index. end_frame() then chooses the last item.
     if (start)
-        *start += static_cast<size_t>(steps.down);  // below 0 it becomes huge, which leads to the last item
+        *start += static_cast<size_t>(steps.down);
     else if (!move(items, steps))
         return;
     right = steps.right;
@@ -67,7 +68,9 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     const auto now = std::ranges::find(items, item, &Item::id);
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
-    } else {  // the first step only shows the focus; a press is ignored if its item has disappeared
+    } else {
+        // The first step or press only shows the focus. If the focused item has disappeared, a press does
+        // nothing.
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {

@@ -51,7 +51,7 @@ TEST_P(PictureScalerTest, StandsInTheWindowAsItIsAndUpright) {
     uint32_t wrong = 0;
     for (uint32_t y = 0; y < 480; ++y) {
         for (uint32_t x = 0; x < 640; ++x) {
-            const bool inside = x >= 100 && x < 420 && y >= 200 && y < 440;  // from the bottom
+            const bool inside = x >= 100 && x < 420 && y >= 200 && y < 440;  // y counts from the bottom
             const uint32_t expected = inside ? pixels[(y - 200) * 320 + x - 100] & 0xFFFFFF : 0;
             const uint8_t* const pixel = &shown[3 * (size_t{y} * 640 + x)];
             wrong += expected != uint32_t(pixel[0] | pixel[1] << 8 | pixel[2] << 16);

@@ -108,8 +108,8 @@ bool draw_floors(const std::string& name) {
     load_planks(machine);
     const std::shared_ptr<const Scene> scene = machine.show(floor_to_horizon());
     textures.take(scene->texels);
-    // Software rendering has no anisotropy. Instead, the floor is drawn at a finer scale, with a pixel for
-    // each sample.
+    // Software renderers lack anisotropic filtering. Instead, the floor is drawn at finer scales, and
+    // write_middle() averages its pixels.
     for (const uint32_t scale : {1, 2, 4, 8, 16}) {
         scenes.set_size({.scale = scale});
         const Owned picture(*drawing, drawing->make_picture(TexelFormat::Rgba8, 640 * scale, 480 * scale));

@@ -65,7 +65,7 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Most of these lists are mixed with a kept picture that they then replace.
+// Most of these lists are mixed with a kept picture. The mixture then replaces the kept picture.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });

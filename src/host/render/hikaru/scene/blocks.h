@@ -66,7 +66,8 @@ struct MeshBlock {
     uint32_t blend_mode = 0;
     uint32_t snap = 0;
     float scale = 1;
-    float family = 0;  // the depth family: -1 if flagged, 1 if not; 0 if the group has no families
+    // The mesh's depth family: -1 is the flagged one, 1 the other. 0: the group has no depth families.
+    float family = 0;
     std::array<uint32_t, 2> unused{};
 };
 

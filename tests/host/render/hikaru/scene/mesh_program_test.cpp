@@ -63,15 +63,16 @@ protected:
 };
 
 TEST_F(MeshProgramsTest, BuildsWhatTheListsName) {
-    const std::string shipped = folder.write("shipped", std::string(header) +
-                                                            "0000000000000001\n"
-                                                            "000000000000000\n"    // too short
-                                                            "00000000000000002\n"  // too long
-                                                            "0000000000000002 \n"
-                                                            "00000000000000a0\n"  // no texture mode 5
-                                                            "0000004000000000\n"  // bit 38 is not used
-                                                            "000000000000000G\n"
-                                                            "0000000100034069\n");
+    const std::string shipped =
+        folder.write("shipped", std::string(header) +
+                                    "0000000000000001\n"
+                                    "000000000000000\n"    // too short
+                                    "00000000000000002\n"  // too long
+                                    "0000000000000002 \n"
+                                    "00000000000000a0\n"  // there is no texture mode 5
+                                    "0000004000000000\n"  // bit 38 is not used
+                                    "000000000000000G\n"
+                                    "0000000100034069\n");
     const std::string user =
         folder.write("user", std::string(header) + "0000000000000001\n000000000000000D\n0000");
     const std::string other = folder.write("other", "ivra mesh programs 2\n0000000000000003\n");
