@@ -67,7 +67,7 @@ public:
     void jmp(Label& label, Reach reach = Reach::Near);
     void jcc(Cond cond, Label& label, Reach reach = Reach::Near);
 
-    // Jumps to code in this buffer. CodeBuffer::send_jump can send them elsewhere later.
+    // Writes a jump to code in this buffer. CodeBuffer::send_jump can later give the jump another target.
     JumpSite jmp(const uint8_t* code);
     JumpSite jcc(Cond cond, const uint8_t* code);
     void jmp(GpOrMem<64> target) { encode(0xFF, 4, target); }

@@ -52,8 +52,8 @@ std::optional<SoundPart> sound_part_entry(const json_t* entry, const Game& game,
     return part;
 }
 
-// The seat's address in its memory must be less than the returned value. Addresses have 16 bits, so 0x10000
-// allows all of them.
+// The address at which a game stores its seat must be less than the returned value. For most memories, this
+// is 0x10000, which allows every 16-bit address.
 uint32_t seat_store_bytes(SeatStore store) {
     if (store == SeatStore::Mie) return settings_page_data_bytes;
     if (store == SeatStore::Eeprom) return gaelco_eeprom_bytes;

@@ -45,9 +45,8 @@ public:
     // Lines that say why existing archives could not be opened. Each line is returned only once.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
-    // Ends the search and closes its archives, so that another search can follow. That one only reads files
-    // that have changed since. It still finds the chips in unchanged archives, but they can no longer be
-    // loaded.
+    // Ends the search and closes its archives. The next search only reads files that have changed since then.
+    // Chips in the closed archives can still be found, but no longer loaded.
     void end_search();
 
     // Can be called on any thread. After this, no more files are read, and nothing more is found.

@@ -68,7 +68,8 @@ public:
     virtual const std::vector<int16_t>& sound_samples(uint8_t output) const = 0;
     virtual uint32_t sound_rate() const { return 44100; }  // pairs a second
 
-    virtual std::span<const uint8_t> outputs() const { return {}; }  // one bit for each; the first is bit 7
+    // One bit for each output. Output 1 is bit 7 of the first byte.
+    virtual std::span<const uint8_t> outputs() const { return {}; }
     virtual std::span<const uint8_t> output_levels() const { return {}; }  // 0 to 255 each
     virtual std::optional<int> wheel_force() const { return {}; }          // -63 to 63
     // The force that the game asks of its drive board, -63 to 63. Pads jolt with this force even if the drive

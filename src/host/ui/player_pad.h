@@ -1,4 +1,4 @@
-// What the menu calls the player's keys and buttons.
+// Finds the pad that the player uses, and the names that the menu shows for its buttons and for keys.
 #pragma once
 
 #include <cstdint>

@@ -8,7 +8,8 @@
 namespace ivra::vk {
 
 struct StageNeeds {
-    bool more_than_filters_have = false;  // it needs what some cards lack, such as 64-bit numbers
+    // The stage uses a feature that some cards lack, such as 64-bit numbers.
+    bool more_than_filters_have = false;
     bool has_texture_in_struct = false;
     uint64_t outputs = 0;      // locations that all outputs need; each location holds four numbers
     bool sets_colour = false;  // it sets the first output, or the first element of an array of outputs

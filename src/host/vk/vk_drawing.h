@@ -1,8 +1,8 @@
 // Draws through Vulkan.
 //
-// Every call is recorded at once, into the submission that ends with the window's next picture. Shaders get
-// the contents of their slots as three descriptor sets: blocks, textures and stores. Draws use the same set
-// again until something else is bound to a slot that their shaders read.
+// Each call records its Vulkan commands immediately, into the submission that ends with the window's next
+// picture. Shaders get the contents of their slots as three descriptor sets: blocks, textures and stores.
+// Draws use the same set again until something else is bound to a slot that their shaders read.
 #pragma once
 
 #include <array>

@@ -159,7 +159,7 @@ TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     EXPECT_EQ(kept()[Hotkey::Menu].pad, SDL_GAMEPAD_BUTTON_SOUTH);
     EXPECT_EQ(give(Hotkey::Reset, SDL_GAMEPAD_BUTTON_SOUTH), SDL_GAMEPAD_BUTTON_WEST);
 
-    // If the player has removed the menu's button, the menu gets no new one.
+    // If the player has removed the button that opens the menu, no other button replaces it.
     editor_.start_capture({Hotkey::Menu, HotkeyPlace::Pad});
     key(SDLK_DELETE);
     EXPECT_EQ(kept()[Hotkey::Menu].pad, std::nullopt);
