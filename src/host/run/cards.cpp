@@ -52,7 +52,8 @@ CardNotices::Place CardNotices::place_of(const CardReader& reader) {
     using Position = CardReader::Position;
     if (reader.position() == Position::NoCard) return Place::Outside;
     if (reader.position() == Position::AtSlot) return Place::AtSlot;
-    // A new card counts as outside until the reader ejects it, since it belongs to no player yet.
+    // A new card belongs to no player until the reader ejects it. While it is still in the reader, it counts
+    // as outside.
     const bool is_new = reader.card_file().empty() || reader.card_in_hand();
     return is_new ? Place::Outside : Place::Inside;
 }

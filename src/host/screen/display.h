@@ -83,7 +83,7 @@ public:
     void set_overlay(std::shared_ptr<const MenuPicture> picture) { overlay_ = std::move(picture); }
     // What the window shows now, be it a game or the library, stays behind the menu's pictures.
     void begin_menu();
-    // Without begin_menu(), the background is black, as for the library.
+    // The background is black if begin_menu() was not called. The library is drawn like this.
     void show_menu(std::shared_ptr<const MenuPicture> picture);
     void end_menu();
 

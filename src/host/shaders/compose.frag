@@ -15,7 +15,7 @@ BLOCK(0) Composition {
 
 layout(location = 0) out vec4 o_colour;
 
-// Layers have the board's own pixels, the top row first.
+// The size of a layer, which is not upscaled. A layer's first row is the top one.
 const ivec2 board = ivec2(640, 480);
 
 vec4 layer_at(sampler2D layer) {

@@ -257,8 +257,8 @@ void BindingCapture::note_axes() {
 }
 
 // Every movement gives the player more time. Otherwise, the time could run out during a slow push, and the
-// rest of the push would answer the next question. A pedal on which a foot already rests must be pushed
-// further.
+// rest of the push would answer the next question. If a foot already rests on a pedal, only pushing the pedal
+// clearly further counts as a push.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
     auto& [place, held] = axes_[{device, axis}];
     const int far = std::abs(push);

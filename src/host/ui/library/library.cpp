@@ -30,7 +30,8 @@ void Library::carry_out(const Request& request) {
         case What::Settings: open_menu(); break;
         case What::About: open_menu(MenuTab::About); break;
         case What::Quit: chosen_ = ChosenGame{}; break;
-        case What::CloseGame:  // these are only for a running game
+        // Only a running game acts on these requests.
+        case What::CloseGame:
         case What::Reset:
         case What::SaveState:
         case What::LoadState:
@@ -38,7 +39,8 @@ void Library::carry_out(const Request& request) {
         case What::HoldCard:
         case What::Pause:
         case What::HideCursor:
-        case What::MenuClosed:  // these need no work here
+        case What::MenuClosed:
+        // Menus has already carried out these requests.
         case What::OpenGame:
         case What::FullScreen: break;
     }

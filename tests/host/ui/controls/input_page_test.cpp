@@ -225,7 +225,7 @@ TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
 TEST_F(InputPageTest, WithTheMouseAlone) {
     choices_.change({{"menu", "classic", "on"}});
     open();
-    // True once a click in the list's first column has hit a name, so that the page asked for a key.
+    // True if the last click hit a control's name: the page then asked for a key, and Y was bound.
     const auto asks_for_a_key = [&] {
         tap(SDLK_Y);
         return !lines().empty();
