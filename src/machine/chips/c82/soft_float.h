@@ -32,8 +32,8 @@ struct SoftFloat {
     bool flush = false;          // denormal operands and tiny results become 0
     bool keep_tiny = false;      // tiny results stay denormal, even with `flush`
     bool wrap_overflow = false;  // results that are too large get a wrapped exponent
-    // Tiny products, quotients and singles converted from doubles get a wrapped exponent. Other tiny results
-    // stay denormal.
+    // A tiny result gets a wrapped exponent if it is a product, a quotient, or a single that was converted
+    // from a double. Other tiny results stay denormal.
     bool wrap_underflow = false;
 
     // --- What operations report

@@ -1,4 +1,5 @@
-// Bit fields: 1 to 32 bits in a row, anywhere in memory, or in a register, where they wrap round its end.
+// Bit fields: 1 to 32 consecutive bits in memory or in a data register. A field may begin at any bit. In a
+// register, it continues with bit 31 after bit 0.
 #pragma once
 
 #include <bit>

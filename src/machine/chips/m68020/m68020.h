@@ -67,8 +67,8 @@ public:
     // --- addresses.cpp
     uint32_t address_of(unsigned operand, unsigned size);  // of an operand with `size` bytes
 
-    // --- Only a 68000 needs these, in the instructions that both share
-    void work(unsigned /*cycles*/) {}  // a 68020 works while the bus is busy
+    // --- Called by the instructions shared with the 68000. They only make a difference there.
+    void work(unsigned /*cycles*/) {}  // takes no extra time, since a 68020 computes while the bus is busy
     void prefetch() {}
     void read_one_more(uint32_t /*address*/, m68k::Space) {}
     template <std::unsigned_integral T>

@@ -21,7 +21,8 @@ std::string operand(std::string_view word, const Sh4Op& op, Sh4Form form, bool b
         case Sh4Form::MDisp1:
         case Sh4Form::MDisp2: return std::to_string(op.m);
         case Sh4Form::NBank: return std::to_string(banked ? op.m : op.n);
-        default: return std::to_string(op.n);  // op.n also holds a single register that the table calls "m"
+        // If there is only one register, op.n holds it, even if the table calls it "m".
+        default: return std::to_string(op.n);
     }
 }
 

@@ -235,7 +235,7 @@ TEST(Mie, SecondSerialChannel) {
 TEST(Mie, SkippingChangesNothing) {
     const Bytes instructions[] = {
         {0xDB, 0x15},        // in a,(15h)
-        {0xDB, 0x15},        //
+        {0xDB, 0x15},        // listed again, so that it is chosen more often
         {0xDB, 0x10},        // in a,(10h)
         {0xDB, 0x0D},        // in a,(0Dh)
         {0x3A, 0x00, 0x80},  // ld a,(8000h)

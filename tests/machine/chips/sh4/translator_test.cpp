@@ -96,7 +96,7 @@ TEST(Sh4Translator, AgreesWithTheInterpreterOnRandomPrograms) {
     EXPECT_GT(lockstep.translations, 200u);
 }
 
-// In a short loop, translated code knows T, and only stores it when it may be read.
+// In a short loop, translated code stores T only when something may read it. This slice ends inside the loop.
 TEST(Sh4Translator, SliceThatEndsWithinAShortLoopLeavesTheRightT) {
     Sh4Machine machine;
     machine.core.set_translation(true);
