@@ -45,7 +45,7 @@ struct Arm7Registers {
     uint32_t cpsr;
     std::array<uint32_t, 22> banked;  // R8 to R14 of the other modes; those of the current mode are 0
     std::array<uint32_t, 5> spsrs;    // FIQ, IRQ, supervisor, abort, undefined
-    uint32_t lines;                   // interrupts that the board requests: irq_off, fiq_off or both
+    uint32_t lines;  // the board's interrupt requests: an IRQ in the bit irq_off, an FIQ in the bit fiq_off
 
     uint32_t pc() const { return r[15] - 4; }
     void jump(uint32_t address) { r[15] = (address & ~3u) + 4; }

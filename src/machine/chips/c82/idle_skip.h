@@ -34,7 +34,7 @@ public:
 
     // Called for everything that the current instruction reads.
     void read(uint32_t address, unsigned bytes, uint64_t value);
-    void read_code(uint32_t address, unsigned bytes);  // also called for the instruction's own words
+    void read_code(uint32_t address, unsigned bytes);  // called for the words of the instruction itself
     void read_timer() { timer_reads_ |= uint64_t{1} << (length_ - 1); }
     void spoil() { is_spoiled_ = true; }  // called if the processor does more than wait
     bool is_spoiled() const { return is_spoiled_; }

@@ -43,8 +43,8 @@ Program random_program(std::mt19937& random) {
     };
     for (unsigned i = 0; i < 16000; ++i) {
         add({0xE3A08601,                    // mov r8, #data
-             0xE2888A01 + below(30),        // add r8, r8, #0x1000 and more
-             0xE3A09E00 | below(16) * 2});  // mov r9, #0 to 480
+             0xE2888A01 + below(30),        // add r8, r8, #(0x1000 to 0x1E000)
+             0xE3A09E00 | below(16) * 2});  // mov r9, #(0 to 480)
         program.tested.push_back(static_cast<uint32_t>(program.words.size()));
         add({arm7_random_word(patterns[below(static_cast<uint32_t>(patterns.size()))], random),
              0xE2200001,    // eor r0, r0, #1

@@ -190,8 +190,9 @@ TEST(C82Packets, RefusedOnesDontKeepOthersWaiting) {
              {{0, last | is_short | device | 8, 0, 0x100}, 1u << failed, false},
              // Its mode is reserved.
              {{0, last | is_short | 1 << 18, 0, 0}, 1u << failed, false},
-             // Packets can't access its destination, or its source.
+             // Packets can't access its destination.
              {{0, last | is_short | 8, 0x40000000, 0x01810000}, 1u << fault, true},
+             // Packets can't access its source.
              {{0, last | is_short | 8, 0x00002000, 0x40000000}, 1u << fault, true},
          }) {
         C82Board board;

@@ -64,12 +64,11 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts: a rotation, and a mask that keeps some of its bits
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
-// Which part of the mask is used. A rotation to the left by n places moves the uppermost n bits of the number
-// to its lowest n places.
+// Which bits of the mask are used. n is the number of places by which the number is rotated to the left.
 enum class ShiftMask : uint8_t {
-    End,    // the whole mask
-    Moved,  // only the lowest n bits of the mask
-    Kept    // all except the lowest n bits of the mask
+    End,    // all of them
+    Moved,  // only the lowest n, which cover the bits that the rotation wraps around
+    Kept    // all except the lowest n
 };
 
 struct Rotation {

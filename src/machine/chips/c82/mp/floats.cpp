@@ -81,8 +81,8 @@ bool is_signalling(Operand x) {
     return std::isnan(value_of(x, false)) && !(x.bits >> (x.type == SoftFloat::Single ? 22 : 51) & 1);
 }
 
-// Returns a bit each for ==, !=, >, <=, < and >=, as an integer comparison does. Unless y is negative, more
-// bits say whether 0 <= x <= y, and whether 0 < x < y.
+// The result has one bit for each of ==, !=, >, <=, < and >=, in the same order as an integer comparison. If
+// y isn't negative, further bits say whether 0 <= x <= y and whether 0 < x < y.
 uint64_t compare(SoftFloat& unit, Operand x, Operand y) {
     const double a = value_of(x, unit.flush), b = value_of(y, unit.flush);
     if (std::isnan(a) || std::isnan(b)) {

@@ -201,7 +201,8 @@ struct Sum {
     bool carry;
     enum : uint8_t {
         Plain,
-        BySign,  // if source 1 is negative, inverts the first term where input a is 0
+        // If source 1 is negative, each 0 bit of input a inverts the same bit of the first term.
+        BySign,
         // If input a holds the flags of MF, a flag of 1 inverts the carry-in. With any other input a, a
         // negative source 1 inverts the carry-in and has the same effect as in BySign.
         ByInput,

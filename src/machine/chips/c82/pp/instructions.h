@@ -71,9 +71,10 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    bool inverts_by_sign = false;  // if source 1 is negative, inverts the first term where input a is 0
-    bool none_is_all = false;      // a count of 0 gives a mask of 32 ones, not of 32 zeros
-    struct {                       // which values are XORed to give the carry-in
+    // If source 1 is negative, each 0 bit of input a inverts the same bit of the sum's first term.
+    bool inverts_by_sign = false;
+    bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
+    struct {                   // which values are XORed to give the carry-in
         bool one = false, sign = false, status = false, input_a = false;
     } carry;
 

@@ -189,7 +189,8 @@ private:
     std::array<Stage, 3> stages_;
     Stage *fetching_ = &stages_[0], *addressing_ = &stages_[1], *executing_ = &stages_[2];
     Sequence sequence_;
-    uint64_t loop_ends_ = 0;  // bit n: a loop may end where address / 8 % 64 is n
+    // Bit n is 1 if a loop ends at an address for which address / 8 % 64 is n.
+    uint64_t loop_ends_ = 0;
 
     // Each address has room for three decoded instructions, since the pipeline may still need two of them.
     using Places = std::array<C82PpInstruction, 3>;

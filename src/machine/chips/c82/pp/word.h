@@ -188,7 +188,7 @@ void visit_word(Visitor& v, C82PpWord& w) {
             v(w.source2, 0, 32);
             v(w.destination, 39, 4, 3);
             v(w.source1, 36, 3, 3);
-            v(w.condition, 32, 4);  // only the result depends on it
+            v(w.condition, 32, 4);  // for the result, even though condition_for_result is false
             return;
     }
     visit_beside(v, w);
