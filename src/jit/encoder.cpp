@@ -51,7 +51,7 @@ uint8_t* append_operand(uint8_t* at, int field, const RegisterOrMemory& operand)
     if (has_base && !has_index && base != 4) {
         *at++ = modrm(mode, base);
     } else {
-        // An address takes a second byte if it has an index, if it has no base, or if its base is RSP or R12.
+        // A SIB byte follows if the address has an index or no base, or if its base is RSP or R12.
         const int index = has_index ? address.index & 7 : 4;
         *at++ = modrm(mode, 4);
         *at++ = static_cast<uint8_t>(std::countr_zero(address.scale) << 6 | index << 3 | base);

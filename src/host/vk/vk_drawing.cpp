@@ -36,8 +36,7 @@ VkDrawing::~VkDrawing() {
     for (auto& [handle, texture] : textures_) commands_.keep(std::move(texture.image));
 }
 
-// Only one kind of error is not reported at once: the card has refused a filter's pipeline. All other errors
-// end the program when they happen.
+// Reports that the card has refused a filter's pipeline. All other errors end the program when they happen.
 void VkDrawing::check_errors(const char* step) {
     if (filter_failed_) renderer_fatal("vulkan: a pipeline of %s", step);
 }

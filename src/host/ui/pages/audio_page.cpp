@@ -76,7 +76,7 @@ void AudioPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     sound_ = cabinet_sound(world_, *game_, world_.edited.runs());
     const bool cuts_woofer = sound_.has_woofer_filter && cabinet_->value("woofer_cutoff") != "off";
     routing_.emplace(*game_, sound_.mode, cuts_woofer);
-    if (part_ && *part_ >= routing_->parts().size()) part_.reset();  // the part was another cabinet's
+    if (part_ && *part_ >= routing_->parts().size()) part_.reset();  // the part belonged to another cabinet
 
     const PageColumns columns(widgets);
     draw_picture(widgets, columns.frame());

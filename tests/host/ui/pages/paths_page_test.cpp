@@ -1,4 +1,5 @@
-// SDL looks for the system's dialog only once, so no other test of this program may ask for a folder.
+// SDL looks for the program that shows the system's dialogs only when the first dialog opens. This test
+// replaces that program, so no other test in this executable may open a dialog.
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
