@@ -164,8 +164,7 @@ TEST(SettingsText, EditsOneKey) {
     }
 }
 
-// A default that cannot be read back from its line would seem to be missing. So each start would add it
-// again.
+// A default that cannot be read back would seem to be missing. So each start would add it again.
 TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     const std::vector<SettingDefault> defaults = {
         {"sound", "low gear", "1"}, {"sound", "a=b", "1"}, {"sound ", "a", "1"}, {"sound", "a", "1\nb = 2"}};

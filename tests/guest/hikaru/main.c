@@ -52,8 +52,8 @@ static void go_on(void) {
 }
 
 // Shows the title until the player starts the game. The title is repeated every `TitleRound` seconds, each
-// time with another trip of the boat. The first time, it begins at second `from`. Both START and the paddle
-// button start the game, because players find the paddle button at once.
+// time with another trip of the boat. The first time, its first `from` seconds are left out. Both START and
+// the paddle button start the game, because players find the paddle button at once.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);

@@ -11,8 +11,9 @@ NameEntry begin_name(uint32_t score) {
     return (NameEntry){.made = {score, "AAA"}, .turn = 1};
 }
 
-// Returns by how many letters the wheel moves on: -1, 0 or 1. A push ends when the wheel has come back by a
-// fifth of its way. It need not reach the middle: between quick taps on a key, it never does.
+// Returns 1 for the next letter, -1 for the previous one, 0 for the same one. A push ends when the wheel has
+// gone back a fifth of the way to the middle. Between quick taps on a key, it never gets as far as the
+// middle.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
         const float out = wheel * (float)entry->pushed;

@@ -112,7 +112,7 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
 int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     const int16_t found = axes_[axis];
     const bool is_moved = really_stands_at(found);
-    if (is_moved && axis == 0 && is_wheel() && device_.has_buttons) return 0;  // the wheel was left turned
+    if (is_moved && axis == 0 && is_wheel() && device_.has_buttons) return 0;  // the wheel was not centred
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;

@@ -27,7 +27,7 @@ enum { KeyChange = 1 << 15, KeyDown = 1 << 14, Noise = 1 << 10, Loops = 1 << 9, 
 
 // --- The whole chip
 enum {
-    EffectOutput = 0x2000,  // 16 registers: level and place, as DirectSend has them
+    EffectOutput = 0x2000,  // 16 registers, each like DirectSend
     MasterVolume = 0x2800,
     EffectMemory = 0x2804,  // size << 13 | place in units of 2 KB
     ShownChannel = 0x280C,  // number << 8
