@@ -28,8 +28,8 @@ ProgramLists program_lists(const std::string& game);
 // Builds the listed programs of one kind, and adds new ones to the player's list.
 class ListedPrograms {
 public:
-    // The header is "ivra KIND programs 1". `is_key` returns true if there is a program with this key and the
-    // card can use it.
+    // The header line of the lists is "ivra KIND programs 1". `is_key` returns true if there is a program
+    // with this key and the card can use it.
     using IsKey = std::function<bool(uint64_t key)>;
     ListedPrograms(Drawing& drawing, const std::string& kind, IsKey is_key);
 

@@ -57,7 +57,7 @@ private:
     std::optional<int32_t> open_menu_;    // the menu to open with the next frame
     MenuSteps steps_;
     uint32_t pressed_buttons_ = 0;  // mouse buttons pressed on the bar; bit n for button n
-    bool hears_key_ = false;        // the bar takes the key pressed last, and its repeats
+    bool hears_key_ = false;        // the key pressed last was for the bar, so its repeats are, too
 
     // As of the last frame.
     bool is_open_ = false;  // one of the bar's menus is open

@@ -30,7 +30,7 @@ TEST_P(SideGlowTest, FadesFromThePicturesEdgeToTheWindows) {
 
     const std::vector<uint8_t> shown = window().graphics().read_window(640, 480);
     const struct {
-        uint32_t x, y;  // from the bottom
+        uint32_t x, y;  // pixels from the window's bottom left
         std::array<uint8_t, 3> colour;
         double light;
     } cases[] = {{158, 240, left, 0.6},    {80, 240, left, 0.325},  {1, 240, left, 0.05},

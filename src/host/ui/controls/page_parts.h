@@ -22,7 +22,7 @@ struct InputContext {
     const BindingTable& table;
 
     uint64_t now;   // ns
-    size_t player;  // the player whose controls are shown; a part of the page may choose another one
+    size_t player;  // the player whose controls are shown; changed by choose_player()
     ControlRows rows = {};
     std::vector<ControlGroup> groups = {};
     std::optional<BindingPlace> marked = {};  // the binding that is asked for or has the focus

@@ -190,7 +190,8 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
     guns_.plug("event1", "A");
     const struct {
         std::string gun;
-        int fire;  // what focused() returns on player 2's fire button; the next item is the coin
+        // The place of player 2's fire control, as focused() returns it. The coin control comes next.
+        int fire;
         SettingPairs bound;
     } cases[] = {{"", 10, {{"fire2", "pad:a, mouse:left"}}},
                  {gun_a, 11, {{"fire2", ""}, {"coin2", "key:6, pad:back, mouse:left"}}}};
