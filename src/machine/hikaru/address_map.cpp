@@ -227,7 +227,7 @@ void Hikaru::map_memories(Side side) {
             core.map(begin, shown);
         core.mark_shared_code(begin, bytes, area.pages == Area::Pages::SharedRam);
     }
-    // The board reports every change to memory that an SH-4 runs programs from, as mark_quiet() requires.
+    // mark_quiet() is allowed here, since the board reports every change to memory that holds SH-4 code.
     core.mark_quiet(0, onchip, true);
     for (const Area& area : Area::all(side)) {
         const uint32_t begin = area.first / page_bytes * page_bytes;

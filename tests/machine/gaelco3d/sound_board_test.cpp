@@ -95,7 +95,7 @@ TEST(Gaelco3dSound, IsTheSameInOneStretchAndInManySlices) {
     }
 }
 
-// A byte in the ROM says how long the program is; the chip may be shorter.
+// A byte in the ROM says how long the program is. The ROM may end before the program does.
 TEST(Gaelco3dSound, LoadsAsMuchOfTheProgramAsTheRomSays) {
     struct Case {
         uint8_t length;

@@ -1,5 +1,5 @@
 // Models of the TMS32031's programs, as their data ROMs hold them. A landscape's model is a strip of equally
-// wide tiles, and its right end continues at its left end.
+// wide tiles. The strip is cyclic: the first tile also fits to the right of the last one.
 #pragma once
 
 #include <cstdint>

@@ -16,9 +16,9 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// A program that sets registers from a list at 4000, which ends with a 0. Then it polls port 0 if the byte
-// after the list is not 0, and halts if it is 0. Interrupt handlers write their address, or the received
-// byte, to 5000.
+// A program that sets registers from a list at 4000, which ends with a 0. If the byte after the list is also
+// 0, the program then halts; otherwise it polls port 0. Interrupt handlers write their address, or the
+// received byte, to 5000.
 const Bytes& rom() {
     static const Bytes code = [] {
         const TemporaryFolder folder;

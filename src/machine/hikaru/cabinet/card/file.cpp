@@ -46,7 +46,7 @@ bool CardTrack::is_sound() const {
 std::optional<Card> read_card_file(const std::string& path) {
     const auto bytes = read_file(path);
     if (!bytes) return {};
-    // A larger file counts as card_bytes + 1 bytes long, also in the error line.
+    // Every file larger than card_bytes is treated, and reported below, as card_bytes + 1 bytes long.
     const size_t size = std::min(bytes->size(), card_bytes + 1);
     if (size == card_bytes) return load_le<Card>(bytes->data());
     if (size == data_only_bytes) {
