@@ -35,7 +35,7 @@ public:
     bool show(const PictureInfo& picture, const Area& place, const WindowSize& window);
 
 private:
-    struct Picture {  // read by the pass with the same number, and by later ones
+    struct Picture {
         Owned<HostTexture> texture;
         FilterPictureSize size;
     };
@@ -65,6 +65,7 @@ private:
     const FilterPreset preset_;
     const Owned<HostBuffer> corners_;  // four for each pass
     std::vector<Pass> passes_;
+    // What each pass reads: the first a copy of the game's picture, the others what the previous pass drew.
     std::vector<Picture> pictures_;
     std::vector<std::pair<SamplerDesc, Owned<HostSampler>>> samplers_;
     uint32_t base_width_ = 0;

@@ -6,8 +6,8 @@ namespace ivra {
 
 namespace {
 
-// The most bytes that all of a filter's pictures may take together. Four float pictures as large as a 4K
-// display take half of them.
+// The most bytes that all of a filter's pictures may take together: twice as many as four float pictures of
+// the size of a 4K display.
 constexpr uint64_t most_bytes = uint64_t{2} << 30;
 
 float scaled(const FilterScale& scale, float source, uint32_t viewport) {

@@ -149,10 +149,10 @@ void blending_scene(TestScene& scene) {
     }
 }
 
-// In each tile, one pane cuts through the background, and two have exactly the background's depth. The last
-// pane covers only pixels with a smaller stored depth, and so shows which depths were stored. For `nearest`,
-// the largest 1/W, rounding on the card may give a depth above 1.
+// In each tile, one pane cuts through the background, and two have exactly the background's depth. A last
+// pane is drawn only over smaller stored depths, so it shows whether the other panes have stored theirs.
 void depth_scene(TestScene& scene) {
+    // `nearest` is the scene's largest 1/W. Its depth is 1, or a little more when the card rounds it.
     constexpr float middle = 0.5f, nearest = 0.84f;
     for (uint32_t i = 0; i < 32; ++i) {
         const Corners all = tile(i, 8, 4);

@@ -67,7 +67,7 @@ uint32_t DepthPeeling::peel(HostTexture last, const std::function<void()>& draw)
 }
 
 void DepthPeeling::blend_layer(HostTexture below, const Blended& from, const Blended& to) {
-    // Loads the old contents, because they must stay if the layer is empty: the card then skips the draw.
+    // If the layer is empty, the card skips the draw below, and `to` must keep its old contents.
     drawing_.begin_pass({.colour = {to.colour}, .second_colour = {to.last}});
     drawing_.bind_texture(slot::below, below, HostSampler::None);
     drawing_.bind_texture(slot::blended, from.colour, HostSampler::None);
