@@ -212,8 +212,8 @@ SDL_Keycode event_key(SDL_Keycode key) {
     return place == SDL_SCANCODE_UNKNOWN ? key : key_at(place, true);
 }
 
-// The names of some keys, such as the dead keys of many layouts, would be read as another key. The settings
-// then write this word and the keycode instead of the name.
+// Some keys, such as the dead keys of many layouts, have names that would be read back as another key. In the
+// settings, this word and the keycode replace such a name.
 constexpr const char* code_word = "Code ";
 
 }  // namespace

@@ -92,8 +92,8 @@ public:
     // game uses together with the hotkey button. Logs a line for each.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Changes the hotkey button. Hotkeys that have their defaults get the new button's defaults. The player's
-    // own hotkeys stay, unless they use the new button itself.
+    // Changes the hotkey button. Hotkeys with default pad buttons get the defaults for the new hotkey button.
+    // Pad buttons that the player has chosen stay, unless they conflict with these changes.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:

@@ -17,8 +17,9 @@ namespace ivra {
 struct MouseEvent {
     enum class Kind : uint8_t { Moved, Placed, Button };
     Kind kind = Kind::Button;
-    uint8_t number = 0;  // of an axis: 0 across, 1 down; of a button: left, middle, right, side, extra
-    double value = 0;    // steps moved, a position from 0 to 1, or 1 for a button that is pressed
+    // Axes: 0 across, 1 down. Buttons: 0 left, 1 middle, 2 right, 3 side, 4 extra.
+    uint8_t number = 0;
+    double value = 0;  // steps moved, a position from 0 to 1, or 1 for a button that is pressed
 };
 
 class RawMouse {

@@ -70,7 +70,7 @@ struct Piece {
     std::array<Corner, 4> corners{};
     uint8_t corner_count = 3;
     Plane u{}, v{}, q{};           // u and v divided by q are the texel's column and row
-    uint32_t depth = 0;            // depth / q is the pixel's depth
+    uint32_t depth = 0;            // this number divided by q is the pixel's depth
     uint16_t column = 0, row = 0;  // where texel 0, 0 is in the sheet
     uint8_t palette_row = 0;
     uint8_t opacity = 0;     // 0: opaque; 1 to 15: translucent, 1 the most

@@ -123,7 +123,8 @@ std::unique_ptr<ScriptedBoard> board;
 
 void fuzz_accesses(Dice& dice) {
     Game game = scripted_game(random_script(dice, true), random_script(dice, false));
-    // Gives the MIE random bytes as its program, but not often: they soon ask for an unsupported screen.
+    // In one run of four, the MIE's program consists of random bytes. Not more often, because such a program
+    // soon switches to a screen that is not supported, and that ends the run.
     if (dice.below(4) == 0)
         for (uint8_t& byte : game.roms[1].second) byte = static_cast<uint8_t>(dice.below(256));
     board = std::make_unique<ScriptedBoard>(std::move(game));

@@ -1,6 +1,6 @@
-// The state that command lists set and that stays from list to list. Most of it has three layers: a current
-// record that commands change field by field, a table to which that record is committed, and a base that is
-// added to the commands' indices into the table.
+// The state that command lists set and that stays from list to list. Most of it is kept as materials are:
+// commands set the fields of `current_material`, and then copy that record into the table `materials`. The
+// record's index there is the number in the command plus `material_base`.
 #pragma once
 
 #include <array>

@@ -143,8 +143,8 @@ struct LightSet {
     bool operator==(const LightSet&) const = default;
 };
 
-// The light table as it was when the light set was added to the list: eight entries for each light, each with
-// its high half first.
+// The light table as it was when the light set was added to the list. Each light has eight entries of 32
+// bits. Each entry is stored as two halves, the upper one first.
 using LightTable = std::array<std::array<uint16_t, 16>, 4>;
 
 // The graphics card reads vertices in this layout.

@@ -64,7 +64,8 @@ public:
     // True if a command list was started since the last call. The master SH-4's slice then ends.
     bool take_start();
     void finish_commands();  // reports a list's end to the game, after the slice in which it ended
-    // `line`: how many of the frame's lines have passed. `shown`: how many of them the screen shows.
+    // `line`: how many lines have passed since the frame began. `shown`: how many lines of each frame the
+    // screen shows.
     void end_line(uint32_t line, uint32_t shown);
     void end_frame(uint32_t frame);  // after its last line: latches the layers, makes the scene
     std::shared_ptr<const Scene> scene() const { return scene_; }

@@ -27,8 +27,8 @@ constexpr uint32_t pattern(uint32_t value) {
 }
 
 TEST(Commands, JumpsAskForConditions) {
-    // A sphere in front of the eye is seen, and one behind the eye is not. If `compared`, a size of 100 is
-    // then compared with 50 and 200.
+    // The list tests whether a sphere is seen. It is seen in front of the eye, but not behind the eye. If
+    // `compared`, the list then compares the sphere's size, which is 100, with the two limits 50 and 200.
     constexpr uint32_t seen = 0x561, threshold = 0x055, compare = 0x4095;
     const auto jumps = [&](uint32_t condition, uint32_t number, bool in_view, bool compared) {
         CommandList list;

@@ -158,8 +158,9 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(gpu.read(transfer_busy, 4), 0u);
     EXPECT_EQ(gpu.read(interrupt_status, 4), 1u);
 
-    // The texture has 16 by 16 texels. Each smaller level lies in the other bank, halfway between the
-    // previous level's position and the bank's lower right corner. The two texels of each pair are swapped.
+    // The texture has 16 by 16 texels, and its levels alternate between banks 0 and 1. Each smaller level
+    // begins halfway between the start of the previous level and the lower right corner, which is column 2048
+    // and row 1024 in both banks. The two texels of each pair are swapped.
     EXPECT_EQ(texel(machine, 0, 0, 0), 1);
     EXPECT_EQ(texel(machine, 0, 1, 0), 0);
     EXPECT_EQ(texel(machine, 0, 15, 15), 254);
@@ -178,7 +179,7 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
 TEST(Gpu, TransfersWithoutAPlaceAreLeftOut) {
     Transfers machine;
     machine.transfer(512, 0, 0xC000);  // no slot
-    machine.transfer(512, 7, 0xC0FF);  // 2048 columns do not fit at the last slot
+    machine.transfer(512, 7, 0xC0FF);  // a texture 2048 columns wide, which does not fit into the last slot
     EXPECT_EQ(machine.gpu.read(transfer_busy, 4), 0u);
     for (const auto& bank : machine.texture)
         EXPECT_TRUE(std::ranges::all_of(bank, [](uint8_t b) { return b == 0; }));

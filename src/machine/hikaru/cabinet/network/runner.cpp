@@ -88,7 +88,8 @@ void NetBoardRunner::translate_times(Arrival& arrival) {
     frame.end = frame.start + duration;
 }
 
-// Delivers a frame. If it should have begun already, it begins now.
+// Delivers a frame. If the frame's start is already past on the board's clock, the whole frame is delayed, so
+// that it starts now.
 void NetBoardRunner::deliver(NetFrame frame) {
     const uint64_t late = std::max(board_.time(), frame.start) - frame.start;
     board_.deliver(std::move(frame), late);
