@@ -69,7 +69,7 @@ public:
 private:
     using Step = LockstepCase::Step;
 
-    // Keeps a change if the programs still run differently with shortcuts.
+    // Keeps a change if the programs still run differently with shortcuts than without.
     template <class Change>
     bool attempt(Change change) {
         LockstepPrograms smaller = programs_;

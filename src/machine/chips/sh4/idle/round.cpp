@@ -43,8 +43,8 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
     return found;
 }
 
-// True if an instruction's result only grows or only shrinks, without wrapping, while its operand changes
-// steadily from `from` to `to`.
+// True if an instruction's result is monotonic, and does not wrap, while its operand moves from `from` to
+// `to`.
 bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t stretch) {
     const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);
     const auto is_nan = [](int32_t bits) { return std::isnan(std::bit_cast<float>(bits)); };

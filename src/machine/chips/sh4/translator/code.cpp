@@ -88,8 +88,8 @@ const uint8_t* Sh4CodeWriter::write_door() {
     return code;
 }
 
-// Writes NOPs up to a certain byte of a 64-byte line. Processors fetch code in such lines, and run short
-// loops up to a third slower if a line's end cuts them badly.
+// Writes NOPs up to a certain byte of a 64-byte line. Processors fetch code in such lines, so a short loop
+// can run up to a third slower if it begins at an unfavourable byte.
 void Sh4CodeWriter::skip_to(uint32_t place_in_line) {
     constexpr uint32_t line = 64;
     uint32_t gap = (place_in_line - static_cast<uint32_t>(reinterpret_cast<uintptr_t>(here()))) % line;

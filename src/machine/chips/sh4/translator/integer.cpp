@@ -138,8 +138,8 @@ void test_constant(W& w, const Sh4Op& op) {
     w.set_t(Cond::Zero);
 }
 
-// Equal bytes have an XOR of 0. Subtracting 0x01010101 from the XOR of all four bytes shows whether one of
-// them is 0: only then does the top bit of a byte change from 0 to 1.
+// T is set if the XOR of the two registers has a byte that is 0. To find out, 0x01010101 is subtracted from
+// the XOR: the top bit of any byte changes from 0 to 1 only if one of the bytes was 0.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.combine(Alu::Xor, eax, w.r(op.m));
