@@ -15,8 +15,8 @@ namespace ivra {
 
 class GameList {
 public:
-    // Replaces what the list held with the player's list. False, after one error line and with an empty list,
-    // if the file is not valid.
+    // Empties the list, then loads the player's games list from the file. False, after one error line, if the
+    // file is not valid: the list then stays empty.
     bool load(const std::string& path);
     bool has_players_list() const { return has_players_list_; }
 

@@ -30,9 +30,10 @@ class SettingRows {
 public:
     SettingRows(Choices& choices, KnownSection section);
 
-    // choice() shows the choices side by side, list() in a list that opens. `labels`: for the setting's
-    // choices, or for `values` if given. A list also shows the present value if that is none of the choices.
-    // True if the player has just chosen another value.
+    // choice() shows the offered values side by side, list() in a list that opens. The row offers `values`
+    // or, if `values` is empty, all choices of the setting. `labels` has a text for each offered value. A
+    // list also offers the present value if that is none of these. True if the player has just chosen another
+    // value.
     bool choice(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
                 const Labels& values = {});
     bool list(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
