@@ -15,8 +15,11 @@
 
 namespace ivra::small {
 
-//   Memory  0000-7FFF  ROM                            Ports  0  out: the colour's red; its green is at 8000
-//           8000-80FF  RAM, up to 800F with a battery        1  out: the length of half a wave, in samples
+//   Memory  0000-7FFF  ROM                            Ports  0  out: how red the picture is
+//           8000-800F  RAM with a battery                    1  out: the length of half a wave, in samples
+//           8010-80FF  RAM without a battery
+//
+// The byte at 8000 is also how green the picture is.
 class SmallBoard : public Board, private Z80Bus {
 public:
     explicit SmallBoard(const Game& game) : game_(game), rom_(game_section_data(game, "program")) {

@@ -18,7 +18,7 @@ struct GlCard {
     bool fixed_storage;   // textures whose size never changes
     bool invalidation;    // pictures can be marked as no longer needed
     bool mapped_reading;  // buffers that stay mapped while the card uses them
-    bool anisotropy;      // distant textures can be sharper; false if the processor draws: it is too slow
+    bool anisotropy;      // distant textures can be sharper; false for software renderers, which are too slow
     uint32_t largest_texture, largest_storage, uniform_block_alignment;
 };
 

@@ -18,7 +18,7 @@
 #define RAM 0x0C000000u                // 32 MB; each SH-4 has its own
 #define BACKUP_RAM 0x00C00000u         // 64 KB that keep their contents while the power is off
 #define FRAMEBUFFER 0x1B000000u        // 8 MB
-#define COMMAND_RAM 0x14000000u        // 4 MB; the box hides a part of the first 4 KB
+#define COMMAND_RAM 0x14000000u        // 4 MB; BOX hides a part of the first 4 KB
 #define SLAVE_COMMAND_RAM 0x10000000u  // the same memory as the slave sees it
 
 // --- The memory controller. The first word says which SH-4 is asking: 0 the master, all ones the slave.

@@ -12,8 +12,7 @@ NameEntry begin_name(uint32_t score) {
 }
 
 // Returns 1 for the next letter, -1 for the previous one, 0 for the same one. A push ends when the wheel has
-// gone back a fifth of the way to the middle. Between quick taps on a key, it never gets as far as the
-// middle.
+// gone back a fifth of the way to the middle. Between quick taps on a key, it never reaches the middle.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
         const float out = wheel * (float)entry->pushed;

@@ -1,5 +1,5 @@
-// Writes the chips that hold no program into a folder: the textures, and the flash ROM, which says where the
-// textures have holes.
+// Writes the contents of some of the game's chips into a folder: the textures, and the flash ROM, which says
+// where the textures have holes.
 //
 //     make-chips FOLDER
 #include <stdint.h>

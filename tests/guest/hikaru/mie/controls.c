@@ -104,8 +104,8 @@ static void find_boards(void) {
 static void read_controls(void) {
     static const uint8_t questions[] = {0x20, 1, 2, 0x21, 1, 0x22, 1};
     static uint8_t lamps[3];
-    // The reply has three answers, each after a 1: the system byte with two bytes of switches, then two bytes
-    // of coins, then two bytes of the wheel.
+    // The reply has three answers, each with a 1 before its data: the system byte and two bytes of switches,
+    // then two bytes of coins, then two bytes of the wheel.
     if (ask(questions, sizeof questions) != Fine) return;
     SHARED[System] = reply[2];
     SHARED[Switches] = reply[3];
