@@ -38,7 +38,7 @@ void Arm7Idle::end_run() {
     for (Place& place : places_) place.value = value_at(place.address, place.bytes);
 }
 
-// Sets for how many runs no idle loop is searched for. This is 0 the first time, then 1, 2, 4 and so on.
+// Sets how many runs pass before the next search for an idle loop: at first 0, then 1, 2, 4 and so on.
 void Arm7Idle::look_again_later() {
     constexpr uint32_t longest = 1024;
     pause_ = next_pause_;

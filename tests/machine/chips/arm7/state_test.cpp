@@ -16,7 +16,7 @@ std::vector<uint8_t> numbered_state(uint32_t cpsr) {
     std::vector<uint32_t> words(38);
     std::iota(words.begin(), words.end(), 0u);
     words[9] = cpsr;
-    words[37] = 0x0001;  // the IRQ line, not the FIQ line
+    words[37] = 0x0001;  // the IRQ line is active, the FIQ line is not
     std::vector<uint8_t> bytes(152);
     std::memcpy(bytes.data(), words.data(), bytes.size());
     return bytes;

@@ -108,7 +108,7 @@ struct LaneSum {
 constexpr LaneSum add_lanes(uint32_t x, uint32_t y, uint32_t carries_in, unsigned lanes) {
     const unsigned sign = lane_width(lanes) - 1;
     const uint32_t signs = first_bits(lanes) << sign, others = ~signs;
-    // Without its sign bit, the number in each lane leaves room for a carry.
+    // The sum leaves out the sign bits, so that no carry reaches the next lane. The XOR then adds them.
     const uint32_t value = ((x & others) + (y & others) + scatter(carries_in, lanes)) ^ ((x ^ y) & signs);
     const uint32_t carries = (x & y) | ((x | y) & ~value), non_zeros = ((value & others) + others) | value;
     LaneSum sum{value, gather(carries >> sign, lanes), gather(~non_zeros >> sign, lanes),

@@ -50,7 +50,8 @@ Value C82PpInlineForms::value_of(unsigned place) {
     return {{}, reg(place)};
 }
 
-// False for registers that begin loops, and for those that packets and interrupts depend on.
+// True if give() can set the register. It can't set those that turn loops on, or control packets or
+// interrupts.
 bool C82PpInlineForms::can_give(unsigned place) {
     const bool is_of_loop =
         ((place >= lc_code && place < lrse_code) || (place >= ls_code && place < le_code + 4u)) &&

@@ -93,8 +93,8 @@ unsigned C82PpInlineForms::length(Truth f) const {
     return best_split(f).length;
 }
 
-// Writes code that calculates a function of the ALU's inputs. It sets the host's flags by the result, except
-// if plain() already gives the result, which is then only moved to `to`. ECX is overwritten.
+// Writes code that calculates a function of the ALU's inputs. If plain() gives the result, the code only
+// moves it to `to`. If not, the code also sets the host's flags by the result. ECX is overwritten.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);
