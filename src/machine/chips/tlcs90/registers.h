@@ -7,7 +7,7 @@
 namespace ivra {
 
 struct Tlcs90Registers {
-    uint16_t bc, de, hl, af;                          // in the order in which opcodes number their halves
+    uint16_t bc, de, hl, af;                          // byte() depends on this order
     uint16_t other_bc, other_de, other_hl, other_af;  // BC' and so on
     uint16_t ix, iy, sp, pc;
     bool halted;

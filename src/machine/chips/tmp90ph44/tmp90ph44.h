@@ -28,7 +28,7 @@ public:
     void reset();  // RAM keeps its bytes; the time starts again from 0
     void run_until(uint64_t time);
     uint64_t states() const { return states_; }
-    void set_states(uint64_t time);  // call this after loading a state, which has no time of its own
+    void set_states(uint64_t time);  // call this after loading a state, which doesn't contain the time
     void receive(uint8_t byte);
     // Call this whenever an input of a port or of the converter changes.
     void inputs_changed() { idle_loop_finder_.disturb(); }

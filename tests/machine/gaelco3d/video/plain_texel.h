@@ -24,7 +24,8 @@ struct PlainSample {
     bool in_front;
 };
 
-// The point halfway between two that the board has computed.
+// The board computes the place in the texture only for every second pixel. The pixel between two of them gets
+// the mean of their places.
 inline PlainTexel middle_of(const PlainTexel& left, const PlainTexel& right) {
     return {static_cast<uint16_t>((left.u + right.u) / 2), static_cast<uint16_t>((left.v + right.v) / 2),
             left.page, left.bank};

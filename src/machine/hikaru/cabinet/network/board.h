@@ -142,8 +142,8 @@ private:
     bool armed_;         // the 68000 is ready for the next frame, which then goes into the bank at once
     uint64_t send_end_;  // when the frame that is being sent ends; `never` if there is none
 
-    // The timer fires once in each period. Bits 0 to 14 of timer_delay_ say how long after the period's
-    // start, in units of 5 cycles. The first period began at timer_base_.
+    // The timer fires once in each period, 5 * (timer_delay_ & 0x7FFF) cycles after the period's start. The
+    // first period began at timer_base_.
     uint16_t timer_delay_;
     bool timer_fired_;  // since the timer was restarted
     uint64_t timer_base_, timer_event_;
