@@ -98,8 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Makes the sides of a widened picture black. Polygons that fill the board's own picture end in the
-    // middle of its first and last columns, unless their edges are wide. So the black begins there.
+    // Makes the sides of a widened picture black. Without wide edges, a polygon that fills the board's own
+    // picture leaves the outer halves of its first and last columns open. These become black, too.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;

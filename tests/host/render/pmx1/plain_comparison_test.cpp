@@ -372,7 +372,7 @@ const SceneCase scene_cases[] = {
     {"random", random_scene, 4, {.scale = 2, .widen = 40}},
 };
 
-// The reference picture, computed only once for cards that sort batches, and once for those that don't.
+// The reference picture. It is computed once for all cards that sort batches, and once for all others.
 const PlainPicture& expected(const SceneCase& c, const PmxScene& scene, bool sorted) {
     static std::map<std::pair<std::string, bool>, PlainPicture> all;
     PlainPicture& made = all[{c.name, sorted}];
