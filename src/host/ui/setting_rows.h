@@ -30,10 +30,9 @@ class SettingRows {
 public:
     SettingRows(Choices& choices, KnownSection section);
 
-    // choice() shows the offered values side by side, list() in a list that opens. The row offers `values`
-    // or, if `values` is empty, all choices of the setting. `labels` has a text for each offered value. A
-    // list also offers the present value if that is none of these. True if the player has just chosen another
-    // value.
+    // choice() shows `values` side by side, list() in a list that opens. Without `values`, both show all
+    // choices of the setting. `labels` has a text for each. A list also shows the present value if it is none
+    // of them. True if the player has just chosen another value.
     bool choice(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
                 const Labels& values = {});
     bool list(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,

@@ -35,7 +35,8 @@ public:
     const std::optional<Asked>& asked() const { return asked_; }
     void stop_asking();
     void forget();  // forgets what was asked for, and what the last change did
-    // Takes keys and pads while something is asked for. False: the event is not for the editor.
+    // Takes key and pad events while the editor waits for a key or button. False: the event is not for the
+    // editor.
     bool handle_event(const SDL_Event& event);
 
     void set_defaults();

@@ -174,8 +174,8 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
-// The chip rounds to an even value if the lowest 16 bits of the product are 0x8000. It looks at the result
-// instead only if the product is 0.
+// The chip rounds to an even value if the lowest 16 bits of the product are 0x8000. If the product is 0, the
+// lowest 16 bits of the result decide instead.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;
