@@ -3,8 +3,8 @@
 // pixel lies to the right of the texel (bits 0 to 3) and below it (bits 4 to 7), in sixteenths of a texel.
 const uint row_texels = 4096u, page_rows = 1024u;
 const uint address_mask = 0x1FFFFFFu, page_mask = 0x1C00000u;
-const uint is_seen = 0x100u;   // a flag in y: a see-through texel covers the pixel
-const uint is_empty = 0x200u;  // a flag in y: the pixel is black
+const uint is_seen = 0x100u;   // bit 8 of y: a see-through texel covers the pixel
+const uint is_empty = 0x200u;  // bit 9 of y: the pixel is black
 
 BLOCK(0) Gaelco3d {
     float u_left;       // the picture's left edge, in pixels of the board

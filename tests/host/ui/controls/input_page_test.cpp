@@ -153,7 +153,8 @@ TEST_F(InputPageTest, TheFocusStaysOnItsItemWhenADeviceComesOrGoes) {
         EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
         choices_.change({{"controls.drive", "fire", std::nullopt}});
     }
-    for (int i = 0; i < 5; ++i) tap(SDLK_UP);  // "Cabinet", which shows other items
+    // Steps up to the button "Cabinet", which switches between the cabinet and the controls.
+    for (int i = 0; i < 5; ++i) tap(SDLK_UP);
     for (int i = 0; i < 3; ++i) {
         plug_or_unplug();
         const size_t items = menus_->menu().focus().drawn.size();

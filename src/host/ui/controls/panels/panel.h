@@ -44,7 +44,7 @@ public:
     void hand_lever(std::string_view id, const ImVec2& start, float length);
     void kick_ball(const std::string& prefix, const ImVec2& middle, float top);
     void service_buttons(const ImVec2& first);
-    float service_buttons_middle() const;  // distance from the first button to the middle of their row
+    float service_buttons_middle() const;  // distance from the first service button to the row's middle
 
     // --- These light up with the control that set_look_of() named.
     void pedal(const Box& box, float amount, std::string_view label);      // `amount`: 0 to 1
