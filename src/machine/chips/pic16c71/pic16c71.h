@@ -43,8 +43,7 @@ public:
     Pic16c71Registers regs{};
     bool skips_delays = true;  // a loop that only counts a register down is run in one step
 
-    // --- For instructions
-    // These read and write the file register that an instruction names, and store its result.
+    // --- For instructions. `word` is the instruction, which names a file register.
     uint8_t read_file(uint16_t word) const;
     void write_file(uint16_t word, uint8_t value);
     void store(uint16_t word, uint8_t value);  // in the register or in W, as the instruction says

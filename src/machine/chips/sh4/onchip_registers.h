@@ -1,4 +1,4 @@
-// The SH-4's on-chip registers that are modelled, by their address without its top byte.
+// The SH-4's on-chip registers that are modelled. Their addresses are written without the top byte.
 #pragma once
 
 #include <cstdint>

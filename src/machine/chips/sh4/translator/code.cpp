@@ -208,9 +208,10 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
     return main_memory + Gp64(address.base) + address.displacement;
 }
 
-// The sum of base and displacement can exceed 4 GiB. Such an address must not count as main memory, because
-// the host address would be wrong. If main memory starts below 2 GiB, only a test of 64 bits rejects the sum.
-// If it starts higher, 32 bits are enough: they hold an address far below main memory.
+// If the sum of base and displacement exceeds 4 GiB, the guest's address wraps round to a low one, but the
+// host address does not. So the slow path has to take such an access. If main memory starts below 2 GiB, the
+// test for this needs all 64 bits of the sum. If it starts higher, 32 bits are enough: no low address is in
+// main memory.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
