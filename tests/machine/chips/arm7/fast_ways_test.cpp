@@ -128,7 +128,7 @@ TEST(Arm7FastWays, WaitingEndsWithWhateverOthersDoBetweenTwoRuns) {
     }
 }
 
-// A device that maps other RAM or ends the run when certain values are stored to it.
+// A device that changes how much RAM is mapped, or ends the run, when certain values are stored to it.
 struct MovingMachine : Arm7Machine {
     using Arm7Machine::Arm7Machine;
     void write32(uint32_t, uint32_t value) override {

@@ -234,7 +234,7 @@ inline void wait_on_mp(C82& chip) {
         "addu r29, 1, r29",                        //
         "st.w r29, [r0 + " + std::to_string(pp0_asked) + "]",
         "bsr.a r0, " + hex(start),  // again
-        "st.w r0, [r21 + 0]",       // a task, at 0x4003F374
+        "st.w r0, [r21 + 0]",       // mp_task_program: a task that only clears mp_task
         "jsr.a r0, 0, r31",         //
     };
     assemble_mp(chip, start, program);

@@ -75,7 +75,7 @@ struct C82PpFrame {
 
 // Code that is written once, and used by all blocks.
 struct C82PpSharedCode {
-    // Stops translated code, with one entry for each C82PpFrame::Why. RAX points to the C82PpStop.
+    // Code that leaves translated code, for each value of C82PpFrame::Why. RAX points to the C82PpStop.
     std::array<const uint8_t*, 3> leave{};
     const uint8_t* cycle = nullptr;  // calls run_cycle(); RSI points to the C82PpStop
     const uint8_t* jump = nullptr;   // jumps to the address in ECX; RAX points to the C82PpJump
@@ -113,7 +113,7 @@ private:
     C82::Pp& pp() { return pp_; }
     const C82PpInstruction& own(uint64_t word);
     const C82PpLoops& own(const C82PpLoops& loops) { return *loops_.insert(loops).first; }
-    const uint8_t* program_at(uint32_t pc);  // null if it needs the bus
+    const uint8_t* program_at(uint32_t pc);  // null if the word at `pc` can only be read through the bus
     static int32_t run_cycle(C82PpFrame* frame, const C82PpStop* at);
 
     C82::Pp& pp_;
