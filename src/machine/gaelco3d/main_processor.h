@@ -21,8 +21,9 @@
 //   510044, 510045  the wheel's motor, a word
 //   510101          acknowledges the vertical blank's interrupt
 //   510105          a byte for the link
-//   510103 + 8n     bit 0. n = 0: loop the link back; 1: hold its line low; 2, 3, 4: the EEPROM's data, clock
-//                   and select; 5: let the TMS32031 run; 6: keep its INT0 off
+//   510103 + 8n     bit 0: latch n. Latch 0 loops the link back, and latch 1 holds its line low. Latches 2, 3
+//                   and 4 are the EEPROM's data, clock and select. Latch 5 lets the TMS32031 run, and latch 6
+//                   keeps its INT0 off
 //   510107 + 16n    bit 0: output n of the cabinet. Outputs 5 and 6 also clock the analog controls
 //
 // Interrupts: 2 at the vertical blank, 6 when the link has received or sent a byte.

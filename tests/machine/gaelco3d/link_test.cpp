@@ -176,7 +176,8 @@ TEST(Gaelco3dLink, KeepsTheNewestOfTooManyWords) {
     EXPECT_TRUE(bytes.ends_with("ab"));
 }
 
-// The port also waits after a pause in which the other cabinet has sent many frames.
+// The other cabinet has sent many frames while this one was paused. If the other one then falls behind, the
+// port must wait for it all the same.
 TEST(Gaelco3dLink, WaitsForACabinetThatIsBehind) {
     LinkedPort linked;
     linked.send_often(from_other(frame_word));

@@ -131,8 +131,8 @@ T source_operand(Tms32031& dsp, uint32_t word) {
 
 inline void nothing(Tms32031&, uint32_t) {}
 
-// This function is flattened, like act_on_address() and those in computations.h: inlining all that they call
-// makes them a quarter faster.
+// [[gnu::flatten]] inlines everything that a function calls. The functions that have this attribute, here and
+// in computations.h, are a quarter faster with it.
 template <class T, void (*action)(Tms32031&, uint32_t word, T operand), Source source>
 [[gnu::flatten]] void act_on_operand(Tms32031& dsp, uint32_t word) {
     action(dsp, word, source_operand<T, source>(dsp, word));

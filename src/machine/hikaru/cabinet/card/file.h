@@ -42,7 +42,7 @@ struct Card {
     bool operator==(const Card&) const = default;
 };
 
-// Empty if there is no such file, or, after one error line, if it holds no card.
+// Empty if there is no such file. Also empty, after one error line, if the file holds no card.
 std::optional<Card> read_card_file(const std::string& path);
 
 // Like read_card_file(), but reads the last good copy if the file is missing or damaged.
