@@ -49,8 +49,8 @@ struct MenuFocus {
 
     void start_at(size_t first);  // call this when the page shows other items
     void bring_into_view();       // call this when the page's size has changed
-    // Call this in each frame in which something covers a part of the page, after drawing the items that are
-    // not covered and before those of the cover. Covered items must not be drawn. The focus moves from a
+    // While something covers a part of the page, make each frame in this order: draw the items that are not
+    // covered, call cover(), draw the cover's own items. Do not draw covered items. The focus moves from a
     // covered item to the cover, and back when the cover closes.
     void cover();
     bool is_drawn() const;  // true if the focused item was already drawn in this frame

@@ -1,6 +1,6 @@
-// The pipelines that draw batches. Drivers finish compiling a program only when it first draws, and do so
-// again for each blending. So the lists name pairs of a program and a blending, and each pair draws once
-// before the game starts.
+// The pipelines that draw batches. Drivers finish compiling a program only when it first draws, and compile
+// it again for each blending. So a game's program lists name pairs of a program and a blending, and each pair
+// draws once before the game starts.
 #pragma once
 
 #include <array>

@@ -69,7 +69,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Cards, SceneRendererTest, each_card, tested_card_name);
 
-// A polygon that does not reach far into the distance, where each card rounds texels in its own way.
+// A polygon without very distant parts. In those, each card would round texture positions in its own way.
 TestPolygon near_polygon(std::mt19937& random) {
     TestPolygon polygon = random_polygon(random);
     polygon.w.middle += 1.5F;

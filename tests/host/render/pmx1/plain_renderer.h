@@ -142,8 +142,8 @@ private:
             });
             return;
         }
-        // Draws whole pixels of the chip. The part of a pixel that lies outside the triangle looks like the
-        // pixel's middle.
+        // Draws whole pixels of the chip. Where such a pixel reaches beyond the triangle, it has the depth
+        // and colour of its middle.
         polygon(corners, 1).visit_pixels({0, 0, width, 480}, [&](const Polygon::Pixel& pixel) {
             if (!pixel.covered) return;
             for (uint32_t y = pixel.y * size_.scale; y < (pixel.y + 1) * size_.scale; ++y) {
