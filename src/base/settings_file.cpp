@@ -88,7 +88,7 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// True if the default's line reads back the same. Otherwise the line would be added again at every start.
+// True if the default can be read back from its line. Otherwise each start would add the line again.
 bool can_show(const SettingDefault& known) {
     return known.key.find_first_of(" #") == std::string::npos &&
            setting_reads_back(known.section, known.key, known.value);

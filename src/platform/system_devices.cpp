@@ -26,8 +26,8 @@ uint16_t hex_number(const char* told) {
     return static_cast<uint16_t>(std::strtoul(text(told).c_str(), nullptr, 16));
 }
 
-// The name of the device's link in the folder below. Some devices have a second link there, with a newer and
-// longer name that sorts after the first one and is ignored.
+// The name of the device's link in `folder`. Some devices have a second link there, with a newer and longer
+// name that sorts after the first one and is ignored.
 std::string port_of(udev_device* device) {
     constexpr std::string_view folder = "/dev/input/by-path/";
     std::string port;

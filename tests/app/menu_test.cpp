@@ -70,8 +70,8 @@ TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
     EXPECT_EQ(plain.end(), 0) << plain.said();
 
     std::string keys =
-        "Down Right Right Down Left Escape "         // Audio, the mode
-        "Down Down Down Return Down Return Escape "  // the device
+        "Down Right Right Down Left Escape "         // changes the mode on the Audio page
+        "Down Down Down Return Down Return Escape "  // changes the sound device there
         "Up Up Up Up Left ";
     // Then changes the settings of the Display page, whichever it has. Return takes a setting's next value,
     // or opens a list and chooses there.
