@@ -44,8 +44,9 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// Logs invalid lines of the player's section and invalid defaults of the games list. Also logs keys that one
-// of these binds to two controls. A line is valid if any game that shares the section can use it.
+// Logs invalid lines of the player's section and invalid defaults of the games list. Also logs each key that
+// plays two controls, if the section or the list binds that key. A line is valid if any game that shares the
+// section can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
 // The default lines of the section "controls.GAME".

@@ -77,7 +77,9 @@ Step random_access(Dice& dice) {
 
 // A transfer from anywhere to anywhere by the SH-4's own DMA controller.
 Script random_dma(Dice& dice) {
-    constexpr uint32_t counting_up = 0x5401, unit = 0x10;  // for CHCR1: no device has to ask for the transfer
+    // Values for the register CHCR1. `counting_up`: both addresses count up, and no device has to request the
+    // transfer. `unit`, times a number from 0 to 4, selects how many bytes are moved at once.
+    constexpr uint32_t counting_up = 0x5401, unit = 0x10;
     constexpr uint32_t areas[] = {0x00820000, 0x02000000, 0x03800000, 0x0C000000,
                                   0x0DF00000, 0x14400000, 0x16000000, 0x1B000000};
     const auto address = [&] { return areas[dice.below(std::size(areas))] + dice.below(0x1000) * 32; };

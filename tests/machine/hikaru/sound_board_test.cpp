@@ -170,8 +170,9 @@ TEST(SoundBoard, GoesOnFromAState) {
     EXPECT_EQ(b.board.samples(), other.board.samples());
     EXPECT_EQ(state_of(b.board), state_of(other.board));
 
-    // The state is refused if its remainder of the sample time, or its ARM7's lead in cycles, is so large
-    // that the next run would take minutes.
+    // Byte 7 belongs to the remainder of the conversion from cycles to samples, and byte 11 to the number of
+    // cycles by which the ARM7 is ahead. If either number is so large that the next run would take minutes,
+    // the state is refused.
     for (const size_t at : {7, 11}) {
         std::vector<uint8_t> damaged = state;
         damaged[at] = 0x7F;

@@ -316,7 +316,7 @@ TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
         std::optional<Caller> neighbour(port);
         EXPECT_TRUE(neighbour->say(hello("race")));
         wait_until([&] { return cable->status().previous_connected; });
-        cable->send({{1}});  // lost: only the neighbour is heard while it is connected
+        cable->send({{1}});  // lost: while the neighbour is connected, the cabinet ignores its own frames
         EXPECT_TRUE(neighbour->say(frame_header(12)));
         EXPECT_EQ(inbox.wait_for_frames(1)[0].start, 7u);
         EXPECT_FALSE(cable->status().open);

@@ -1,5 +1,5 @@
-// Reuses large objects that are often made, handed over and released. When its last owner releases an object,
-// on any thread, its memory is kept for the next one.
+// Reuses large objects that are often made, handed over and released. When the last owner of an object
+// releases it, on any thread, the Recycler keeps the object, and a later take() returns it.
 #pragma once
 
 #include <memory>
