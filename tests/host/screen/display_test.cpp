@@ -122,7 +122,7 @@ TEST_F(DisplayTest, WideGamesFillTheWindowAndHaveNoBezel) {
     EXPECT_EQ(window(1).at(1, 360), blue);
     EXPECT_EQ(calls_.settings.widen, 108U);
 
-    // A paused game's picture keeps its shape.
+    // While a game is paused, its picture keeps its shape even if the player changes the aspect ratio.
     options_.display.aspect = Aspect::Standard;
     display_->set_options(options_);
     display_->show_again();

@@ -121,7 +121,7 @@ private:
             for (const auto& [key, value] : pairs) lines.emplace(section + "." + key, value);
         return lines;
     }
-    // Answers what is asked for: an address, or else a key that does nothing else.
+    // Types an address if the menu waits for text. Otherwise presses F13, which does nothing in the menu.
     void answer() {
         if (!menus_->menu().kit().takes_text()) return tap(SDLK_F13);
         type("10.0.0.2");

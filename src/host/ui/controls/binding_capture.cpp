@@ -201,8 +201,8 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     return true;
 }
 
-// A modifier is bound when the player releases it. When Alt+Tab switches to another window, SDL also reports
-// a release, but without the key's raw code, or while the modifier still counts as held.
+// A modifier is bound when the player releases it. SDL also reports a release when Alt+Tab switches to
+// another window. That release binds nothing: it lacks the raw key code, or `mod` still has the modifier.
 void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
     if (!held_modifier_ || held_modifier_->key != key.key) return;
     const bool is_released_here = held_modifier_->raw == key.raw && !(key.mod & modifier_of(key.key));
