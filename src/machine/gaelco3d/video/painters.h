@@ -20,8 +20,8 @@ public:
 
     bool any_waits() const;
     void draw(std::shared_ptr<const PolygonList> polygons, uint32_t field);
-    // Waits until each thread has drawn its polygons and has then run the job, if there is one, for its share
-    // of the lines.
+    // Each thread draws its remaining polygons, then runs the job for its own lines. Waits until all threads
+    // are done.
     void finish(const std::function<void(LineShare)>& job = {});
 
 private:

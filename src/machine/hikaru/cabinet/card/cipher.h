@@ -21,7 +21,7 @@ struct CardKeySet {
     std::array<std::array<uint8_t, 64>, 8> s_boxes;  // 4 rows of 16
     std::array<uint8_t, 32> round_order;             // of the 32 bits that leave the S-boxes
     std::array<uint8_t, 56> key_bits;                // the bits of `key` that are used, in two halves
-    std::array<uint8_t, 16> key_rotations;   // total rotation of both halves up to each round, in bits
+    std::array<uint8_t, 16> key_rotations;   // by how many bits each round rotates the original halves
     std::array<uint8_t, 48> round_key_bits;  // the bits of the rotated halves that make a round's key
     std::array<uint8_t, 8> key;
     std::array<uint8_t, 8> start;  // the first feedback block

@@ -1,5 +1,5 @@
-// A magnetic card of the CRP-1231BR-10, and the files that keep cards: the three tracks one after the other,
-// as the reader stores them (216 bytes) or their data alone (207 bytes).
+// A magnetic card of the CRP-1231BR-10, and the files that keep cards. A file holds the three tracks one
+// after the other: either as the reader stores them (216 bytes), or only their data (207 bytes).
 //
 // The last good copy of "NAME.card" is "NAME.card.bak".
 #pragma once
