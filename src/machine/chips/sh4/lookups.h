@@ -10,9 +10,10 @@ namespace ivra {
 struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
 
-    // Translated stores write to a page directly if its entry is 0, and not if it is 7. Only pages of main
-    // memory, which holds most of the program's data, can have a 0. The entry after the last page is
-    // always 7. A store tests `address | entry`, so that the same test also finds unaligned addresses.
+    // For each page, 0 if translated stores may write to it directly, or 7 if not. Only main memory, which
+    // holds most of the program's data, has pages with a 0. The entry after the last page is always 7. A
+    // store tests the low bits of `address | entry`: they are 0 only if the page is open and the address is
+    // aligned.
     std::array<uint8_t, pages + 1> closed;
     uintptr_t main_memory;
 

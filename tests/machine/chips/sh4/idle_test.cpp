@@ -96,7 +96,7 @@ TEST(Sh4Idle, WaitingEndsWhenItShould) {
         for (const int32_t cycles : {1000, 70000, 3, 6305, 6304, 6303, 250000, 100000}) {
             for (Sh4Machine* const machine : {&waiting, &plain}) {
                 machine->memory[flags - ram] = cycles == 3;
-                machine->core.set_idle_skip(machine == &waiting);  // looks for a loop at once
+                machine->core.set_idle_skip(machine == &waiting);  // also makes run() look for a loop at once
                 machine->core.run(cycles);
             }
             ASSERT_EQ(waiting.core.regs, plain.core.regs);

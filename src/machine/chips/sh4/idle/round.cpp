@@ -125,9 +125,9 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     differs_ = false;
 }
 
-// True if the next `rounds` rounds go the same way as the recorded one. Runs only the last of them, and
-// checks that all values that differ from the recorded round only grow or only shrink from round to round.
-// Then the rounds in between go the same way, too.
+// True if the next `rounds` rounds go the same way as the recorded one. Runs only the last of them. Its
+// values may differ from the recorded ones if they change monotonically from round to round: then the rounds
+// in between go the same way, too.
 bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();
