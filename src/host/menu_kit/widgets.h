@@ -167,7 +167,8 @@ public:
     // --- Buttons
     ImVec2 button_size(std::string_view label, Icon icon = Icon::None) const;
     bool button(std::string_view label, const ImVec2& place, const ButtonLook& look = {});
-    bool draw_button(std::string_view label, const ImVec2& place, const ButtonLook& look = {});  // no focus
+    // Like button(), but it never gets the focus: only a click presses it.
+    bool draw_button(std::string_view label, const ImVec2& place, const ButtonLook& look = {});
     bool strip_button(std::string_view id, const ImVec2& place, bool right);  // "‹" or "›" in a ring
 
     // --- Names of keys and of pads' buttons, and small tags

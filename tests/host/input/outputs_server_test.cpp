@@ -11,7 +11,8 @@
 namespace ivra {
 namespace {
 
-// A bit each for lamp, seat, mute and second seat. The second byte is the command to the drive board.
+// The first byte's upper four bits are the lamp, the seat, the mute and the second seat. The second byte is
+// the command to the drive board.
 using Outputs = std::array<uint8_t, 2>;
 
 class OutputsServerTest : public testing::Test {

@@ -17,8 +17,8 @@ class SceneRenderer {
 public:
     explicit SceneRenderer(Drawing& drawing);
 
-    // Draws the scene over the earlier ones, as the board does. A scene may draw only every second line, but
-    // the first one always draws all lines.
+    // Draws the scene over the earlier ones, as the board does. The first scene draws all lines. Later scenes
+    // may draw only every second line.
     void draw(const Scene& scene, const PictureSettings& settings);
     PictureInfo picture();  // the result of all draws so far
     void forget_pictures();
