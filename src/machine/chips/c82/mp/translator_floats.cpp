@@ -160,8 +160,7 @@ void C82MpCodeWriter::keep_status(SoftFloat::Type type, uint32_t destination, So
     mov(fpst, edx);
 }
 
-// The host's result is certain to be right unless it is tiny or huge. In that case, the instruction table's
-// function takes over.
+// The host's result may be wrong if it is tiny or huge. The instruction table's function then takes over.
 void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, const Value& b,
                                         uint32_t destination) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;

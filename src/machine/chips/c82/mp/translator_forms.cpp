@@ -193,7 +193,8 @@ bool C82MpCodeWriter::call() {
 // Returns the host address for the emulated one in EAX. If there is none, the instruction table's function
 // takes over.
 Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
-    if (writes) {  // in user mode, a program can't write to all of the RAM
+    if (writes) {
+        // In user mode, some of the RAM is write-protected. The instruction table's function checks that.
         cmp(byte[rbx + offsetof(C82MpRegisters, user)], 0);
         jcc(Cond::NotZero, slow_call());
     }

@@ -140,7 +140,7 @@ uint32_t directed_product(Directions d, uint32_t a, uint32_t b, bool is_unsigned
         result = product(a, b, is_unsigned);
     }
     result <<= d.product_shift();
-    // The result of -0x8000 times -0x8000. It is the only signed product that can be limited.
+    // The largest signed product, -0x8000 times -0x8000. If products are limited, it is reduced by one.
     const uint32_t too_large = 0x40000000u << d.product_shift();
     const bool limits = d.limits_product() && !d.two_products() && !is_unsigned;
     if (!d.rounds()) return limits && result == too_large ? result - 1 : result;

@@ -105,7 +105,7 @@ bool C82PpTranslator::run(uint64_t end) {
     return false;
 }
 
-// The code with which the next run continues the last one. Null if it has to start somewhere else.
+// The code for the place where the last run ended. Null if the next run can't simply continue there.
 const uint8_t* C82PpTranslator::code_ahead() const {
     const bool is_interrupted = (last_stop_->place.pc & interrupts_let_in) && pp_.has_interrupts();
     return is_stale() || is_interrupted ? nullptr : last_stop_->code;
