@@ -133,8 +133,7 @@ TEST_P(DrawingTest, ComparesDepths) {
     }
 }
 
-// In a new OpenGL context, areas begin with the size of the whole window. So even an empty area must be set,
-// not skipped as unchanged.
+// A new OpenGL context has a scissor of the window's size, which even an empty area must replace.
 TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     drawing().begin_pass({.colour = {picture_, LoadOp::Clear, {0, 0, 1, 1}}});
     drawing().clear({}, {1, 1, 1, 1});

@@ -22,8 +22,8 @@ struct Rumble {
     bool operator==(const Rumble&) const = default;
 };
 
-// The button to hold together with others on this pad: the chosen button, or the guide button if the pad
-// lacks the chosen one.
+// The button that a player of this pad holds while pressing another one, for example for a hotkey. This is
+// the chosen button, or the guide button if the pad lacks the chosen one.
 uint8_t held_button(SDL_JoystickID pad, uint8_t chosen);
 
 class Pad {

@@ -8,7 +8,7 @@
 
 #define SHARED ((volatile uint32_t*)SharedPlace)
 
-// The length of a quaver, and the time from one bell of a run to the next.
+// In ticks: the length of a quaver, and the time from one bell to the next in a run of bells.
 enum { StepTicks = 31, StrokeTicks = 12 };
 
 // A few channels for each part, so that a note may ring on while the next begins.

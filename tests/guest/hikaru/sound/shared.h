@@ -1,4 +1,4 @@
-// What the SH-4 and the sound program leave for each other: words in the wave RAM, from SharedPlace on.
+// The words that the SH-4 and the sound program share. They begin at SharedPlace in the wave RAM.
 #pragma once
 
 enum {
