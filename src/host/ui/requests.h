@@ -26,7 +26,7 @@ struct Request {
         MoveCard,
         HoldCard,  // `text`: the name of the card that the player takes in hand; empty: none
         Pause,
-        HideCursor,  // or shows the cursor
+        HideCursor,  // if the cursor is already hidden, shows it
         FullScreen,
         Settings,  // opens the settings window
         About,     // opens the settings window at its last page

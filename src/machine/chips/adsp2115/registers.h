@@ -158,7 +158,8 @@ struct Adsp2115Registers {
     };
     Adsp2115Stack<uint32_t, 16> pc_stack;
     Adsp2115Stack<uint32_t, 4> count_stack;
-    Adsp2115Stack<uint32_t, 4> loop_stack;  // from DO: the loop's last address << 4 | its condition
+    // The low 18 bits of each loop's DO instruction: the loop's last address, then 4 bits for its condition.
+    Adsp2115Stack<uint32_t, 4> loop_stack;
     Adsp2115Stack<Status, 4> status_stack;
 
     uint16_t pc;
