@@ -9,13 +9,13 @@ namespace {
 
 constexpr std::string_view title = "NOT MAPPED";
 
-// Centred lines of texts. A chip is the framed name of a control that is not mapped.
+// Arranges the texts in lines, which are drawn centred.
 class Flow {
 public:
     struct Item {
         std::optional<size_t> row;  // empty: the title
         std::string text;
-        bool is_chip = false;
+        bool is_chip = false;  // the control is not mapped, and its name is drawn in a frame
         float width = 0;
     };
 
