@@ -262,9 +262,9 @@ void div0u(W& w, const Sh4Op& op) {
     set_t<false>(w, op);
 }
 
-// If Q and M differ, the divisor is added to the remainder. Otherwise it is subtracted, by adding it to the
-// inverted remainder. Afterwards Q and M differ if either the shift or the addition carried a bit out, but
-// not both.
+// If Q and M differ, the divisor is added to the remainder. Otherwise it is subtracted: the remainder is
+// inverted, the divisor added, and the sum inverted again. Afterwards Q and M differ if exactly one of the
+// two operations, shift and addition, has produced a carry.
 void div1(W& w, const Sh4Op& op) {
     t_to_carry(w);
     w.mov(eax, w.r(op.n));
