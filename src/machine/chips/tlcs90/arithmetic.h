@@ -125,8 +125,8 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
                    (result == 0 ? flag_x : 0));
     core.store(in.first, result);
 }
-// INCX and DECX, for the upper bytes of a long number. They do nothing unless X is set. The instruction that
-// counted the next lower byte has set X if its result was 0.
+// INCX and DECX, for the upper bytes of a long number. They do nothing unless X is set, which means that the
+// byte below has just been counted to 0.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))
