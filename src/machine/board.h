@@ -78,8 +78,8 @@ public:
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const { return {}; }
     // The link settings that the board was started with. Empty if the board cannot link cabinets. `cabinet`
-    // is 0 if the game uses the cabinet number that it has stored itself, or if it will only use the chosen
-    // number from its next start on.
+    // is 0 in two cases: the game keeps the cabinet number in its own settings, or it gets the chosen number
+    // only at its next start.
     virtual std::optional<NetLinkSettings> link_settings() const { return {}; }
     virtual CardReader* card_reader() { return nullptr; }
 

@@ -24,8 +24,7 @@ std::string step_label(const MenuWorld& world, MenuStep step);
 std::string step_keys(const MenuWorld& world, MenuStep step);
 // The step's button if a pad is in hand, or else its key. Empty if there is none.
 std::string step_hint(const MenuWorld& world, MenuStep step);
-// What the player presses to cancel the binding of a control: the hotkey button if a pad is in hand, or else
-// "Esc".
+// What cancels the binding of a control: the hotkey button if a pad is in hand, or else "Esc".
 std::string cancel_hint(const MenuWorld& world);
 
 }  // namespace ivra

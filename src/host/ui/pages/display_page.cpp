@@ -282,7 +282,7 @@ void DisplayPage::draw_screen(WidgetContext& widgets) {
 }
 
 int32_t DisplayPage::chosen_window() const {
-    if (world_.display.is_maximised()) return -1;  // marks no size, so that any can be chosen
+    if (world_.display.is_maximised()) return -1;  // no size is marked, so the player can choose any
     const DisplayOptions& options = world_.choices.run().display;
     const WindowSize size = world_.display.wanted_size();
     if (size == WindowSize{options.window_width, options.window_height}) return custom_window;

@@ -35,8 +35,7 @@ public:
     const std::optional<Asked>& asked() const { return asked_; }
     void stop_asking();
     void forget();  // forgets what was asked for, and what the last change did
-    // Takes key and pad events while the editor waits for a key or button. False: the event is not for the
-    // editor.
+    // Takes key and pad events while the editor waits for one. False: the event is not for the editor.
     bool handle_event(const SDL_Event& event);
 
     void set_defaults();

@@ -132,8 +132,8 @@ TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     EXPECT_EQ(kept()[Hotkey::Quit].pad, SDL_GAMEPAD_BUTTON_WEST);
 }
 
-// The menu gets a new button if its own is given to another hotkey, or becomes the button that must be held
-// for all hotkeys.
+// If the button that opens the menu is given to another hotkey, the menu gets a new button. The same happens
+// if that button becomes the one that must be held for all hotkeys.
 TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     constexpr uint8_t guide = SDL_GAMEPAD_BUTTON_GUIDE;
     const auto give = [&](Hotkey hotkey, uint8_t button) {

@@ -218,7 +218,7 @@ private:
         return count_ % (1u << shift) == 0 && bit(0xFFFDDDD5, chance) ? result : 0;
     }
     // How far an envelope moves. From rate 48 on, it moves only at the first and the third of every four
-    // samples: `steps` has how far it moves at each of the two.
+    // samples. For each rate, `steps` contains the distances at these two samples.
     uint32_t step_of(uint32_t rate) const {
         constexpr std::array<std::array<uint8_t, 2>, 13> steps = {{{1, 1},
                                                                    {2, 1},
