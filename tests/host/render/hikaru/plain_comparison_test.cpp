@@ -75,7 +75,8 @@ CommandList flat_scene(GpuMachine&) {
     list.modelview().diffuse(40, 60, 200);
     list.vertex({-900, -2, 5}).vertex({900, -2, 5}).vertex({-900, -2, -3000}, Triangle::Strip);
     list.vertex({900, -2, -3000}, Triangle::Flipped);
-    // A triangle whose corners use the second modelview, no modelview, or only the movement of the first one.
+    // One corner of this triangle uses the second modelview, one uses none, and one uses only the first
+    // modelview's translation.
     list.modelview(placed(0, {0, 0, -4})).second_modelview(placed(0.5f, {-1, 1, -5})).diffuse(250, 250, 90);
     constexpr uint32_t opaque = 0xFF000000, second = 1 << 12, turn = 1 << 13, move = 1 << 14;
     list.vertex({-1, 0, 0}, Triangle::None, opaque | second | turn | move);
