@@ -57,7 +57,7 @@ struct LibrarySettings {
 };
 LibrarySettings library_settings(const Settings& settings);
 
-// What the player asks of the menu, in the order of the settings.
+// What a player can do in the menu. The section "menu" has a setting for each step, in this order.
 enum class MenuStep : uint8_t {
     Up,
     Down,

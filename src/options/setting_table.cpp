@@ -145,8 +145,8 @@ SettingValue only_if(bool has_part, SettingValue value) {
     return value;
 }
 
-// The part of a cabinet that a setting belongs to. If the game lacks the part, the setting is not in
-// the player's file unless they write it themselves.
+// The part of a cabinet that a setting belongs to. If the game lacks the part, Ivra does not write the
+// setting into the player's file.
 struct Part {
     bool is_there = true;
     std::string_view name = {};

@@ -55,8 +55,9 @@ TEST(HikaruFrame, VerticalBlankInterruptsTheMaster) {
     constexpr uint32_t routine[] = {0xD008D107, 0xD0082101, 0xE700402E, 0xD0070302, 0x400E2039, 0x8BFD3743,
                                     0x000B430E, 0x00096073, 0xFFD00000, 0x00000080, 0x8C1FFA30, 0xEFFFFF0F,
                                     0xE601D502, 0x002B2562, 0x00097701, 0xBA00000C};
+    // The MIE's port 2 is the mask for interrupt requests. Bit 0 lets those of the graphics chips pass.
     const std::vector<uint8_t> mie = {0x3E, 0xFB, 0xD3, 0x08,   // port 2 is an output
-                                      0x3E, 0x01, 0xD3, 0x02};  // its mask: only the graphics chips
+                                      0x3E, 0x01, 0xD3, 0x02};  // port 2 := 1
     ScriptedBoard test = board_with_mie(mie, written(0xAC200000, routine) + Script{
                                                                                 {Write32, 0xB5000084, 0x7F},
                                                                                 {Call, 0x8C200000, 3},

@@ -141,7 +141,7 @@ void Gpu::visit_state(Visitor& v) {
     v(commands_.state);
     v.memory(registers_.picture_side());
     v(transfers_left_);
-    v.gap(276);  // unused: the format reserves whole words for single bits
+    v.gap(276);  // unused bytes: the format reserves whole words where single bits would be enough
     v.memory(registers_.display_side());
     for (Layer& layer : layers_)
         v(layer.x0, layer.y0, layer.x1, layer.y1, layer.format, layer.enabled, layer.keyed, layer.above);

@@ -44,8 +44,8 @@ TEST(Commands, JumpsAskForConditions) {
         uint32_t condition, number;
         bool in_view, compared, jumps;
     };
-    // A comparison results in one of its limits. Condition 1 jumps unless `number` is that result, and
-    // condition 13 jumps if it is.
+    // The result of comparing the size is one of the two limits, 50 or 200. Condition 1 jumps if `number`
+    // differs from the result, and condition 13 jumps if they are equal.
     for (const Case& c : {
              Case{0, 0, false, false, true},       //
              Case{1, 0xFFFF, true, false, false},  // without a comparison, the result is 0xFFFF
