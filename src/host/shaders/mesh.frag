@@ -16,11 +16,11 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// Each of these two textures belongs to one depth family, and holds the distance and the depth scale of its
-// nearest surface. u_eye belongs to the plain family with COLLECT, otherwise to the family that the mesh is
-// not in.
+// These two textures hold the distance and the depth scale of a depth family's nearest surface. With COLLECT,
+// u_eye is for the plain family, and u_flagged_eye for the flagged one. Otherwise, only u_eye is used, for the
+// family that the mesh is not in.
 TEXTURE(1) sampler2D u_eye;
-TEXTURE(2) sampler2D u_flagged_eye;  // belongs to the flagged depth family; used only with COLLECT
+TEXTURE(2) sampler2D u_flagged_eye;
 TEXTURE(3) sampler2D u_solid_depth;
 TEXTURE(4) sampler2D u_peel_last;  // depth and order of the last layer's fragment
 

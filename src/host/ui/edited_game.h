@@ -32,8 +32,8 @@ public:
     size_t own_place() { return find(own_); }  // index of the game that the menu was opened for
     void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
     void open_for(std::string_view name);  // called by the library; `name` may be a variant
-    // Call this for a page that is only about these games. If the chosen game is not one of them, the page
-    // edits another game, but the next page returns to the player's choice.
+    // Call this for a page that is only for the games at `places`. If the player's choice is not among them,
+    // the page edits one of them instead. The next page returns to the player's choice.
     void show_one_of(std::span<const size_t> places);
 
     // The edited game, without its chips, and with the cabinet that its next start will use.
