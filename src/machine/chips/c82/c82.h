@@ -125,7 +125,8 @@ public:
     }
 
     // --- Tables of the RAM and the board's memory, for translated code
-    struct Page {  // a megabyte of the board's memory; both pointers are null if it needs the bus
+    // A megabyte of the board's addresses. Both pointers are null if it is only accessed through the bus.
+    struct Page {
         const uint8_t* bytes = nullptr;
         uint8_t* writable = nullptr;
     };

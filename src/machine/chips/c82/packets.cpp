@@ -285,7 +285,7 @@ bool C82::Tc::copy_byte(uint32_t from, uint32_t to, uint64_t time) {
     return destination;
 }
 
-// Calls the board once for each doubleword, for all of the packet's bytes in it.
+// Moves the bytes of a doubleword with a single call to the board.
 void C82::Tc::move_device(Packet& packet, uint64_t end, uint64_t time) {
     if (packet.moved >= end) return;
     const bool down = bit(packet.word[1], goes_down);

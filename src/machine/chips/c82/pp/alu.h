@@ -10,7 +10,8 @@
 
 namespace ivra::c82_pp {
 
-// A Boolean function of a, b and c, for all 32 bits at once. Bit 4a + 2b + c of `code` is its value.
+// A Boolean function of a, b and c, for all 32 bits at once. The constructor takes its truth table: the
+// function's value for a, b and c is bit 4a + 2b + c.
 // A call returns two numbers: the function's value for c = 0, and the bits that c changes. The ALU's result
 // is the sum of these numbers, or their XOR if the operation is Boolean.
 class AluFunction {
@@ -28,7 +29,8 @@ public:
     constexpr void ignore_c() { change_ = {}; }
 
 private:
-    // A Boolean function of a and b, stored as a polynomial. Bit 4a + 2b of `code` is its value.
+    // A Boolean function of a and b, stored as a polynomial. The constructor takes its truth table: the
+    // function's value for a and b is bit 4a + 2b.
     struct OfTwo {
         uint32_t constant = 0, times_b = 0, times_a = 0, times_both = 0;
 
