@@ -11,8 +11,8 @@ namespace {
 
 using testing::HasSubstr;
 
-// Installs a game that writes its settings, "abc", when it is switched on. Their second byte is the cabinet's
-// seat in the link.
+// Installs a game that begins by writing its settings: the bytes "abc". The second byte is the cabinet's seat
+// in the link.
 void install_linked_game(const TemporaryFolder& here) {
     install_game(here,
                  {{Step::Write32, 0xA0C003FC, 0x00038AD1},

@@ -26,7 +26,8 @@ void write_to_nobody() {
     std::exit(write(ends[1], "x", 1) == -1 ? 0 : 1);
 }
 
-// Starts a child that holds an end of the pipe and waits for ever, then raises the signal.
+// Starts a child process, which keeps an end of the pipe open for ever. Then raises the signal in this
+// process.
 void be_asked_with_a_child(int signal, const int (&ends)[2]) {
     take_signals();
     std::signal(SIGTERM, [](int) {});  // as SDL does

@@ -24,8 +24,8 @@ static void make_circle(void) {
     }
 }
 
-// One of the tones that add up to a sound. Its pitch is in 1/16 of the fundamental's, its volume in 1/512 of
-// the largest possible sample.
+// One of the tones that add up to a sound. A pitch of 16 is the fundamental. A volume of 512 would reach the
+// largest possible sample.
 typedef struct {
     int16_t pitch, volume;
     int32_t loss;  // how much volume is lost with every sample, in units of 2^-30
