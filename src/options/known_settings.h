@@ -23,9 +23,9 @@ namespace ivra {
 // button.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
-// Call these once, at the start of Ivra or of a game. They log each invalid line and the values that
-// would be valid. They ignore sections of games that are not in the list, and lines that only another game
-// with the same section uses.
+// Call these once, at the start of Ivra or of a game. They log each invalid line and the values that would be
+// valid. They ignore sections of games that are not in the list. If several games share a section, each line
+// that one of them uses is valid.
 void report_settings(const Settings& settings);
 void report_game_settings(const Settings& settings, const Game& game, const GameList& games);
 

@@ -1,4 +1,5 @@
-// The table behind default_settings, the readers and OPTIONS.md: a row for each setting.
+// A table with a row for each setting. default_settings(), the functions that read settings, and OPTIONS.md
+// all depend on it.
 #pragma once
 
 #include <functional>

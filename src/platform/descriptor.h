@@ -14,8 +14,8 @@ constexpr int standard_error = 2;
 class Descriptor {
 public:
     Descriptor() = default;
-    // Takes ownership of a newly opened descriptor. If the program was started without a terminal, its number
-    // may be 0 to 2. Other code prints to those, so the descriptor then gets a higher number.
+    // Takes ownership of a newly opened descriptor. If the program was started without a terminal, `number`
+    // may be 0, 1 or 2. Other code prints to those numbers, so the descriptor then gets a higher one.
     explicit Descriptor(int number);
     Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
     Descriptor& operator=(Descriptor&& other) noexcept {

@@ -34,8 +34,8 @@ struct CommandRow {
     // Without KeepsMesh, a command closes the open mesh first.
     enum Flag : uint8_t { SetsPc = 1, OpensMesh = 2, KeepsMesh = 4 };
 
-    uint16_t word;  // the first word's bits under `mask`, which covers the lowest 13 at most
-    uint16_t mask;
+    uint16_t word;  // the row is for commands whose first word & mask equals this
+    uint16_t mask;  // only the lowest 13 bits may be set
     uint8_t flags;
     void (*run)(CommandProcessor&, const Command&);  // null: no effect
     uint32_t unknown;                                // bits of the first word whose meaning is unknown
