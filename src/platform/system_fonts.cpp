@@ -43,8 +43,7 @@ std::optional<SystemFont> find_font(FcConfig& config, const char* language) {
         FcPatternGetString(font.get(), FC_FILE, 0, &file) != FcResultMatch)
         return {};
     FcPatternGetInteger(font.get(), FC_INDEX, 0, &number);
-    // The lower half is the font's index in the file. The upper half, which is left out, tells variants
-    // apart.
+    // The lower half is the font's index in the file. The upper half is the number of a variant.
     return SystemFont{reinterpret_cast<const char*>(file), static_cast<uint32_t>(number) & 0xFFFF};
 }
 
