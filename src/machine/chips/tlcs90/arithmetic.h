@@ -126,7 +126,7 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.store(in.first, result);
 }
 // INCX and DECX, for the upper bytes of a long number. They do nothing unless X is set, which means that the
-// byte below has just been counted to 0.
+// next lower byte has just been counted to 0.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))

@@ -87,8 +87,7 @@ public:
     void run(uint32_t sh4_cycles);
 
     // --- The SH-4s' window on the MIE. It shows the MIE's ports and, from offset 0x20000, the MIE's memory,
-    // with one byte at each even offset. Empty, or false, for sizes and offsets that the window does not
-    // have.
+    // with one byte at each even offset. Empty, or false, for invalid sizes and for offsets after its end.
     std::optional<uint32_t> read(uint32_t offset, unsigned size);
     bool write(uint32_t offset, unsigned size, uint32_t value);
     void set_host_request(unsigned core, bool on);  // an SH-4 (0: master, 1: slave) asks for the Z80's bus
