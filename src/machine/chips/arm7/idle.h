@@ -57,7 +57,8 @@ private:
     std::vector<Place> places_;
     bool does_more_ = false;  // true if the program does more than wait
 
-    uint32_t pause_ = 0, next_pause_ = 0;  // runs to wait after a search that found no idle loop
+    // How many runs pass before the next search for an idle loop, and how many after it if it fails.
+    uint32_t pause_ = 0, next_pause_ = 0;
 };
 
 }  // namespace ivra

@@ -82,7 +82,7 @@ private:
         jit::Label label;
         uint32_t next;
         uint32_t counted;
-        bool changed = false;  // true if that instruction's word has changed
+        bool changed = false;  // true: the code jumps here if the word at `next` has changed
     };
     struct SlowCall {
         jit::Label begin, back;

@@ -80,7 +80,7 @@ private:
 // What this class needs from a Processor:
 //     Registers keep() const;        // all that has to be the same after a round
 //     void take(const Registers&);   // restores them
-//     bool may_wait() const;         // false while something happens only once, such as an interrupt
+//     bool may_wait() const;         // false during a one-off event, such as an interrupt
 //     uint64_t next_change() const;  // when it next changes by itself while it waits
 //     void read_code();              // passes the next instruction's words to the round
 //     void step();
