@@ -17,7 +17,7 @@ STORAGE(1) buffer Counter {
 
 TEXTURE(0) sampler2D u_texture;
 // These two textures hold the distance and the depth scale of a depth family's nearest surface. With COLLECT,
-// u_eye is for the plain family, and u_flagged_eye for the flagged one. Otherwise, only u_eye is used, for the
+// u_eye is for the plain family and u_flagged_eye for the flagged one. Otherwise, only u_eye is used, for the
 // family that the mesh is not in.
 TEXTURE(1) sampler2D u_eye;
 TEXTURE(2) sampler2D u_flagged_eye;

@@ -118,7 +118,7 @@ void Menus::handle_event(SDL_Event event) {
 
 void Menus::follow_window(const SDL_Event& event) {
     switch (event.type) {
-        case SDL_EVENT_WINDOW_MOVED:  // X11 sends this event, but never WINDOW_DISPLAY_CHANGED
+        case SDL_EVENT_WINDOW_MOVED:  // on X11, SDL sends only this event, not WINDOW_DISPLAY_CHANGED
         case SDL_EVENT_WINDOW_DISPLAY_CHANGED: world_.display.follow_window(); break;
         case SDL_EVENT_WINDOW_FOCUS_GAINED:
             ++returns_;
