@@ -74,8 +74,8 @@ std::string input_name(const Binding& binding) {
     return {};
 }
 
-// Leaves only the axis's name in `text`. Half an axis cannot be inverted, so its ":invert" stays in `text`
-// and makes the name invalid.
+// Cuts the sign or the ":invert" off an axis, so that `text` is only its name. If the axis has both,
+// ":invert" stays and makes the name invalid, because half an axis cannot be inverted.
 Part cut_axis_part(std::string_view& text) {
     if (cut_prefix(text, "-")) return Part::NegativeHalf;
     if (cut_prefix(text, "+")) return Part::PositiveHalf;

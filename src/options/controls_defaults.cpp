@@ -14,8 +14,8 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-// The default bindings of the controls with one role, as texts without the device and its colon. The arrays
-// hold the keys of player 1 and of player 2.
+// The default bindings of the controls that have this role. Each text is a binding as the settings write it,
+// but without the device at its start, such as "key:". The arrays hold the keys of player 1 and of player 2.
 struct RoleDefaults {
     ControlRole role;
     std::array<std::string_view, 2> keys = {};
@@ -82,8 +82,8 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-// True if the games list can have this default. It must work as a switch. An input of a joystick must also be
-// a named part of a wheel.
+// True if the games list may give a control this default binding. The binding must work as a switch. If it is
+// an input of a joystick, it must also be a named part of a wheel.
 bool can_be_given(const Binding& binding) {
     return works_as_switch(binding) && (binding.kind != Kind::Joystick || binding.part == Part::Wheel);
 }

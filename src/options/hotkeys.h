@@ -75,8 +75,8 @@ public:
     HotkeySlot& operator[](Hotkey hotkey) { return slots[static_cast<size_t>(hotkey)]; }
     const HotkeySlot& operator[](Hotkey hotkey) const { return slots[static_cast<size_t>(hotkey)]; }
 
-    // The hotkey for a pressed key with all modifiers that are held. If several match, the one with the most
-    // modifiers.
+    // Returns the hotkey for a key that the player presses. `pressed` must have all modifiers that are held
+    // with the key. If several hotkeys match, this returns the one with the most modifiers.
     std::optional<Hotkey> match(HotkeyKey pressed) const;
 
     // Sets one of a hotkey's keys; keycode 0 removes it. If another hotkey had the key, that hotkey loses it
