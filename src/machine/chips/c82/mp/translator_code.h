@@ -167,8 +167,8 @@ private:
 
     uint32_t instructions_ = 0;  // written so far
     C82MpPlace place_;           // of the instruction being written
-    // The last place before the next instruction at which the code can be entered. If that instruction has
-    // changed in memory when the code runs, the program is translated again from this place.
+    // The key of the last place where the code can be entered. If the code finds that a later instruction has
+    // changed in memory, the program is translated again from this place.
     uint64_t renewed_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;

@@ -183,8 +183,8 @@ const uint8_t* C82PpTranslator::find() {
     return jumped && program_at(pc) && came_before() ? visit(place()) : nullptr;
 }
 
-// True if the program has been at this place before. If a program keeps changing itself, every place is new.
-// Storing it for the translator would then take longer than interpreting the cycle. A place's hash is kept in
+// True if the program has been at this place before. If a program keeps changing itself, every place is new,
+// and storing it for the translator would take longer than interpreting the cycle. A place's hash is kept in
 // two elements of seen_, since another place may overwrite one of them.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,

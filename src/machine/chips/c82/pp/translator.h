@@ -113,7 +113,7 @@ private:
     C82::Pp& pp() { return pp_; }
     const C82PpInstruction& own(uint64_t word);
     const C82PpLoops& own(const C82PpLoops& loops) { return *loops_.insert(loops).first; }
-    const uint8_t* program_at(uint32_t pc);  // null if the word at `pc` can only be read through the bus
+    const uint8_t* program_at(uint32_t pc);  // null if the word at `pc` can't be read without the bus
     static int32_t run_cycle(C82PpFrame* frame, const C82PpStop* at);
 
     C82::Pp& pp_;
