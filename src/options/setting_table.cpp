@@ -68,7 +68,7 @@ SettingValue on_off(Field Record::*field) {
     return value;
 }
 
-// A setting whose text `parse` turns into the field's value.
+// `parse` turns the setting's text into the field's value.
 template <class Record, class Field, class Parse>
 SettingValue parsed(std::string told, Field Record::*field, Parse parse) {
     const auto read = [field, parse](SettingRecords& records, std::string_view text) {

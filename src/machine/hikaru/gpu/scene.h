@@ -47,8 +47,9 @@ struct Scene : BoardScene {
     uint32_t frame = 0;
     bool is_loaded = false;  // from a state: the picture stays as it was saved, and no time has passed
 
-    // Null while the previous picture stays. The three values below are from when the list was finished.
+    // The display list of a new picture. Null if the previous picture stays.
     std::shared_ptr<const DisplayList> list;
+    // Settings of the newest picture, even if its display list was in an earlier scene.
     uint32_t fb_blending = 0;
     uint32_t fb_combiner = 0;
     std::array<uint8_t, 4> clear_colour{};

@@ -108,6 +108,8 @@ TEST(NetworkBoard, TimerFiresOnceAPeriod) {
         uint64_t time;
         uint32_t count;  // of timer interrupts, including the one at the start
     };
+    // A restart begins a new period. It also causes an interrupt at once if the timer has not fired since it
+    // was last started.
     const NetStep restart{Write16, 0x400E0, 0}, delay_100{Write16, 0x400C0, 100};
     const Case cases[] = {
         {{}, 0x28000 - 1, 1},
@@ -118,7 +120,7 @@ TEST(NetworkBoard, TimerFiresOnceAPeriod) {
         {{delay_100}, 0x28000 + soon, 3},
         {{{Write16, 0x400C0, 0x7000}}, 0x7000 * 5 - 1, 1},
         {{{Write16, 0x400C0, 0x7000}}, 0x7000 * 5 + soon, 2},
-        {{restart}, soon, 2},  // a restart fires the timer at once if it has not fired since its last start
+        {{restart}, soon, 2},
         {{delay_100, restart}, soon, 3},
         {{{WaitFor, net_timer_count, 2}, restart}, 0x28000 + soon, 2},
     };
