@@ -16,7 +16,8 @@ constexpr auto between_looks = 1s;
 constexpr auto quiet = 3s;          // a game often writes many times in a row
 constexpr auto longest_wait = 25s;  // for a game that never stops writing
 
-// Renames an unusable file to a free name beside it. False, after an error line, if that is not possible.
+// Renames an unusable file to a free name beside it. Prints an error line and returns false if that is not
+// possible.
 bool set_aside(const std::string& path) {
     std::error_code error;
     std::string aside = path + ".bad";
@@ -32,7 +33,8 @@ bool set_aside(const std::string& path) {
     return true;
 }
 
-// Creates the folder if necessary, and locks it. Never blocks. False, after an error line, if that fails.
+// Creates the folder if necessary, and locks it. Never blocks. Prints an error line and returns false if that
+// fails.
 bool lock_folder(const std::string& folder, std::optional<FolderLock>& lock) {
     std::error_code error;
     std::filesystem::create_directories(folder, error);

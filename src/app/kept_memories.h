@@ -40,7 +40,7 @@ public:
     // Call this after each frame. Writes what has changed, at once or after some seconds.
     void watch(Time now, bool at_once);
 
-    // Writes all remaining changes. False, after an error line, if something could not be kept.
+    // Writes all remaining changes. Prints an error line and returns false if something could not be kept.
     [[nodiscard]] bool finish();
 
     // --- For a program that ends in the middle of the run. Can be called on any thread.

@@ -38,7 +38,7 @@ struct GameStart;
 
 struct MachineKind {
     std::string_view name;  // in the games list
-    // Null, after one error line, if the machine cannot run the game's chips.
+    // Prints an error line and returns null if the machine cannot run the game's chips.
     std::unique_ptr<Machine> (*make)(const GameStart& start);
 };
 std::span<const MachineKind> machine_kinds();
@@ -82,7 +82,7 @@ public:
     virtual void ended() {}
 };
 
-// Null, after one error line, if that fails.
+// Prints an error line and returns null if that fails.
 std::unique_ptr<Machine> make_machine(const GameStart& start);
 
 // --- All machines

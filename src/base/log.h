@@ -8,8 +8,8 @@
 
 namespace ivra {
 
-// From here on, everything that is printed also goes to the file. False, after one error line, if the file
-// cannot be written.
+// From here on, everything that is printed also goes to the file. Prints an error line and returns false if
+// the file cannot be written.
 bool log_start(const std::string& path);
 
 // Prints a text once, and at most eight different texts of one format. Chips report odd accesses with it.

@@ -41,8 +41,8 @@ public:
     std::vector<SettingDefault> defaults;
     std::map<std::string, std::string, std::less<>> aliases;  // a clone and the game whose settings it shares
 
-    // Adds the file's settings. A missing file counts as empty. False, after one error line, if the file is
-    // unreadable.
+    // Adds the file's settings. A missing file counts as empty. Prints an error line and returns false if the
+    // file is unreadable.
     bool load(const std::string& path);
 
     // Writes into the file, as comments, every known setting that it lacks.
@@ -55,8 +55,8 @@ public:
     // Changes settings at once. write() saves the changes in the file.
     void change(std::span<const SettingChange> changes);
     // Writes all changes since the last write, and also reads what other programs have changed in the file.
-    // False, after one error line, if writing fails: the changes stay in effect until the program ends, and
-    // are written with the next ones.
+    // Prints an error line and returns false if writing fails: the changes stay in effect until the program
+    // ends, and are written with the next ones.
     bool write(const std::string& path);
     bool is_written() const { return unwritten_.empty(); }
 

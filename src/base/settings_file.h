@@ -11,7 +11,8 @@
 
 namespace ivra {
 
-// An empty text if there is no such file. An empty optional, after one error line, if it cannot be read.
+// An empty text if there is no such file. Prints an error line and returns an empty optional if it cannot be
+// read.
 std::optional<std::string> settings_read_text(const std::string& path);
 
 // The last non-empty value of a setting. Prints no errors: this is for settings that are needed before the

@@ -15,13 +15,13 @@ namespace ivra {
 
 class GameList {
 public:
-    // Empties the list, then loads the player's games list from the file. False, after one error line, if the
-    // file is not valid: the list then stays empty.
+    // Empties the list, then loads the player's games list from the file. Prints an error line and returns
+    // false if the file is not valid: the list then stays empty.
     bool load(const std::string& path);
     bool has_players_list() const { return has_players_list_; }
 
-    // Adds the games of another list, except those that this one already has. False, after one error line, if
-    // the file is not valid.
+    // Adds the games of another list, except those that this one already has. Prints an error line and
+    // returns false if the file is not valid.
     bool add(const std::string& path);
 
     // Why the last file was refused: all that was printed after "ERROR: ".

@@ -90,8 +90,8 @@ public:
     // start. The memories' files must then keep the content that they had at the start of this run.
     virtual bool should_revert_memories() const { return false; }
 
-    // Saves or loads the board's state, with the pictures that the screen keeps, if any. False, after one
-    // error line, if that fails; the board is then unchanged.
+    // Saves or loads the board's state, with the pictures that the screen keeps, if any. Prints an error line
+    // and returns false if that fails; the board is then unchanged.
     virtual bool save_state(StateFile& file, const ScreenPictures* pictures) = 0;
     virtual bool load_state(StateFile& file, std::unique_ptr<ScreenPictures>* pictures) = 0;
     virtual size_t state_size() const { return 1 << 20; }  // bytes to reserve for a state, roughly

@@ -8,8 +8,8 @@
 
 namespace ivra {
 
-// Restores a state. `list` reads everything that follows the game's name in the file. False, after one error
-// line, if the state is refused; the board is then unchanged.
+// Restores a state. `list` reads everything that follows the game's name in the file. Prints an error line
+// and returns false if the state is refused; the board is then unchanged.
 template <class List>
 [[nodiscard]] bool restore_state_of(const std::string& game, StateFile& file, List list) {
     return file.restore([&] {

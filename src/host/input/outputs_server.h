@@ -60,7 +60,7 @@ private:
     std::vector<Client> clients_;
 };
 
-// Null, after an error line, if the port is taken.
+// Prints an error line and returns null if the port is taken.
 std::unique_ptr<OutputsServer> start_outputs_server(const Game& game);
 
 }  // namespace ivra

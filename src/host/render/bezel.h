@@ -17,8 +17,8 @@ struct BezelPicture {
 };
 
 // Reads GAME_bezel.png. GAME_bezel.info beside it may describe the hole; otherwise the hole is where the
-// picture is transparent. Empty, after one error line, if a file cannot be read or the bezel would hide the
-// game.
+// picture is transparent. Prints an error line and returns an empty value if a file cannot be read or the
+// bezel would hide the game.
 std::optional<BezelPicture> load_bezel(const std::string& file, uint32_t largest_texture);
 
 // The transparent area that contains the image's centre. Empty if the centre is not transparent.

@@ -230,7 +230,7 @@ public:
     virtual void set_program_cache(const std::string& folder) = 0;  // empty: no cache
     virtual HostProgram make_program(const ProgramText& text) = 0;
     // Makes a program from a player's filter. Its uniforms are outside any uniform block. "VertexCoord" is
-    // attribute 0, "TexCoord" is 1. Returns None, after one error line, if the card refuses the shaders.
+    // attribute 0, "TexCoord" is 1. Prints an error line and returns None if the card refuses the shaders.
     virtual HostProgram make_filter_program(const std::string& name, const std::string& vertex,
                                             const std::string& fragment) = 0;
     // Sets a uniform: up to four numbers, a matrix of 16 numbers, or one whole number, such as a texture's

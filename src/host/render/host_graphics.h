@@ -51,7 +51,7 @@ struct GraphicsInterface {
     SDL_WindowFlags window_flags = 0;
     void (*set_window_attributes)() = [] {};  // called before SDL makes the window
     // Returns the window's HostGraphics, which is current on the calling thread. Destroy it before the
-    // window. Null, after one error line, if this computer lacks something.
+    // window. Prints an error line and returns null if this computer lacks something.
     std::function<std::unique_ptr<HostGraphics>(SDL_Window* window)> make;
 };
 

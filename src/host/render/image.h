@@ -17,8 +17,8 @@ struct Image {
     bool operator==(const Image&) const = default;
 };
 
-// Reads a PNG file. Empty, after one error line, if that fails or a side has more than `largest` pixels. The
-// error line names the `purpose`, such as "bezel".
+// Reads a PNG file. Prints an error line and returns an empty value if that fails or a side has more than
+// `largest` pixels. The error line names the `purpose`, such as "bezel".
 std::optional<Image> read_png(const std::string& file, uint32_t largest, const char* purpose);
 
 // A copy that is half as wide and half as high, but never smaller than a pixel.

@@ -39,7 +39,7 @@ private:
     const uint64_t start_ = now();
 };
 
-// Empty if the name is empty. Also empty, after one error line, if no filter has this name.
+// Empty if the name is empty. Prints an error line and returns an empty text if no filter has this name.
 std::string filter_preset_path(const std::string& name) {
     if (name.empty()) return {};
     std::string path = find_data("filters/" + name + ".glslp");

@@ -19,7 +19,8 @@ WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area);
 
 class Window {
 public:
-    // Opens a window of 640 by 480 in the middle of the display. Null, after one error line, if that fails.
+    // Opens a window of 640 by 480 in the middle of the display. Prints an error line and returns null if
+    // that fails.
     static std::unique_ptr<Window> open(const GraphicsInterface& graphics);
     ~Window();
     Window(const Window&) = delete;

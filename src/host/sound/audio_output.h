@@ -46,7 +46,7 @@ public:
         std::string device = {};    // empty: the system's choice
         uint32_t rate = 44100;      // pairs a second
     };
-    // Null, after an error line, if this computer has no sound system.
+    // Prints an error line and returns null if this computer has no sound system.
     static std::unique_ptr<AudioOutput> open(const Choice& choice);
     AudioOutput(const AudioOutput&) = delete;
     ~AudioOutput();

@@ -63,7 +63,7 @@ struct TimedParts {
 
 class Gaelco3d : public Board {
 public:
-    // False, after one error line, if the game lacks its main program or the TMS32031's boot code.
+    // Prints an error line and returns false if the game lacks its main program or the TMS32031's boot code.
     static bool can_run(const Game& game);
 
     Gaelco3d(const Game& game, const gaelco3d::Options& options);

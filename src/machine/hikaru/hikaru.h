@@ -43,7 +43,7 @@ namespace ivra {
 
 class Hikaru : public Board {
 public:
-    // False, after one error line, if the game's chips do not make a complete Hikaru.
+    // Prints an error line and returns false if the game's chips do not make a complete Hikaru.
     static bool can_run(const Game& game);
 
     Hikaru(const Game& game, const hikaru::Options& options);

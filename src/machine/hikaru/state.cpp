@@ -127,7 +127,7 @@ bool Hikaru::list_state(StateFile& state, std::unique_ptr<SavedPictures>& pictur
     return true;
 }
 
-// False, after an error line, if other cabinets are linked, since a state does not include them.
+// Prints an error line and returns false if other cabinets are linked, since a state does not include them.
 bool Hikaru::is_free_of_others(const char* action) const {
     if (!link_.is_ring()) return true;
     std::fprintf(stderr, "ERROR: %s state: not with the network board linked to other cabinets\n", action);

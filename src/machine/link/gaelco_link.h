@@ -47,7 +47,7 @@ class GaelcoLink : private NetArrivals {
 public:
     using Clock = std::chrono::steady_clock;
 
-    // Null, after an error line, if the next cabinet's address is invalid or the port is taken.
+    // Prints an error line and returns null if the next cabinet's address is invalid or the port is taken.
     static std::unique_ptr<GaelcoLink> open(const Game& game, const NetLinkSettings& settings);
 
     // Words are lost while the next cabinet is not connected.

@@ -32,7 +32,7 @@ struct CableSetup {
 
 class NetCable : public NetLink {
 public:
-    // Null, after an error line, if the port is taken.
+    // Prints an error line and returns null if the port is taken.
     static std::unique_ptr<NetCable> open(NetArrivals& arrivals, const CableSetup& setup);
     ~NetCable() override;  // no frame arrives after this
 

@@ -56,7 +56,7 @@ struct TimedParts {
 
 class Rollext : public Board {
 public:
-    // False, after one error line, if the game has no program.
+    // Prints an error line and returns false if the game has no program.
     static bool can_run(const Game& game);
 
     Rollext(const Game& game, const rollext::Options& options);

@@ -22,8 +22,8 @@ PluggedDevice plugged_device(SDL_JoystickID id, const char* name);
 
 class Joystick {
 public:
-    // Null, after an error line, if the joystick cannot be opened. The joystick keeps the resting positions
-    // of its axes in `rests`.
+    // Prints an error line and returns null if the joystick cannot be opened. The joystick keeps the resting
+    // positions of its axes in `rests`.
     static std::unique_ptr<Joystick> open(SDL_JoystickID id, AxisRests& rests, OpenWheelMotor open_motor);
 
     const PluggedDevice& device() const { return device_; }

@@ -28,7 +28,7 @@ uint8_t held_button(SDL_JoystickID pad, uint8_t chosen);
 
 class Pad {
 public:
-    // Null, after an error line, if the pad cannot be opened.
+    // Prints an error line and returns null if the pad cannot be opened.
     static std::unique_ptr<Pad> open(SDL_JoystickID id, const PadTunings& tunings);
 
     const PluggedDevice& device() const { return device_; }

@@ -27,11 +27,12 @@ namespace ivra {
 
 class FilterPasses {
 public:
-    // Null, after one error line, if the card refuses a pass.
+    // Prints an error line and returns null if the card refuses a pass.
     static std::unique_ptr<FilterPasses> make(Drawing& drawing, PictureScaler& copier, FilterPreset preset);
 
     size_t count() const { return passes_.size(); }
-    // Fills the window. False, after one error line, if that fails. The preset can then no longer be used.
+    // Fills the window. Prints an error line and returns false if that fails. The preset can then no longer
+    // be used.
     bool show(const PictureInfo& picture, const Area& place, const WindowSize& window);
 
 private:

@@ -51,7 +51,7 @@ struct FilterPreset {
     std::vector<FilterParameter> parameters;
 };
 
-// Empty, after one error line, if a file is missing or the preset makes no sense.
+// Prints an error line and returns an empty value if a file is missing or the preset makes no sense.
 std::optional<FilterPreset> read_filter_preset(const std::string& path);
 
 }  // namespace ivra

@@ -42,13 +42,14 @@ struct Card {
     bool operator==(const Card&) const = default;
 };
 
-// Empty if there is no such file. Also empty, after one error line, if the file holds no card.
+// Empty if there is no such file. Prints an error line and returns an empty value if the file holds no card.
 std::optional<Card> read_card_file(const std::string& path);
 
 // Like read_card_file(), but reads the last good copy if the file is missing or damaged.
 std::optional<Card> load_card_file(const std::string& path);
 
-// False, after one error line, if the card was not written. Never replaces a good track with a damaged one.
+// Prints an error line and returns false if the card was not written. Never replaces a good track with a
+// damaged one.
 [[nodiscard]] bool write_card_file(const std::string& path, const Card& card);
 
 // The path for a card with this name, always inside the folder; empty without a folder.
