@@ -29,8 +29,8 @@ class KeptMemories {
 public:
     using Time = std::chrono::steady_clock::time_point;
 
-    // Loads the files into the board. `folder` is the game's own: if several runs use it at the same time,
-    // only the first keeps anything. A memory without a path is not kept.
+    // Loads the files into the board. `folder` belongs to this game alone. If several runs of the game use it
+    // at the same time, only the first run writes files. A memory without a path is not kept.
     KeptMemories(Board& board, const std::string& folder,
                  const std::function<std::string(const std::string& memory)>& path_of);
 

@@ -82,7 +82,8 @@ std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
     return key;
 }
 
-// Means the hotkey button alone, even if the player has chosen a button other than the guide button.
+// In a hotkey's setting, "guide" stands for the hotkey button, whichever button the player has chosen as
+// that. This text means that the button is pressed alone.
 constexpr std::string_view pad_alone = "pad:guide";
 
 std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {

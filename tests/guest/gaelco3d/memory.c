@@ -44,8 +44,10 @@ void write_word(uint16_t place, uint16_t value) {
 // --- Where the games of each kind of board store the cabinet's seat. Ivra writes it there, but only if the
 // checksum of the settings around it is right.
 
-enum { Single = 232, Seat = 233 };                // boards with surf controls
-enum { Sum = 83, SumTurned = 84, SeatWord = 8 };  // boards with a woofer; Sum adds up words 0 to 82
+enum { Single = 232, Seat = 233 };  // boards with surf controls
+// Boards with a woofer. Word 83 is the sum of words 0 to 82, and word 84 is the same sum with all bits
+// inverted.
+enum { Sum = 83, SumTurned = 84, SeatWord = 8 };
 enum { Settings = 247, LastSetting = 255, Check = 246, SeatSetting = 248 };  // all other boards
 
 void prepare_memory(void) {

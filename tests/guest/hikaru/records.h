@@ -9,7 +9,8 @@ typedef struct {
     char name[NameLength + 1];
 } Record;
 
-void load_records(void);  // from the backup RAM or, if it holds none, those of a new cabinet
+// Reads the records from the backup RAM. If it has no valid copy, sets the records of a new cabinet.
+void load_records(void);
 const Record* record(int place);
 int place_for(uint32_t score);  // returns `Records` if the score is not one of the best
 void keep_record(int place, const Record* made);

@@ -9,7 +9,7 @@ float river_middle(float way);  // how far to the right the river's middle is at
 
 // --- For the master
 typedef struct {
-    float way;   // how far down the river the boat is; z is 0 there
+    float way;   // how far down the river the boat is; the boat itself is always at z = 0
     float time;  // in seconds
 } RiverView;
 void ask_for_river(const RiverView* view);

@@ -8,7 +8,7 @@ enum {
     // is new.
     Asked = 0,
     Answered,
-    Lamps,  // for the SH-4 to set: the first output is bit 7
+    Lamps,  // the SH-4 writes the I/O board's first outputs here; bit 7 is the first one
 
     Boards,      // how many I/O boards answered
     LastStatus,  // 1 if the last answer was valid
