@@ -16,7 +16,7 @@ class D3plusPainter {
 public:
     explicit D3plusPainter(uint32_t threads = painting_threads_here());
 
-    // Starts to draw a picture while the board continues to run, unless another picture is being drawn.
+    // Starts to draw a picture and returns at once. Does nothing while another picture is being drawn.
     void begin(const std::shared_ptr<const Scene>& scene);
     // The drawn picture. Waits for it, and draws it first if begin() did not.
     std::shared_ptr<const PixelScene> picture_of(const std::shared_ptr<const Scene>& scene);

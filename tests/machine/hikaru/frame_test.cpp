@@ -15,7 +15,8 @@ ScriptedBoard board_with_mie(std::vector<uint8_t> program, const Script& master,
     return ScriptedBoard(std::move(game));
 }
 
-// 528 lines of 818 pixels at 25,947,290 Hz, with nothing lost between frames.
+// A frame lasts as long as 528 lines of 818 pixels at 25,947,290 Hz. Rounding errors do not add up over many
+// frames.
 TEST(HikaruFrame, LastsAsLongAsItsLines) {
     for (const uint32_t clock : {200'000'000u, 1'000'000u}) {
         ScriptedBoard test({}, {}, {.sh4_clock = clock});

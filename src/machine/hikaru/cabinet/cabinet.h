@@ -87,7 +87,8 @@ public:
     void run(uint32_t sh4_cycles);
 
     // --- The SH-4s' window on the MIE. It shows the MIE's ports and, from offset 0x20000, the MIE's memory,
-    // with one byte at each even offset. Empty, or false, for invalid sizes and for offsets after its end.
+    // with one byte at each even offset. If the size is invalid or the offset is past the window's end,
+    // read() returns nothing and write() returns false.
     std::optional<uint32_t> read(uint32_t offset, unsigned size);
     bool write(uint32_t offset, unsigned size, uint32_t value);
     void set_host_request(unsigned core, bool on);  // an SH-4 (0: master, 1: slave) asks for the Z80's bus
@@ -144,8 +145,8 @@ private:
     std::vector<uint8_t> mie_rom_;
     CabinetInputs inputs_;
     MieBoard board_;
-    // The I/O board if it runs its own program: one of the two models, and a pointer to it. If the board is
-    // imitated, all three are null.
+    // The I/O board if it runs its own program. The pointer for its model owns it, and io_board_ points to
+    // it, too. If the board is imitated, all three pointers are null.
     std::unique_ptr<Io837_13551> io_837_13551_;
     std::unique_ptr<Io837_13741> io_837_13741_;
     IoLineBoard* io_board_ = nullptr;

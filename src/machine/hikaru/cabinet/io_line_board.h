@@ -38,7 +38,8 @@ public:
     void run(uint64_t until);
     virtual uint64_t now() const = 0;
     virtual void set_now(uint64_t time) = 0;  // call this after loading a state, which lacks the board's time
-    // False if a byte, a line level or a coin in a loaded state is due later than is possible.
+    // Call this after loading a state and setting the time. False if the state is damaged: a byte, a line
+    // level or the end of a coin's phase is due later than is possible.
     bool has_possible_times() const;
     virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
 

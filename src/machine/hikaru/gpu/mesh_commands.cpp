@@ -1,4 +1,4 @@
-// Meshes: what is set for all their polygons, and the vertices that are pushed.
+// Commands that set the properties of the next mesh, and commands that push vertices and texture coordinates.
 #include <cmath>
 
 #include "base/text.h"
