@@ -31,8 +31,8 @@ public:
     // Reads chips that were found, in the order of their files, while other threads unpack and check them.
     void read_ahead(const std::vector<const json_t*>& chips);
 
-    // The chip's bytes, which can be taken only once. Empty for a missing chip and, after one error line, for
-    // a damaged one.
+    // The chip's bytes, which can be taken only once. Empty if the chip is missing or damaged. Prints an
+    // error line if it is damaged.
     std::optional<std::vector<uint8_t>> load(const json_t* chip);
 
 private:

@@ -25,8 +25,8 @@ public:
         std::string name, title;
         bool links;  // the game can link cabinets
     };
-    // Sorted by title. A variant shares its parent's settings, and its title replaces the parent's while it
-    // runs.
+    // Sorted by title. A variant has no entry of its own, since it shares its parent's settings. While a
+    // variant runs, the parent's entry has the variant's title.
     const std::vector<Entry>& all();
     size_t place() { return find(name_); }     // index of the edited game; all().size() without games
     size_t own_place() { return find(own_); }  // index of the game that the menu was opened for

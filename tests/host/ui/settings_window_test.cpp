@@ -42,8 +42,8 @@ TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     EXPECT_GT(page.height, 0.7f * ImGui::GetIO().DisplaySize.y);
 }
 
-// The first click ends the page's question, and the exit hints appear under the mouse in its place. Only the
-// second click may choose one of them.
+// While the page asks a question, the footer has no exit hints. The first click ends the question, and a hint
+// appears under the mouse. Only the second click may choose that hint.
 TEST_F(SettingsWindowTest, ClickLeavesByNoWayThatWasNotThere) {
     SomePage page;
     page.is_asking = true;

@@ -30,7 +30,7 @@ protected:
     bool is_typing() { return menus_->menu().kit().takes_text(); }
     std::string next() { return choices_.link().next; }
 
-    // True if anything has the colour of a warning, which only the request for a reset has on this page.
+    // On this page, only the request for a reset has the colour of a warning.
     bool asks_for_reset() {
         const auto picture = menus_->menu().make_picture();
         const Colour warning = menu_theme(choices_.menu().theme).colours.warning;

@@ -7,8 +7,8 @@ namespace ivra {
 
 namespace {
 
-// Turns everything drawn after this call by the handlebar's angle. The caller's keep_place() object ends that
-// when it is destroyed. `height`: y of the bar's middle.
+// Turns everything drawn after this call by the handlebar's angle, until the caller's keep_place() object is
+// destroyed. `height`: y of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }
