@@ -1,9 +1,9 @@
 // Keeps a program's compiled shaders in a file for the next start.
 //
-// The file holds "ivra program 1\n", five little-endian numbers of 32 bits (the binary's format, then the
-// lengths of the four parts that follow), the compiler's identity, the vertex and geometry shaders' texts,
-// the fragment shader's text and the binary. It is used only if the identity and the texts are still the
-// same.
+// The file begins with "ivra program 1\n" and five little-endian 32-bit numbers. Four parts follow: (1) the
+// compiler's identity, (2) the texts of the vertex and geometry shaders, (3) the fragment shader's text, (4)
+// the binary. The first number is the binary's format, the others are the lengths of the parts. The file is
+// used only if parts 1 to 3 are still the same.
 #pragma once
 
 #include <array>

@@ -37,8 +37,8 @@ public:
     WindowSize windowed_size();  // the present size, or the last one before full screen
     // Takes effect at once, or when the window leaves full screen.
     void set_windowed_size(const WindowSize& wanted);
-    // The size that was last set, even if it did not fit the display. Once the player has resized the window,
-    // its present size.
+    // The size that was last set, even if it did not fit the display. After the player has resized the
+    // window, this is the window's present size.
     WindowSize wanted_size();
 
     // --- Its display. Empty if the system does not say.

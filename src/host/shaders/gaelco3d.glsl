@@ -8,7 +8,7 @@ const uint is_empty = 0x200u;  // bit 9 of y: the pixel is black
 
 BLOCK(0) Gaelco3d {
     float u_left;       // the picture's left edge, in pixels of the board
-    float u_step;       // from one pixel to the next, in pixels of the board
+    float u_step;       // the size of one of the picture's pixels, in pixels of the board
     uint u_lines;       // the lines to draw: 0 the even ones, 1 the odd ones, 2 all
     uint u_unmasked;    // texels whose address has one of these bits are never transparent
     uint u_last_texel;  // the last texel's address; addresses after it begin again at 0

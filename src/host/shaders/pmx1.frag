@@ -7,7 +7,8 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-TEXTURE(1) sampler2D u_fog_table;    // for each distance step, the fog at its start (red) and end (alpha)
+// Each texel is a step of the distance. Red is the fog where the step begins, alpha the fog where it ends.
+TEXTURE(1) sampler2D u_fog_table;
 TEXTURE(2) sampler2D u_depth_below;  // the depth of unsorted triangles
 
 layout(location = 0) in vec2 v_texcoords;

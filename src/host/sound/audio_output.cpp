@@ -159,7 +159,8 @@ void AudioOutput::follow_choice() {
     if (!open_chosen_device() && !on_default) open_default_device();
 }
 
-// True if the stream's device was removed and nothing has replaced it yet: SDL then still lists the device.
+// True if the stream's device was removed and no other device has replaced it yet. Until one does, SDL still
+// lists the removed device.
 bool AudioOutput::is_silenced() const {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     return std::ranges::any_of(removed_, [&](SDL_AudioDeviceID device) {

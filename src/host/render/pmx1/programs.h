@@ -1,6 +1,6 @@
 // The pipelines that draw batches. Drivers finish compiling a program only when it first draws, and compile
-// it again for each blending. So a game's program lists name pairs of a program and a blending, and each pair
-// draws once before the game starts.
+// it again for each blending. So before a game starts, each program in its ProgramLists draws once with each
+// blending that is listed for it.
 #pragma once
 
 #include <array>

@@ -28,7 +28,7 @@ struct MeshProgramDesc {
     bool collect = false;  // translucent fragments are gathered, to be blended in order
     bool has_pattern = false;
     bool native_2d = false;  // a flat piece, drawn in the board's own pixels
-    bool families = false;   // nearer meshes of the other depth family hide this one, too
+    bool families = false;   // nearer meshes hide this one even if they belong to the other depth family
 
     bool operator==(const MeshProgramDesc&) const = default;
 };

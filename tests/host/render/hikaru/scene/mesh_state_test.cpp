@@ -100,8 +100,8 @@ TEST(SceneBlocks, ScissorsAreWhereTheViewportIs) {
     }
 }
 
-// The viewport's corners at its near plane must become corners of the clip space. This test needs a near
-// plane in front of the eye, not through it.
+// The viewport's corners at its near plane must become corners of the clip space. If `clip_n` were 0, the
+// near plane would go through the eye, and all its corners would be the same point.
 TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     const Viewport v = {.clip_f = 500, .clip_n = 2, .clip_f2 = 400, .offset = {300, 200}};
     constexpr float widen = 100;
