@@ -40,8 +40,8 @@ struct SoftFloat {
     uint32_t flags = 0;
     bool limited = false;            // a result was too large or too small for an integer, and was limited
     bool product_too_large = false;  // two integers were multiplied; only the product's low half was returned
-    // Set when a double is converted to a single whose exponent is wrapped: bits 8 and 9 of that exponent,
-    // for which the single has no room.
+    // When a double is converted to a single with a wrapped exponent, the single only has room for bits 0 to
+    // 7 of the exponent. Bits 8 and 9 are stored here.
     uint8_t exponent_extension = 0;
 
     uint64_t add(Operand x, Operand y, Type result);

@@ -35,8 +35,8 @@ public:
     virtual std::optional<uint8_t> jvs_status() { return {}; }
     virtual void jvs_control(uint8_t /*value*/) {}
 
-    // Called only if there is no MieLine: jvs_receive() when a byte has left the MIE, and jvs_answer() when
-    // its program has ended the packet.
+    // These functions are only called if there is no MieLine. jvs_receive() is called when a byte has left
+    // the MIE, jvs_answer() when the MIE's program has ended the packet.
     virtual void jvs_receive(uint8_t /*byte*/) {}
     virtual MieReply jvs_answer() { return {}; }
 };

@@ -24,8 +24,9 @@ public:
     // in which the line carries one byte.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
-    // Lets `time` pass, beginning at `begin` on the line's clock. The line gets each byte when it begins to
-    // leave; without a line, the host gets each byte when it has left. True if a byte was sent or received.
+    // Lets `time` pass, beginning at `begin` on the line's clock. If there is a line, it gets a byte as soon
+    // as the UART begins to send it. If not, the host gets a byte once the UART has sent all of it. Returns
+    // true if a byte was sent or received.
     bool pass(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
         const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, begin, line, host);
         const bool received = reply_position_ != reply_length_ && take_reply(time);

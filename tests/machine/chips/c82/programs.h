@@ -191,7 +191,7 @@ inline void change_program(C82& chip, unsigned number) {
         "nop || st.w d1, [a0] + 0",
         "nop",
         "nop",
-        "set d2, 0",  // changing:
+        "set d2, 0",  // at `changing`: the program changes the 0
         "jump " + hex(loop),
         "add d3, d3, d2",
         "nop",

@@ -482,7 +482,8 @@ private:
         };
         for (uint32_t vector = 0; vector < 32; ++vector)
             put_code((0x01000180 | number << 12) + 4 * vector, one_in(3) ? c82_pp::interrupts_let_in : 0);
-        // The addresses that instructions with POINTER and TARGET load.
+        // An instruction with POINTER loads one of four addresses of data. An instruction with TARGET loads
+        // one of four addresses of code.
         for (uint32_t n = 0; n < 4; ++n) {
             put(Word::Data, (number << 12 | 1024) + 4 * n, place_of_data(program));
             put_code((number << 12 | 1040) + 4 * n, below(4));

@@ -190,8 +190,8 @@ bool C82MpCodeWriter::call() {
 
 // --- Memory
 
-// Returns the host address for the emulated one in EAX. If there is none, the instruction table's function
-// takes over.
+// Writes code that turns the emulated address in EAX into a host address, and returns the host address. If
+// the host has no memory for the emulated address, the instruction table's function takes over.
 Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
     if (writes) {
         // In user mode, some of the RAM is write-protected. The instruction table's function checks that.

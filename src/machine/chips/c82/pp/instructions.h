@@ -71,7 +71,7 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    // If source 1 is negative, each 0 bit of input a inverts the same bit of the sum's first term.
+    // If this is true and source 1 is negative, the sum's first term is XORed with the inverse of input a.
     bool inverts_by_sign = false;
     bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                   // which values are XORed to give the carry-in

@@ -36,7 +36,8 @@ constexpr uint8_t place_to_read(uint8_t code) {
     return code == sp_of_lower_unit ? sp : code == nowhere ? zero : code;
 }
 constexpr uint8_t place_to_write(uint8_t code) {
-    constexpr uint64_t writable = 0xFF'0707'5F5F;  // bit n: register n can be written; if not, it is always 0
+    // Bit n is 1 if register n can be written. A register that can't be written always contains 0.
+    constexpr uint64_t writable = 0xFF'0707'5F5F;
     if (code > nowhere) return code;
     return writable >> code & 1 ? place_to_read(code) : nowhere;
 }

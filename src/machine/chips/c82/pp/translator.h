@@ -2,9 +2,10 @@
 //
 // What a cycle does depends only on its place in the program: the two instructions in the pipeline, the
 // address that is fetched, and the loops that are on. The code for a cycle first checks that the word being
-// fetched is still the one that was translated. The interpreter runs resets, interrupts, and all instructions
-// that resets, interrupts or packets depend on. So an interrupt can only become due in the interpreter, or
-// between two runs.
+// fetched is still the one that was translated.
+//
+// The interpreter runs resets, interrupts, and all instructions that resets, interrupts or packets depend on.
+// Translated code doesn't check for interrupts, since it ends wherever one may become due.
 #pragma once
 
 #include <array>

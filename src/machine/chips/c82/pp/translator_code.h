@@ -78,7 +78,8 @@ private:
     const C82PpSharedCode& shared_;
     std::deque<SlowCycle> slow_cycles_;
     std::deque<Exit> exits_;
-    std::array<uint32_t, 8> starts_and_ends_{};  // the loops' last known LS, and from index 4 on their LE
+    // The last known values of LS and LE. Loop n has its LS at index n, and its LE at index 4 + n.
+    std::array<uint32_t, 8> starts_and_ends_{};
 };
 
 }  // namespace ivra

@@ -186,8 +186,8 @@ void Sh4IdleRound::store_later(uint32_t address, uint64_t value) {
     differs_ |= address != store.address;
     store.later_value = value;
     if (value == store.value) return;
-    // A load that comes before this store in the round reads what the previous round has stored, which may
-    // differ from the recorded value.
+    // The stored value is not the recorded one. If the round loads from this address before it stores there,
+    // the load reads what the previous round stored. So the loaded value may not be the recorded one either.
     differs_ |= std::ranges::any_of(
         accesses_, [&](const Access& load) { return load.finds_old && overlap(load, store); });
 }
