@@ -129,7 +129,8 @@ public:
     void gap(size_t count) { bytes.resize(bytes.size() + count); }
 };
 
-// A state is read twice: first to check all of it, then to keep it.
+// Reads values from a state. Without `keep`, it only checks them. With `keep`, it also stores them in the
+// machine. The whole state is checked before any value is stored.
 class StateReader : public state_detail::Visitor<StateReader> {
 public:
     explicit StateReader(std::span<const uint8_t> bytes, bool keep) : rest_(bytes), keep_(keep) {}

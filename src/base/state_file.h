@@ -71,14 +71,14 @@ public:
     // visit_state.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // `sound` returns whether the part's values are valid; if not, it prints why. While a state is only being
-    // checked, the part holds the file's values during the call and then gets its own values back. Saving
-    // calls `sound`, too, so it must accept the values that are being saved.
+    // `sound` returns whether the part's values are valid; if not, it prints why. To check a state, this puts
+    // the state's values into the part, calls `sound`, and then restores the part's old values. Saving calls
+    // `sound`, too, so `sound` must accept the values that are being saved.
     template <class T, class Sound>
     [[nodiscard]] bool part(T& part, Sound sound);
 
-    // An item with the first 31 characters of the game's name. False, without an error line, if the state is
-    // another game's: game() then returns that game's name.
+    // An item with the first 31 characters of the game's name. False, without an error line, if the state
+    // belongs to another game. game() then returns the name of that other game.
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 

@@ -73,7 +73,7 @@ struct Piece {
     uint32_t depth = 0;            // this number divided by q is the pixel's depth
     uint16_t column = 0, row = 0;  // where texel 0, 0 is in the sheet
     uint8_t palette_row = 0;
-    uint8_t opacity = 0;     // 0: opaque; 1 to 15: translucent, 1 the most
+    uint8_t opacity = 0;     // 0: opaque; 1 to 15: translucent, and 15 is almost opaque
     bool is_sorted = false;  // by depth
     Clip clip;
     uint8_t palette = 0, table = 0;  // indices into the scene's palettes and tables

@@ -9,9 +9,9 @@ static void wait(int16_t rounds) {
     }
 }
 
-// Four lines give a bit at each falling edge of their clock. On most boards each line is an analog control,
-// whose first bit comes before the first edge. On one board, lines 0 and 1 come from chips that measure
-// kicks: they begin with a 1, send three bytes, and go back to 1.
+// Four serial lines send their next bit at each falling edge of the clock. On most boards, each line sends
+// the value of an analog control. Its first bit can be read before the first edge. On one board, lines 0 and
+// 1 come from chips that measure kicks: each sends a 1, then three bytes, then a 1 again.
 enum { KickBits = 24 };
 
 static void read_lines(void) {

@@ -1,8 +1,9 @@
 // The Hikaru's main board as the programs of its two SH-4s see it.
 //
-// Both start at address 0 of the same boot ROM, each with 32 MB of RAM of its own. The master reaches
-// everything else; the slave only its RAM, the command RAM and the box in which the two leave words for each
-// other. All addresses here lie in the SH-4s' uncached area, so that every access reaches the board at once.
+// Both start at address 0 of the same boot ROM, and each has 32 MB of RAM of its own. Besides these, the
+// slave can access only the command RAM and the box in which the two leave words for each other. The master
+// can access the whole board. All addresses here lie in the SH-4s' uncached area, so that every access
+// reaches the board at once.
 #pragma once
 
 #include <stdbool.h>

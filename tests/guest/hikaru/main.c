@@ -51,9 +51,9 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// Shows the title until the player starts the game. The title is repeated every `TitleRound` seconds, each
-// time with another trip of the boat. The first time, its first `from` seconds are left out. Both START and
-// the paddle button start the game, because players find the paddle button at once.
+// Shows the title until the player starts the game. The title begins again every `TitleRound` seconds, with
+// another trip of the boat. The first round skips the title's first `from` seconds. Both START and the paddle
+// button start the game, because players find the paddle button at once.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);
