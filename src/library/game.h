@@ -245,7 +245,8 @@ struct Game {
 
 class GameList;
 
-// Empty, after at most one error line, if the list has no valid game with that name.
+// Empty if the list has no such game, or if the game's entry is not valid. For such an entry, only the first
+// call prints an error line.
 std::optional<Game> game_description(const GameList& list, std::string_view name);
 
 // Applies a variant of the cabinet. False if the game has no cabinet with that id.

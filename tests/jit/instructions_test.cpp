@@ -241,8 +241,8 @@ private:
     std::vector<std::string> expected_;
 };
 
-// Every base and index, alone and together, and the displacements around which the instruction's form
-// changes.
+// Every base and index, alone and together. The displacements include both sides of each limit: 127 fits into
+// one byte, 128 needs four.
 std::vector<Address> all_addresses() {
     std::vector<Address> all;
     for (const int64_t displacement :

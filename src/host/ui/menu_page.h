@@ -41,8 +41,8 @@ struct PageSteps {
 
 std::string why_no_settings_file();  // why changes last only until the program ends
 
-// Ends a page's hint, such as "These settings apply to every game", with a full stop or with the reason why
-// they are not saved.
+// Ends a page's hint, such as "These settings apply to every game". Adds a full stop if the settings are
+// saved, or else the reason why they are not.
 std::string ended_hint(std::string text, const Choices& choices);
 // A sentence that says why the settings are not saved, to add to a row's help text. Empty if they are saved.
 std::string not_saved_note(const Choices& choices);

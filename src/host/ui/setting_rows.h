@@ -31,8 +31,8 @@ public:
     SettingRows(Choices& choices, KnownSection section);
 
     // choice() shows `values` side by side, list() in a list that opens. Without `values`, both show all
-    // choices of the setting. `labels` has a text for each. A list also shows the present value if it is none
-    // of them. True if the player has just chosen another value.
+    // choices of the setting. `labels` has a text for each choice. If the present value is not among the
+    // choices, a list shows it, too. True if the player has just chosen another value.
     bool choice(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
                 const Labels& values = {});
     bool list(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,

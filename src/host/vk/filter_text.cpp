@@ -93,8 +93,8 @@ std::string directive(std::string_view line) {
     return std::string(version_word) + (line.find("300") == line.npos ? " 450\n" : " 330\n");
 }
 
-// Declares the variables and functions that new_word() puts in place of GLSL's own, if the fragment shader
-// uses them.
+// new_word() replaces some of GLSL's variables and functions. This declares the replacements that the
+// fragment shader uses.
 std::string declarations(const std::set<std::string_view>& seen) {
     const std::string rows = filter_window_rows;
     std::string needs_rows;

@@ -213,7 +213,8 @@ private:
     const ImVec2 origin_;
 };
 
-// Finds the rows that are bound to the mouse, to no key in the picture, or to nothing at all.
+// Finds the controls that the drawn keys do not show: those bound to the mouse, those bound only to keys that
+// are not drawn, and those without a binding.
 UnseenControls unseen_controls(const InputContext& input) {
     std::vector<uint32_t> keys;
     for (const PlacedKey& placed : placed_keys()) keys.push_back(key_at(placed.key.place));

@@ -149,7 +149,8 @@ private:
     Arrangement arrange(const Comparison& comparison, const std::string& caption, float room) const;
     void draw_picture(const Box& box, std::string_view name, std::string_view hint);
     void draw_title(float top, std::string_view title) const;
-    // A caption is centred. Its letters are spaced out if it still fits into one line; otherwise it wraps.
+    // A caption is centred. If it fits into one line with spaced letters, it is drawn that way. Otherwise, it
+    // wraps and its letters are not spaced.
     float caption_height(std::string_view text, float width) const;
     void draw_caption(const ImVec2& top_middle, std::string_view text, float width) const;
     void draw_text_over(float top, Colour colour, std::string_view text) const;
