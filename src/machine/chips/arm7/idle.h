@@ -21,7 +21,8 @@ class Arm7Idle : private Arm7Watcher {
 public:
     explicit Arm7Idle(Arm7Core& arm) : arm_(arm) {}
 
-    // Call these when a run begins and ends. begin_run() returns the cycles that it has run or skipped.
+    // Call these at the start and at the end of each run. begin_run() may itself run or skip the first part
+    // of the run's `cycles`. It returns the length of that part in cycles.
     uint32_t begin_run(uint32_t cycles);
     void end_run();
     void forget() { round_cycles_ = 0; }

@@ -64,17 +64,18 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts: a rotation, and a mask that keeps some of its bits
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
-// Which bits of the mask are used. n is the number of places by which the number is rotated to the left.
+// Which bits of the mask are used if the number is rotated to the left by n places.
 enum class ShiftMask : uint8_t {
     End,    // all of them
-    Moved,  // only the lowest n, which cover the bits that the rotation wraps around
-    Kept    // all except the lowest n
+    Moved,  // bits 0 to n - 1, where the rotation puts the number's highest n bits
+    Kept    // bits n to 31
 };
 
 struct Rotation {
     uint32_t amount, mask;
 };
-// With ShiftMask::Moved, a rotation by 0 places empties the mask only if `empty_unmoved` is true.
+// With ShiftMask::Moved, a rotation by 0 places uses no bit of the mask if `empty_unmoved` is true, and all
+// of them if it is false.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);
@@ -96,8 +97,9 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // Each bit outside the mask copies the nearest mask bit below it. If that mask bit is 1, the sum
-        // clears all bits up to the next mask bit, and the inversion sets them.
+        // Fills each gap in the mask with copies of the rotated number's bit just below the gap. ~mask has
+        // only ones in a gap. If the copied bit is 1, adding 1 to the gap turns them into zeros, and the
+        // final inversion turns these into ones.
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

@@ -12,7 +12,7 @@ namespace ivra {
 struct C82MpRegisters {
     // r0 is always 0. A double takes a pair of registers, with its upper half in the odd one.
     std::array<uint32_t, 32> r{};
-    std::array<uint64_t, 4> accumulator{};  // doubles
+    std::array<uint64_t, 4> accumulator{};  // each entry holds a double
     uint32_t pc = 0, next_pc = 0;           // addresses of the next instruction and the one after it
     bool user = false;                      // user mode, which can't write the system's control registers
 
