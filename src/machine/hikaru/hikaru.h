@@ -50,7 +50,7 @@ public:
     ~Hikaru() override;
 
     // --- hikaru.cpp
-    void reset();  // as if switched off and on; kept memories stay
+    void reset();  // as if switched off and on: the backup RAM and the EEPROMs keep their bytes
 
     const std::string& game_name() const override { return game_name_; }
     uint32_t frame_count() const override { return frame_count_; }

@@ -42,7 +42,8 @@ public:
     SoundBoard(uint32_t clock_rate, std::span<uint8_t> wave_ram);
     SoundBoard(const SoundBoard&) = delete;
 
-    // --- The 16 MiB window of the SH-4s. Empty, or false, if nothing answers at that offset.
+    // --- The SH-4s' window on this board, 16 MiB. If nothing answers at the offset, read() returns nothing
+    // and write() returns false.
     static constexpr uint32_t window_ram = 0x800000;  // wave RAM begins here; the registers are below
     std::optional<uint64_t> read(uint32_t offset, uint32_t bytes);
     bool write(uint32_t offset, uint32_t bytes, uint64_t value);

@@ -34,7 +34,8 @@ class IncomingMessages {
 public:
     void add(std::span<const uint8_t> bytes);
 
-    // Empty until the message is complete, and always after an invalid one.
+    // These return nothing until a message is complete. Once an invalid message has come, they never return
+    // anything again.
     std::optional<Hello> take_hello();
     std::optional<NetFrame> take_frame();
     bool are_wrong() const { return wrong_; }

@@ -32,7 +32,9 @@ public:
     Vertex& add_vertex(uint32_t push, const CommandState& state);
     bool has_three_vertices() const { return vertex_count_ == 3; }
     void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // age: 0 for the newest vertex, up to 2
-    void add_triangles(uint32_t push);  // adds no triangle, one, or two: a front and a back
+    // Adds the triangle of the three newest vertices. If `push` asks for both faces, also adds its back as a
+    // second triangle. Adds nothing if a vertex is missing, the triangle has no area or the list is full.
+    void add_triangles(uint32_t push);
     void forget_vertices() { vertex_count_ = 0; }
 
     // Saves or loads the unfinished list, and the newest vertices.

@@ -21,7 +21,8 @@ Options with_link(NetBoardMode board, uint16_t port = 1) {
     return options;
 }
 
-// Starts a program that makes the network board send a frame to itself, and waits for that frame.
+// The master's script. It starts a program on the network board, which sends a frame to itself. The script
+// then waits until the board has received the frame.
 Script send_in_a_loop() {
     Script script = {{Write8, 0xA400001A, 0x0E}};
     const NetSteps steps =
