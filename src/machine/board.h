@@ -27,8 +27,8 @@ struct LinkStatus {
     bool previous_connected = false;
     bool previous_runs_another_game = false;  // now or in the last two seconds
     bool previous_is_contested = false;       // two cabinets connect here and keep replacing each other
-    // This cabinet's number if the previous cabinet has the same one, or else 0. Cabinets with the same
-    // number play alone.
+    // If this cabinet and the previous one have the same number, this is that number. Otherwise, it is 0.
+    // Cabinets with the same number play alone.
     uint8_t shared_number = 0;
     bool next_connected = false;
 };

@@ -146,8 +146,8 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Rounds the bits above the lowest 16 to the nearest value. If the lowest 16 bits of `decider` are 0x8000,
-// rounds them to an even value instead.
+// Adds 0x8000, which rounds the bits from bit 16 on. If the lowest 16 bits of `decider` are 0x8000, also
+// clears bit 16, so that the rounded number is even.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
@@ -176,8 +176,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The chip rounds to an even value if the lowest 16 bits of the product are 0x8000. If the product is 0,
-    // the lowest 16 bits of the result decide instead.
+    // The chip rounds to an even number if the lowest 16 bits of the product are 0x8000. If the product is 0,
+    // the chip checks the lowest 16 bits of the unrounded result instead.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

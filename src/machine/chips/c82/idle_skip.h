@@ -73,7 +73,7 @@ private:
     std::vector<uint8_t> copies_;
     std::vector<Memory> memory_;
     std::vector<Answer> answers_;
-    uint64_t board_changes_ = 0;  // C82::board_changes() when the answers last matched
+    uint64_t board_changes_ = 0;  // C82::board_changes() when answers_ were last confirmed
     uint64_t timer_reads_ = 0;    // a bit for each instruction, set if it reads the timer
 };
 
