@@ -18,8 +18,8 @@
 //     display->show_menu(kit.end_frame());  // as often as it changes
 //     display->end_menu();
 //
-// All calls come from the main thread, at any time. A frame is drawn while the next one is emulated, so its
-// job gets a copy of everything that it needs besides the scene.
+// All calls come from the main thread, at any time. A frame is drawn while the next one is emulated. So the
+// drawing thread gets the scene, and a copy of everything else that it needs.
 #pragma once
 
 #include <SDL3/SDL_video.h>

@@ -13,7 +13,7 @@ struct Play {
     double frames_a_second;
     double device_rate = 44100;  // pairs a second, measured with the game's clock
     double seconds = 600;
-    double device_block = 1024;  // pairs that it takes at once
+    double device_block = 1024;  // pairs that the device takes at once
     double settled_after = 1;    // seconds
     double slow_frames = 0;      // frames a second in the last 5 s of every 15 s; 0: never slow
 

@@ -11,7 +11,7 @@ namespace ivra::rollext {
 
 // A corner of a piece. Everything except its position is the same for the whole piece.
 struct Vertex {
-    // Bits in `look`, above the palette's row.
+    // The lowest ten bits of `look` are the palette's row. The piece's opacity and table begin at these bits:
     static constexpr uint32_t opacity_bit = 10, table_bit = 14;
     static constexpr uint32_t whole_pixels = 1 << 17;  // the piece covers whole pixels of the board
 

@@ -37,7 +37,7 @@ struct DrawnScene {
         std::vector<Batch> batches;       // in the order they are drawn
         bool families = false;            // has two depth families; depth biases count only within a family
         Area translucent;                 // where its translucent polygons can be
-        std::vector<uint32_t> fragments;  // for each band, the readback of its number of fragments
+        std::vector<uint32_t> fragments;  // readbacks: how many fragments each band has
     };
 
     std::shared_ptr<const DisplayList> list;  // null: not drawn yet, or finished
