@@ -33,7 +33,8 @@ enum Place {
 struct Player {
     explicit Player(const char* name, const NetLinkSettings& link = {})
         : game(test_game(name)), board(game, {.link = link}) {
-        inputs.picture.scale = 2;  // so that the board does not draw pictures that no test looks at
+        // These tests need no picture. At this scale, the board leaves the drawing to the graphics card.
+        inputs.picture.scale = 2;
     }
 
     void run(unsigned frames) {

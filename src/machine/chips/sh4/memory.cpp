@@ -116,8 +116,9 @@ void Sh4Core::update_write_table(const Frame& frame) {
     }
 }
 
-// Lets stores to the page of `address`, in the store queues' area, write directly to the memory at `target`.
-// Such a page holds addresses of both queues, so this is done only if both lead to the same page of memory.
+// After this, a write to the page of `address` goes directly to the memory at `target`. The page is in the
+// store queues' area and contains addresses of both queues. So this is only done if both queues lead to the
+// same page of memory.
 void Sh4Core::open_store_queues(uint32_t address, uint32_t target) {
     constexpr uint32_t other_queue = 1 << 5;
     if (lookups_->write[address / page_size] != 0) return;  // open already

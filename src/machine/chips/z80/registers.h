@@ -20,7 +20,7 @@ struct Z80Registers {
     bool int_line;
     bool nmi_pending;
     bool after_ei;       // the last instruction was EI, so no interrupt is accepted yet
-    bool after_ld_a_ir;  // an interrupt now clears the P/V that LD A,I or LD A,R set
+    bool after_ld_a_ir;  // the last instruction was LD A,I or LD A,R, so an interrupt now clears P/V
     uint8_t q;           // 0x28 if the last instruction computed flags, else 0
     uint8_t previous_q;  // what q was one instruction earlier
 

@@ -209,9 +209,8 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
 }
 
 // If the sum of base and displacement exceeds 4 GiB, the guest's address wraps round to a low one, but the
-// host address does not. So the slow path has to take such an access. If main memory starts below 2 GiB, the
-// test for this needs all 64 bits of the sum. If it starts higher, 32 bits are enough: no low address is in
-// main memory.
+// host address does not. The slow path must take such an access. If main memory starts at 2 GiB or higher, it
+// has no low addresses, so testing 32 bits of the sum is enough. Otherwise all 64 bits are tested.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
@@ -324,7 +323,7 @@ bool Sh4CodeWriter::keeps_flags(const Sh4Op& op) const {
     return sh4_slot_runs_first(op) || (loads_literal && core_.memory_at(op.imm));
 }
 
-// True if an instruction that sets T can wait until right before the conditional branch that it decides.
+// True if `op` sets T and can be moved to right before the conditional branch that tests T.
 bool Sh4CodeWriter::can_wait_for_branch(const Sh4Op& op) const {
     const auto [reads, writes] = sh4_effects(op, core_.regs.fpscr);
     const uint64_t n = 1ull << op.n;

@@ -71,7 +71,7 @@ struct Sh4MainMemory {
     uint32_t bytes = 0;  // a power of two
 };
 
-// The code that all regions share, and their calls, exits and doors.
+// The code that all regions share, and lists of the calls, exits and doors of all regions.
 struct Sh4SharedCode {
     // The index of the exit for code that has already stored the next PC itself, for example for JMP @Rn.
     static constexpr uint32_t computed_exit = 0;

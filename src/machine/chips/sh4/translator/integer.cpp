@@ -262,9 +262,9 @@ void div0u(W& w, const Sh4Op& op) {
     set_t<false>(w, op);
 }
 
-// If Q and M differ, the divisor is added to the remainder. Otherwise it is subtracted: the remainder is
-// inverted, the divisor added, and the sum inverted again. Afterwards Q and M differ if exactly one of the
-// two operations, shift and addition, has produced a carry.
+// Shifts the remainder left. Then adds the divisor if Q and M differ, or else subtracts it: inverts the
+// remainder, adds the divisor and inverts the sum. If exactly one of the shift and the addition has produced
+// a carry, the new Q differs from M.
 void div1(W& w, const Sh4Op& op) {
     t_to_carry(w);
     w.mov(eax, w.r(op.n));
