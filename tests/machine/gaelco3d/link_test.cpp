@@ -176,8 +176,8 @@ TEST(Gaelco3dLink, KeepsTheNewestOfTooManyWords) {
     EXPECT_TRUE(bytes.ends_with("ab"));
 }
 
-// The other cabinet has sent many frames while this one was paused. If the other one then falls behind, the
-// port must wait for it all the same.
+// While this cabinet was paused, the other one sent many frames. If the other cabinet falls behind later, the
+// port must still wait for it.
 TEST(Gaelco3dLink, WaitsForACabinetThatIsBehind) {
     LinkedPort linked;
     linked.send_often(from_other(frame_word));

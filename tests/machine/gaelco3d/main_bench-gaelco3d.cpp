@@ -1,10 +1,10 @@
-// Prints the test game's speed on this computer without a screen, as a multiple of the real board's, and
-// where the main thread's time goes:
+// Runs the test game without a screen. Prints its speed on this computer, as a multiple of the real board's,
+// and where the main thread's time goes:
 //
 //     bench-gaelco3d [FRAMES [GAME [SCALE]]]
 //
-// "picture" is how long the picture takes to finish after a frame's end; other threads draw most of it
-// during the frame. With a SCALE of 2 or more nothing is drawn, since that would be the graphics card's work.
+// "picture" is how long the picture takes to finish after a frame's end; other threads draw most of it during
+// the frame. With a SCALE of 2 or more nothing is drawn, since that would be the graphics card's work.
 #include <cstdlib>
 
 #include "machine/bench.h"

@@ -125,8 +125,8 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
                    (result == 0 ? flag_x : 0));
     core.store(in.first, result);
 }
-// INCX and DECX, for the upper bytes of a long number. They do nothing unless X is set, which means that the
-// next lower byte has just been counted to 0.
+// INCX and DECX count the upper bytes of a long number. They do nothing unless X is set. X is set if the
+// instruction that counted the byte below gave 0.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))

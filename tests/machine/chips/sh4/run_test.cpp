@@ -14,7 +14,7 @@ TEST(Sh4Run, SliceEndsAtTheFirstBoundary) {
     machine.put(ram, {add_1_to_r1, 0xAFFD, add_1_to_r1});  // 3 cycles a round; BRA and its slot are one step
     auto& core = machine.core;
     EXPECT_EQ(core.run(0), 0u);
-    EXPECT_EQ(core.run(2), 2u);  // the delay slot runs after the slice's last cycle
+    EXPECT_EQ(core.run(2), 2u);  // BRA takes the slice's last cycle, but its delay slot still runs
     EXPECT_EQ(core.regs.r[1], 2u);
     EXPECT_EQ(core.regs.pc, ram);
     EXPECT_EQ(core.time(), 2u);

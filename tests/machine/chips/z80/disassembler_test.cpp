@@ -51,8 +51,8 @@ TEST(Z80Disassembler, AgreesWithObjdump) {
         if (colon == std::string::npos) continue;
         const size_t address = std::stoul(expected, nullptr, 16);
         expected = expected.substr(colon + 2, expected.find('\n') - colon - 2);
-        // Objdump skips what no manual lists: second opcodes for the same instruction, and prefixes without
-        // effect.
+        // Objdump prints "defb" for code that no manual describes: second opcodes for the same instruction,
+        // and prefixes without effect.
         if (address % bytes_each != 0 || expected.starts_with("defb")) continue;
         if (expected.starts_with("sli")) expected.replace(0, 3, "sll");
         const auto text =
