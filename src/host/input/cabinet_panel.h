@@ -30,7 +30,9 @@ public:
 private:
     // An analog control follows the source that moved last: its keys, or one of its analog bindings.
     struct Source {
-        uint16_t value = 0;  // its value when it last drove the control, or when it appeared
+        // Moves are measured from this value. The source had it when it last drove the control, or when its
+        // device was plugged in.
+        uint16_t value = 0;
         bool was_there = false;
         bool was_seen = false;
     };

@@ -141,8 +141,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
-// ImGui may take a click as late as in the third frame. Until then the pointer is not ignored, even if the
-// player presses a key right after the click.
+// After a key press, the menu ignores the pointer. But ImGui may need three frames to process a click, so the
+// pointer still counts for three frames after each click.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::handle_event(const SDL_Event& event) {

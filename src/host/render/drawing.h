@@ -222,9 +222,11 @@ public:
     virtual void forget_buffer(HostBuffer buffer) = 0;
     // Call this between a pass whose shaders store something and the pass that reads it.
     virtual void storage_barrier() = 0;
-    // Reads a number from a storage buffer while the card goes on drawing.
-    virtual uint32_t request_readback(HostBuffer buffer, size_t offset) = 0;  // returns the readback's id
-    virtual uint32_t readback_result(uint32_t readback) = 0;  // waits for the number, and frees the id
+    // Starts to read a number from a storage buffer, while the card goes on drawing. Returns the readback's
+    // id.
+    virtual uint32_t request_readback(HostBuffer buffer, size_t offset) = 0;
+    // Waits until the number has been read, and returns it. Frees the readback's id.
+    virtual uint32_t readback_result(uint32_t readback) = 0;
 
     // --- Programs
     virtual void set_program_cache(const std::string& folder) = 0;  // empty: no cache
@@ -266,7 +268,7 @@ public:
     // The card notes whether any sample is drawn between these calls. Only for cards without fragment lists.
     virtual void begin_occlusion_query() = 0;
     virtual uint32_t end_occlusion_query() = 0;           // returns the query's id
-    virtual bool any_samples_passed(uint32_t query) = 0;  // waits, and frees the id
+    virtual bool any_samples_passed(uint32_t query) = 0;  // waits for the card, and frees the id
     // Until the next call, the card skips all draws and clears if the query found no samples. Without a
     // query, the card always draws.
     virtual void draw_only_if_passed(std::optional<uint32_t> query) = 0;

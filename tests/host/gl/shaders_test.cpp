@@ -64,7 +64,8 @@ size_t rounded_up(size_t words, size_t to) {
     return (words + to - 1) / to * to;
 }
 
-// The offset of each member except padding, and of the end, in words of four bytes.
+// Each member's name and its offset, in words of four bytes. Padding is left out. "the end" stands for the
+// size of the whole.
 using Places = std::map<std::string, size_t>;
 
 // A record's members follow each other. In a shader's block, members of two words start at even offsets;

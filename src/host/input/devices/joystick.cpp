@@ -21,7 +21,8 @@ constexpr std::pair<uint8_t, Binding::Part> hat_bits[] = {{SDL_HAT_UP, Binding::
 constexpr int half_pushed = 0x3fff;
 constexpr int off_middle = 0x1000;  // an untouched stick may stand this far from the middle
 
-// Until an axis reports a value, SDL shows it in the middle or at an end. Any other value is real.
+// Until an axis reports its position, SDL returns the middle or an end of its range. Any other value is the
+// axis's real position.
 bool really_stands_at(int16_t found) {
     return std::abs(found) > off_middle && std::abs(found) < 0x7fff;
 }

@@ -6,8 +6,7 @@ namespace ivra {
 
 namespace {
 
-// The most bytes that all of a filter's pictures may take together: twice as many as four float pictures of
-// the size of a 4K display.
+// All pictures of a filter together may take 2 GiB. One float picture of a 4K display's size takes 256 MiB.
 constexpr uint64_t most_bytes = uint64_t{2} << 30;
 
 float scaled(const FilterScale& scale, float source, uint32_t viewport) {

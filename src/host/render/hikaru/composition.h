@@ -21,8 +21,9 @@ struct KeepRule {
 };
 KeepRule keep_rule(const Scene& scene);
 
-// A front and a back picture are mixed. Layers can then be drawn over the mixture or below it. Those below it
-// show only where no polygon was drawn. The uniform block in host/shaders/compose.frag has the same layout.
+// A front and a back picture are mixed. Layers can then be drawn over the mixture or below it. A layer below
+// it is visible only where no polygon was drawn. The uniform block in host/shaders/compose.frag has the same
+// layout.
 struct alignas(16) Composition {
     enum class Source : uint32_t { List, Layer1, Layer2 };
 
@@ -33,7 +34,7 @@ struct alignas(16) Composition {
     // Each layer's brightness over or below the mixture. 0: the layer is hidden, or is part of the mixture.
     float mult_1 = 0, mult_2 = 0;
     uint32_t keyed_1 = 0, keyed_2 = 0;  // 1: the layer's transparent pixels are not drawn
-    uint32_t keyed_3d = 0;              // 1: layers below the mixture show where no polygon was drawn
+    uint32_t keyed_3d = 0;              // 1: layers below the mixture are visible where no polygon was drawn
     uint32_t above_1 = 0, above_2 = 0;  // 1: the layer is over the mixture, 0: below it
     uint32_t scale = 1, widen = 0;      // as in SceneSize; layers are in the middle of a widened picture
 };

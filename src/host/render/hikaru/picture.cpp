@@ -119,7 +119,8 @@ void Picture::next_frame(const Scene& scene) {
     if (before && card_->scenes.lacks_fragments(before->scene)) {
         draw_again(*before);
         keep(*before);
-        if (newest_) draw_again(*newest_);  // this list may be mixed with the picture kept just now
+        // The newest list may be mixed with the kept picture that keep() has just corrected.
+        if (newest_) draw_again(*newest_);
     }
     card_->textures.delete_dropped();
     if (newest_ && newest_->number == shown_) finish_newest();

@@ -30,7 +30,7 @@ static int read_note(const char* text) {
     return semitones[text[0] - 'A'] + (text[1] - '0') * 12;
 }
 
-// Returns note `number` of the text, where dots count as notes. 0 if it is a dot.
+// Returns the note at index `number` of the text, or 0 if there is a dot at that index.
 static int find_note(const char* text, int number) {
     for (;; ++text) {
         if (*text == ' ') continue;

@@ -1,5 +1,6 @@
-// The Hikaru's finished picture, frame by frame, computed with the plain renderer: display lists that are
-// shown two lists later, kept pictures, layers and the clear colour.
+// Computes the Hikaru's finished picture for each frame, with the plain renderer. As on the board, a display
+// list's picture is shown two lists later. It may be mixed with a kept picture, and is combined with the
+// layers and the clear colour.
 #pragma once
 
 #include <array>
