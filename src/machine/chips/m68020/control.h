@@ -174,8 +174,8 @@ constexpr const ControlRegister* control_register(uint16_t extension) {
     return nullptr;
 }
 
-// MOVEC may name the stack pointer that is in use, whose value is in A7. So A7 is copied to its
-// control register first, and loaded from it again after a write.
+// The stack pointer in use is in A7, but MOVEC can also name it as USP, ISP or MSP. So A7 is first copied to
+// that control register. After a write to a control register, A7 is loaded from there again.
 inline void movec(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
     const ControlRegister* control = control_register(extension);

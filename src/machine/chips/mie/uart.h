@@ -20,8 +20,8 @@ public:
     bool interrupt() const;
 
     void receive(uint8_t byte);  // the byte is lost if the buffer is full
-    // `in` is the time until the reply's first byte begins to arrive. If it is 0, this happens after the time
-    // in which the line carries one byte.
+    // `in` is the time until the reply's first byte begins to arrive. 0 stands for the time that the line
+    // needs for one byte.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
     // Lets `time` pass, beginning at `begin` on the line's clock. If there is a line, it gets a byte as soon

@@ -36,7 +36,7 @@ enum class Sh4Form : uint8_t {
 
 enum class Sh4Kind : uint8_t {
     Ordinary,
-    PcRelative,     // not allowed in a delay slot; nor are branches
+    PcRelative,     // like Ordinary, but not allowed in a delay slot
     Branch,         // BF, BT
     SlottedBranch,  // BF/S, BT/S: the slot runs even if the branch is not taken
     Jump,           // always taken, with a delay slot

@@ -287,8 +287,8 @@ void C82MpCodeWriter::keep_cut(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    // If the sum was rounded to RSI and RSI fits in a single, the exact sum may be nearer to zero than RSI.
-    // The result is then another single, which only the instruction table's function finds.
+    // Jumps if RSI is inexact, but fits in a single. The exact sum may be slightly nearer to zero than RSI,
+    // and is then rounded to another single. The instruction table's function finds the right one.
     jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);

@@ -125,9 +125,8 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     differs_ = false;
 }
 
-// True if the next `rounds` rounds go the same way as the recorded one. Runs only the last of them. Its
-// values may differ from the recorded ones if they change monotonically from round to round: then the rounds
-// in between go the same way, too.
+// True if the next `rounds` rounds go the same way as the recorded one. Only the last of them is tried out.
+// This is enough, since values may only change from round to round if they always rise or always fall.
 bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();

@@ -14,7 +14,8 @@ uint64_t word_at_start(const c82_steps::Case& c) {
     return word;
 }
 
-// If an address begins at dba or pba, the test vectors also name its address unit, which makes no difference.
+// The test vectors write "udba" for dba, and "updba" for pba. The "u" names the address unit, which doesn't
+// change the address.
 TEST(C82PpDisassembler, AgreesWithTheVectors) {
     const std::filesystem::path folder = step_test_folder("c82");
     if (!std::filesystem::exists(folder)) GTEST_SKIP() << folder << " is not there";
