@@ -19,8 +19,8 @@ bool log_start(const std::string& path);
 // apart by their addresses.
 bool log_once_check(const char* format, std::string_view text);
 
-// Call this before printing a text again. True if repeated texts are printed. Otherwise this counts the text
-// as left out, and the caller need not even format it.
+// Returns whether a text that was already printed may be printed again. If not, this counts the text as left
+// out, so the caller does not have to format it.
 bool log_shows_repeats();
 
 // Forgets what was printed. With `tell_all`, no text is left out from now on.

@@ -117,8 +117,8 @@ std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defa
     return places;
 }
 
-// Updates the defaults that `lines` show, and marks in `sections` the settings that the file has. The changed
-// lines point into the returned texts.
+// Replaces each line that shows an outdated default, and marks in `sections` the settings that the file has.
+// Returns the texts of the new lines. `lines` only refers to them, so the caller must keep them.
 std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
     std::deque<std::string> renewed;
     const std::string_view line_end = carriage_return(lines);

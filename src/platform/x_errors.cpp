@@ -13,7 +13,9 @@ namespace {
 
 XErrorHandler others = nullptr;
 
-std::mutex last_lock;  // never unlocked after the loss of the server: all other threads then wait
+// Guards `last_function`. After the loss of the server, it stays locked until the program has ended, so that
+// no other thread can change the function or end the program a second time.
+std::mutex last_lock;
 std::function<void()> last_function;
 
 int take_error(Display* display, XErrorEvent* error) {

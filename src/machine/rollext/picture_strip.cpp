@@ -15,7 +15,9 @@ namespace {
 
 // Two neighbouring pixels are computed at once.
 using Pair = __m128d;
-using Answers = __m128i;  // yes or no for each pixel: all bits of its half are set, or none
+// A yes or no for each of the two pixels. Each has one half of the vector: all ones for yes, all zeros for
+// no.
+using Answers = __m128i;
 
 bool any(Answers answers) {
     return _mm_movemask_pd(Pair(answers)) != 0;
