@@ -91,8 +91,8 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
                 device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
 }
 
-// If a stick was held to one side at its first report, `rests_` is wrong, but `starts_` has the middle once
-// the stick has been released.
+// If the player held a stick to one side at its first report, `rests_` has that side instead of the middle.
+// So this also checks `starts_`, which gets the middle when the player releases the stick.
 bool Joystick::rests_in_middle(size_t axis) const {
     return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
 }

@@ -106,8 +106,9 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // If the previous list's fragments did not all fit, the list must be drawn again, and mixed again with
-    // the same kept picture. If keep() is about to replace that picture, the list must be finished first.
+    // If some of the previous list's fragments did not fit, the list is drawn and mixed again further below.
+    // This needs the kept picture with which the list was mixed. If keep() would replace that picture, the
+    // list must be finished now.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 

@@ -1,8 +1,9 @@
 // The Hikaru's finished picture, frame by frame.
 //
 // The board draws each display list into one of three pictures, and shows that picture two lists later. It
-// also keeps two older pictures. A list's picture may be mixed with one of them right after drawing, and
-// replaces one of them in the next frame. The shown picture is combined with two layers of plain pixels.
+// also keeps two older pictures. Right after a list has been drawn, its picture may be mixed with a kept one.
+// In the next frame, it replaces one of the kept pictures. The shown picture is combined with two layers of
+// plain pixels.
 #pragma once
 
 #include <array>
