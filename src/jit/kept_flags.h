@@ -1,6 +1,6 @@
-// The N, Z, C and V flags of an emulated processor, stored as LAHF and SETO put the host's flags into EAX.
-// So these two short instructions are enough to get the flags of an emulated sum. Some conditions take more
-// instructions to test, but programs set flags far more often than they test them.
+// The N, Z, C and V flags of an emulated processor. After a sum, the short instructions LAHF and SETO copy
+// the host's flags into EAX, and EAX is stored unchanged. Some conditions then take more instructions to
+// test, but programs set flags far more often than they test them.
 #pragma once
 
 #include <cstdint>

@@ -85,8 +85,7 @@ std::string fault_of_games(const json_t* games) {
     return {};
 }
 
-// A clone inherits all members from its parent that it does not have itself, except the title and the ROM
-// sections.
+// Gives each clone the members of its parent that the clone lacks, except the title and the ROM sections.
 std::string complete_clones(const json_t* games) {
     for (json_t* clone : JsonElements(games)) {
         if (!json_object_get(clone, "parent")) continue;

@@ -12,8 +12,8 @@
 
 namespace ivra {
 
-// The game with its ROM sections. Reads and checks every chip. Empty, after error lines that say why, if a
-// section that the game needs cannot be loaded.
+// The game with its ROM sections. Reads and checks every chip. If a section that the game needs cannot be
+// loaded, prints error lines that say why, and returns nothing.
 std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name);
 
 // The chips that a game needs and the player does not have, according to the game's entry in the list. Prints

@@ -129,8 +129,8 @@ void VkDrawing::bind_slots(const Program& program) {
     bind_corners(program);
 }
 
-// Binds only the slots that the shaders read. The caller's buffers for other slots may be deleted or too
-// short, so those slots keep what an earlier draw or the start of the pass bound.
+// Binds only the slots that the shaders read. For any other slot, the caller's buffer may be deleted or too
+// short. Such a slot keeps its binding from an earlier draw or from the start of the pass.
 void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
     const auto put = [&](uint32_t slot, const BlockRange& block, uint32_t offset) {

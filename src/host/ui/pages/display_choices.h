@@ -1,5 +1,5 @@
 // Labels for the choices of display settings, on the Display page and in the bar. If the setting is a number,
-// a second list has the values.
+// another array has the number for each label: `scales` belongs to `scale_labels`.
 #pragma once
 
 #include <array>
