@@ -100,7 +100,8 @@ private:
         }
     }
 
-    // Sets `shifted` to ACC, plain or doubled, and clamped or cut to 24 bits.
+    // Sets `shifted` to ACC, or to twice ACC if `shift` is 1 or 2. If `shift` is 0 or 1, clamps the value to
+    // 24 bits. Otherwise, drops the bits above the lowest 24.
     void write_shifted(uint32_t shift) {
         if (shift >= 2) {
             mov(shifted, acc);

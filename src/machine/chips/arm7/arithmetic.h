@@ -65,8 +65,8 @@ inline uint32_t late_register(const Arm7Registers& regs, uint32_t number) {
     return regs.r[number] + (number == 15 ? 4 : 0);
 }
 
-// The functions below calculate from Rn, the second operand and C. Logical ones return the result itself, the
-// others return the numbers to be added up.
+// The functions below get Rn, the second operand and C. Logical operations return their result. Additions and
+// subtractions return numbers whose sum is the result.
 struct Sum {
     uint32_t a, b;
     bool carry;

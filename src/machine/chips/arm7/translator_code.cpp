@@ -104,12 +104,13 @@ void Arm7CodeWriter::write_instruction() {
 }
 
 void Arm7CodeWriter::write_condition(Label& fails) {
-    // One test for each pair of opposite conditions.
+    // One test for each pair of opposite conditions, such as EQ and NE.
     using Test = KeptFlags::Test;
     constexpr Test tests[] = {Test::Zero,   Test::Carry, Test::Negative, Test::Overflow,
                               Test::Higher, Test::Less,  Test::LessEqual};
     const uint32_t pair = word_ >> 29;
-    const bool is_opposite = pair >= 5;  // true if the test is the pair's second condition
+    const bool is_opposite =
+        pair >= 5;  // the last two tests are for the second conditions of their pairs, LT and LE
     const Cond cond = KeptFlags::test(*this, flags, tests[pair]);
     jcc(bit(word_, 28) == is_opposite ? !cond : cond, fails);
 }

@@ -44,7 +44,7 @@ public:
     ZeroedVector<uint8_t> memory = ZeroedVector<uint8_t>(ram_bytes);
     ZeroedVector<uint8_t> rom_memory = ZeroedVector<uint8_t>(ram_bytes);
     std::vector<uint8_t> slow = std::vector<uint8_t>(slow_bytes);
-    uint64_t period = 256;  // cycles for which the device shows the same time
+    uint64_t period = 256;  // the length of the device's periods, in cycles
     C82 chip{*this};
 
     struct Access {
