@@ -16,9 +16,9 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// These two textures hold the distance and the depth scale of a depth family's nearest surface. With COLLECT,
-// u_eye is for the plain family and u_flagged_eye for the flagged one. Otherwise, only u_eye is used, for the
-// family that the mesh is not in.
+// These textures hold the distance and the depth scale of a depth family's nearest surface. With COLLECT,
+// u_eye is for the plain family and u_flagged_eye for the flagged one. Without COLLECT, only u_eye is used: it
+// is for the family that the mesh does not belong to.
 TEXTURE(1) sampler2D u_eye;
 TEXTURE(2) sampler2D u_flagged_eye;
 TEXTURE(3) sampler2D u_solid_depth;

@@ -199,8 +199,8 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
     if (opening_.valid() || stream_) return;
-    // While SDL still lists a removed device, SDL's default may be that device: only a sound server names
-    // another one. The device that was just added is then opened instead of the default.
+    // While SDL still lists a removed device, that device may also still be SDL's default, because only a
+    // sound server names a new default. In that case, the device that was just added is opened instead.
     const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }

@@ -27,8 +27,8 @@ static_assert(sizeof(Vertex) == 64);
 
 enum class DrawKind : uint8_t {
     Sorted,         // covers earlier pieces, except where they are nearer
-    Unsorted,       // covers earlier pieces even where they are nearer; can hide later pieces
-    UnsortedMixed,  // is blended with earlier pieces even where they are nearer
+    Unsorted,       // covers earlier pieces, even nearer ones; can itself hide later pieces
+    UnsortedMixed,  // is blended with earlier pieces, even with nearer ones
     Late,
     Panel
 };
