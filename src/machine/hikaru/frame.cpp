@@ -100,8 +100,8 @@ void Hikaru::run_slice(uint32_t cycles) {
     ++slices_;
 }
 
-// An interrupt request of the MIE itself reaches the master only after the slice, or when another part's
-// request changes.
+// Sets the master's interrupt pins. Nothing calls this at once when the MIE's own request changes. The master
+// sees that change at the next call: after the slice, or when another part's request changes.
 void Hikaru::update_irl() {
     const bool sound = sound_[0].interrupt() || sound_[1].interrupt();
     interrupts_ = static_cast<uint8_t>(gpu_.interrupt() | sound << 4);

@@ -134,7 +134,7 @@ private:
     static constexpr uint32_t slave_loop = 0x0C002030;
     void skip_slave_loop();
 
-    // --- frame.cpp: the order in which the parts run, interrupts and resets
+    // --- frame.cpp: interrupts, resets, and the order in which the parts run
     uint64_t time() const { return cores_[Master].time(); }  // since the board was reset
     void run_slice(uint32_t cycles);
     void look_for_seat();

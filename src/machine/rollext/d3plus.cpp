@@ -92,7 +92,8 @@ uint32_t D3plus::waiting() const {
 }
 
 uint64_t D3plus::advance(uint64_t time) {
-    next_take_ = std::min(next_take_, time + packet_cycles);  // the time in a loaded state may be too late
+    // A damaged state may hold a time for the next packet that is far too late.
+    next_take_ = std::min(next_take_, time + packet_cycles);
     while (whole_ != 0 && time >= next_take_) {
         next_take_ += packet_cycles;
         const Packet packet = packets_[first_];

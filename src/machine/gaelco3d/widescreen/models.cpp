@@ -36,7 +36,8 @@ public:
         for (uint32_t& value : read) value = word();
         return read;
     }
-    std::vector<uint16_t> halves(size_t count) {  // reads whole words, the upper half of each first
+    // Returns `count` half words. Reads whole words, and takes the upper half of each word first.
+    std::vector<uint16_t> halves(size_t count) {
         std::vector<uint16_t> read;
         while (read.size() < count) {
             const uint32_t both = word();

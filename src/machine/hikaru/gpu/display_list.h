@@ -170,7 +170,7 @@ struct Mesh {
     // The state that the triangles are drawn with: indices into the list's tables.
     uint32_t viewport = 0;
     uint32_t modelview = 0;
-    uint32_t projection = 0;  // despite its name: the second modelview, also in `modelviews`
+    uint32_t projection = 0;  // despite its name, the second modelview's index in `modelviews`
     uint32_t instances = 1;   // the triangles are drawn once with each of this many successive modelviews
     uint32_t material = 0;
     uint32_t texhead = 0;
