@@ -6,8 +6,8 @@
 
 namespace ivra {
 
-// The link that IVRA_NETBD and related variables choose, for any game. Without IVRA_NETBD, the link in the
-// settings, if the game can link cabinets.
+// If IVRA_NETBD is set, returns the link that it and related variables choose, even for a game that cannot
+// link cabinets. Otherwise returns the link in the settings, or no link if the game cannot link cabinets.
 NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game);
 
 }  // namespace ivra

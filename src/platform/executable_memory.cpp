@@ -6,8 +6,9 @@ namespace ivra {
 
 namespace {
 
-// The distance between the addresses to try. When two memories' addresses had the same lower bits, switching
-// between their code took twice as long, because processors predict jumps by these bits.
+// The distance between the addresses to try. It is no round number, so that the addresses of two memories
+// differ in their lower bits. Processors predict jumps by these bits: with equal ones, jumps from one
+// memory's code to the other's took twice as long.
 constexpr intptr_t step = 0x4053000;
 constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB, not 2: the program and the memory itself need room, too
 

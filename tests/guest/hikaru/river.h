@@ -5,7 +5,7 @@
 #include "gpu.h"
 
 enum { RiverHalfWidth = 8 };
-float river_middle(float way);  // how far to the right the river's middle is at a place down the river
+float river_middle(float way);  // x of the river's middle at the distance `way` down the river
 
 // --- For the master
 typedef struct {

@@ -144,8 +144,9 @@ inline bool leaves_flat_memory(const Case& c) {
     });
 }
 
-// The vectors' emulator rounds as FPSCR says, but Ivra always rounds to the nearest number. To compare
-// everything else, this computer rounds as FPSCR says while a case runs.
+// The emulator that made the vectors rounds as FPSCR says, while Ivra's SH-4 always rounds to the nearest
+// number. So that both get the same results, this object makes the host's processor round as FPSCR says. Its
+// destructor restores the host's own rounding.
 class HostRounding {
 public:
     explicit HostRounding(uint32_t fpscr) {
