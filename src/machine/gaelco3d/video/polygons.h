@@ -43,7 +43,7 @@ struct Edge {
     static constexpr uint32_t fraction_bits = 10;
     static constexpr int32_t one = 1 << fraction_bits;
 
-    int32_t x_top, step;  // the x at its top, and what each line further down adds
+    int32_t x_top, step;  // x at `top`, and the change of x per line further down
     int16_t top, bottom;  // y
 
     int64_t x(int32_t y) const { return x_top + int64_t{top - y} * step; }

@@ -11,8 +11,9 @@
 
 namespace ivra {
 
-// Loads instructions as the disassembler writes them. A branch's target is "loop", which means the program's
-// start, or a distance from the branch in bytes.
+// Puts a program at the start of RAM. Its instructions are written as the disassembler prints them, separated
+// by semicolons. A branch's target is either "loop", the program's start, or a distance in bytes from the
+// branch.
 inline void load_program(Sh4Machine& machine, const std::string& program) {
     static const auto words = [] {
         std::unordered_map<std::string, uint16_t> by_text;

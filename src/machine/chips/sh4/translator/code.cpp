@@ -170,9 +170,9 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// `waiting` is a comparison that has been postponed until the branch that uses it, or null. The called
-// function may leave translated code, and then T must be right. So the comparison runs before the call, and
-// once more at the branch. If it changes a register, the call is followed by code that restores the register.
+// `waiting` is a comparison that has been postponed until its branch, or null. The called function may leave
+// translated code, so T must be right before the call: the comparison runs there, and again at its branch. If
+// it changes a register, the register's old value is restored after the call.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     if (changes_n) move(before_waiting, r(waiting->n));
@@ -353,8 +353,8 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
     return {};
 }
 
-// Call this before writing the host code for an instruction that sets T. `t_when_taken` is the value of T for
-// which the next branch is taken. It is empty if that branch does not use the host's flags.
+// Call this before writing the host code for an instruction that sets T. If the next branch tests the host's
+// flags, `t_when_taken` is the value of T for which the branch is taken. Otherwise, `t_when_taken` is empty.
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);

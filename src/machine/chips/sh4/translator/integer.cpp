@@ -138,8 +138,9 @@ void test_constant(W& w, const Sh4Op& op) {
     w.set_t(Cond::Zero);
 }
 
-// T is set if the XOR of the two registers has a byte that is 0. To find out, 0x01010101 is subtracted from
-// the XOR: the top bit of any byte changes from 0 to 1 only if one of the bytes was 0.
+// T is set if any byte of the two registers' XOR is 0. To test this, 1 is subtracted from each byte of the
+// XOR. A 0 wraps round, which changes its top bit from 0 to 1. If no byte is 0, no top bit changes from 0 to
+// 1.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.combine(Alu::Xor, eax, w.r(op.m));
