@@ -17,8 +17,8 @@ struct BitField {
     uint32_t offset;   // of the field's first bit
     unsigned width;    // 1 to 32
     uint32_t address;  // of the byte that holds the first bit, if the field is in memory
-    // The five bytes of memory from `address` on. For a field in a register: the register, rotated so that
-    // the field comes first, and a byte that is 0.
+    // If the field is in memory, these are the five bytes from `address` on. If it is in a register, they are
+    // the register's four bytes, rotated so that the field comes first, and then a byte that is 0.
     uint64_t bytes;
     unsigned shift;  // how many bits of `bytes` follow the field
 

@@ -67,7 +67,7 @@ public:
     // --- addresses.cpp
     uint32_t address_of(unsigned operand, unsigned size);  // of an operand with `size` bytes
 
-    // --- Called by the instructions shared with the 68000. They only make a difference there.
+    // --- Called by the instructions shared with the 68000. Only the 68000's versions do anything special.
     void work(unsigned /*cycles*/) {}  // takes no extra time, since a 68020 computes while the bus is busy
     void prefetch() {}
     void read_one_more(uint32_t /*address*/, m68k::Space) {}

@@ -282,8 +282,8 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
     }
 }
 
-// No matter how an XPT ends, the board learns that it began and may ask for the next one, and no other packet
-// is held up.
+// However an XPT ends, the board is told that the XPT has begun. The board can then ask for another one, and
+// PP1's packet is not held up.
 TEST_F(ExternalPackets, AreAlwaysAcknowledged) {
     struct Case {
         const char* what;

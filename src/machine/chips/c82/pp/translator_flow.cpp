@@ -172,7 +172,8 @@ uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     return value;
 }
 
-// Writes code for what a write to LRS or LRSE does besides setting the counter.
+// An instruction that sets LRS or LRSE sets a loop's counter, and also turns the loop on. This function only
+// writes the code that turns the loop on.
 void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
     const unsigned n = loop_of(place);
     if (n > 2) return;

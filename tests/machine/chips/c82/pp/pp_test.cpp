@@ -32,8 +32,8 @@ protected:
         assemble(board, program, lines);
         pp.start(program);
     }
-    // Installs a handler that counts interrupts in d7, and then jumps to each of the three instructions that
-    // were to be fetched next.
+    // Installs a handler that counts interrupts in d7. Each of its last three lines loads a saved address, so
+    // that the processor fetches the three instructions that it would have fetched without the interrupt.
     void handle(unsigned number) {
         board.put(vectors + 4 * number, {handler});
         assemble(board, handler,
