@@ -55,10 +55,11 @@ enum class TexelFormat : uint8_t {
     Depth32F
 };
 
-// One level of a texture. Its texels may be part of a larger picture. Lists of levels begin with the largest.
+// One level of a texture. It may be cut out of a larger picture. Lists of levels begin with the largest
+// level.
 struct TextureLevel {
     const void* texels = nullptr;
-    uint32_t row_length = 0;  // the larger picture's width in texels; 0: `width`
+    uint32_t row_length = 0;  // the width of that larger picture, in texels; 0: the same as `width`
     uint32_t skip_pixels = 0, skip_rows = 0;
     uint32_t width = 0, height = 0;
 };
@@ -222,7 +223,7 @@ public:
     virtual void forget_buffer(HostBuffer buffer) = 0;
     // Call this between a pass whose shaders store something and the pass that reads it.
     virtual void storage_barrier() = 0;
-    // Starts to read a number from a storage buffer, while the card goes on drawing. Returns the readback's
+    // Starts to read a number from a storage buffer while the card goes on drawing. Returns the readback's
     // id.
     virtual uint32_t request_readback(HostBuffer buffer, size_t offset) = 0;
     // Waits until the number has been read, and returns it. Frees the readback's id.

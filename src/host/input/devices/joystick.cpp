@@ -117,8 +117,8 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    // A half-pressed pedal does not show at which end it rests. -0x8000 leaves that to the binding: if the
-    // binding is inverted, the pedal is measured from the other end.
+    // If a pedal is half pressed, its value does not show at which end it rests. With -0x8000, the binding
+    // decides: an inverted one means that the pedal rests at 0x7fff, any other that it rests at -0x8000.
     return is_moved ? -0x8000 : found;
 }
 

@@ -24,7 +24,7 @@ static const struct {
     [DeepBell] = {Bell, 8, 0, 13, ENVELOPE(31, 0), RELEASE(10)},
 };
 
-// KeyChange would restart every voice that has ended while its key is still down.
+// KeyChange restarts every ended voice whose key is still down. So this releases those keys first.
 static void release_ended_voices(void) {
     for (int channel = 0; channel < Channels; ++channel) {
         AICA(ShownChannel) = (uint32_t)channel << 8;

@@ -24,8 +24,8 @@ public:
           colours_(colours),
           settings_(settings) {}
 
-    // Makes the picture's sides black. Without wide edges, a polygon that fills the board's own picture
-    // leaves the outer halves of its first and last columns open. These become black, too.
+    // Makes the picture's sides black. Without wide edges, even a polygon that fills the board's own picture
+    // leaves half a board pixel open at its left and right edges. These gaps become black, too.
     void empty_sides() {
         const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {
