@@ -71,7 +71,8 @@ public:
     JumpSite jmp(const uint8_t* code);
     JumpSite jcc(Cond cond, const uint8_t* code);
     void jmp(GpOrMem<64> target) { encode(0xFF, 4, target); }
-    // The last jump written, for CodeBuffer::send_jump. It may be a jump to a label, but not a short one.
+    // Call this directly after writing a jump, which may lead to a label. CodeBuffer::send_jump can then give
+    // the jump another target. Short jumps are not allowed.
     JumpSite last_jump() const { return {offset(at_) - 4}; }
 
 private:

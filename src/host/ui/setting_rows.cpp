@@ -66,7 +66,7 @@ const SettingRows::Shown& SettingRows::shown(std::string_view key) {
                     if (name == known.key) now.value = value;
                 }
             }
-            // If the setting has choices, an empty text means that its value is none of them. Otherwise, an
+            // If the setting has choices, an empty text means that its value is not among them. Otherwise, an
             // empty text stands for the default.
             if (now.value.empty() && known.value.choices.empty()) now.value = known.value.standard;
             if (known.value.given && records.run.*known.value.given)

@@ -42,7 +42,7 @@ public:
 
     // --- For all other rows
     // The present value. It can be an empty text, such as for a folder that is not set. If the setting has
-    // choices, an empty text means that the command line has set a value that is none of them, such as no
+    // choices, an empty text means that the command line has set a value that is not among them, such as no
     // sound.
     const std::string& value(std::string_view key);
     // Changes the setting. If `value` is the default, the setting's line is removed from the file.

@@ -118,7 +118,8 @@ std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
 
 void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
     Hotkeys changed = hotkeys();
-    // Pressed alone, only the guide button can be a hotkey, since other hotkey buttons also act on the menu.
+    // Here, guide_button means that the hotkey button was pressed alone. That can be a hotkey only if the
+    // hotkey button is the guide button, since all others also act on the menu.
     if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) return;
     const Hotkey hotkey = asked_->hotkey;
     const auto had = changed[hotkey].pad;
