@@ -5,7 +5,8 @@ TEXTURE(5) sampler2D u_below;   // the scene
 TEXTURE(6) sampler2D u_colour;  // the scene with the layers so far, from 0 to 255
 TEXTURE(7) sampler2D u_last;    // depth and order of the last blended fragment; depth 2: none was blended yet
 TEXTURE(8) sampler2D u_layer;
-TEXTURE(9) sampler2D u_info;  // the mode, order and depth of the layer's fragment, then 1; zeros if it has none
+// The mode, order and depth of the layer's fragment, then 1. All four are 0 where the layer has no fragment.
+TEXTURE(9) sampler2D u_info;
 
 layout(location = 0) out vec4 o_colour;
 layout(location = 1) out vec4 o_last;

@@ -35,8 +35,7 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
 
 // Some devices take as much as 100 ms of sound at once, whatever they report, so they need a longer queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
-    // `usual`: how much sound a device usually takes at once. `longest`: the limit of more_taken_. Both in
-    // ms.
+    // In ms of sound. `usual`: what a device usually takes at once. `longest`: the limit of more_taken_.
     constexpr double usual = 16, longest = 250;
     constexpr double forgotten = 0.9995;  // more_taken_ falls by at most 0.05 % in a frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));

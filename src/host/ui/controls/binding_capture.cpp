@@ -160,8 +160,8 @@ bool BindingCapture::handle_event(const SDL_Event& event) {
     return true;
 }
 
-// True if the event quickly repeats the last answer, such as Enter or a pad's A. In the menu, the second
-// press would otherwise choose "Map all".
+// True if the event quickly repeats the key or button of the last answer. In the menu, a second press of
+// Enter or of a pad's A would otherwise choose "Map all".
 bool BindingCapture::is_last_answer_again(const SDL_Event& event) {
     Binding binding;
     if (event.type == SDL_EVENT_KEY_DOWN)

@@ -49,7 +49,8 @@ public:
     const BindingTable& table();
 
     // --- Edits. Each edit writes the settings once, and ends the offer to undo "Clear all".
-    // Replaces the list's bindings of the same kind; for a joystick, only those of that joystick.
+    // Adds the binding to the list, in place of older ones of the same kind. A binding for a joystick
+    // replaces only bindings for the same joystick.
     void bind(const BindingPlace& place, const Binding& binding);
     using Kinds = std::vector<Binding::Kind>;
     void set_default(const BindingPlace& place, const Kinds& kinds);  // only bindings of these kinds

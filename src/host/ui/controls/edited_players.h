@@ -1,5 +1,5 @@
-// The players of the edited game, and their devices: those in use if the game is running, or else those that
-// its next start would give them.
+// The players of the edited game, and their devices. If the game is running, these are the devices in use.
+// Otherwise, they are the devices that the players would get at the game's next start.
 #pragma once
 
 #include <array>
