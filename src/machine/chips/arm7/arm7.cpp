@@ -9,8 +9,8 @@ namespace ivra {
 using namespace arm7;
 
 namespace {
-// A mask for each condition: bit n is set if the condition holds while the flags N, Z, C and V form the
-// number n. The last condition never holds.
+// A mask for each condition. Bit 8 * N + 4 * Z + 2 * C + V is set if the condition holds with these flags.
+// The last condition never holds.
 constexpr uint16_t condition_masks[16] = {0xF0F0, 0x0F0F, 0xCCCC, 0x3333, 0xFF00, 0x00FF, 0xAAAA, 0x5555,
                                           0x0C0C, 0xF3F3, 0xAA55, 0x55AA, 0x0A05, 0xF5FA, 0xFFFF, 0x0000};
 }  // namespace

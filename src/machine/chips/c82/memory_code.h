@@ -17,8 +17,9 @@ struct C82MemoryAccess {
     jit::Gp32 cycles_left = jit::ebp;
 };
 
-// Writes code that translates `address`, rounded down to a multiple of the access's size, into a host
-// address: rdx + rax. If there is none, the code jumps to `elsewhere` and takes no cycles. RCX is changed.
+// Writes code that rounds `address` down to a multiple of the access's size, and translates it into a host
+// address: rdx + rax. If there is no host address, the code jumps to `elsewhere` and subtracts no cycles. The
+// code also changes RCX.
 void write_c82_memory_place(jit::X64Emitter& e, const C82& chip, jit::Gp32 address,
                             const C82MemoryAccess& access, jit::Label& elsewhere);
 
