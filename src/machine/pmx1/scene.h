@@ -111,7 +111,8 @@ struct FogStep {
 
     bool operator==(const FogStep&) const = default;
 };
-// The fog for values of 1/W times the density, from 1 to 256. Each doubling of the value takes 16 steps.
+// A pixel's fog depends on its 1/W times the density. The table covers products from 1 to 256, with 16 steps
+// for each doubling.
 using FogTable = std::array<FogStep, 128>;
 
 struct PmxScene : BoardScene {

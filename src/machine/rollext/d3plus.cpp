@@ -191,7 +191,8 @@ void D3plus::end_taken_pictures() {
     }
 }
 
-// The file's name has the frame in which the picture began, and the number of pictures before it.
+// The file's name contains two numbers: the frame in which the picture began, and how many pictures have
+// ended before it.
 void D3plus::write_picture() {
     char name[64];
     std::snprintf(name, sizeof name, "-f%06u-m%06llu.ppm", first_frame_,

@@ -9,7 +9,8 @@ namespace ivra::hikaru {
 
 class CommunicationBox {
 public:
-    // Empty, or false, if there is no such port. An access of the wrong size is fatal.
+    // If no port answers at the address, read() returns nothing and write() returns false. An access of the
+    // wrong size is fatal.
     std::optional<uint64_t> read(uint32_t address, uint32_t size) const;
     bool write(uint32_t address, uint32_t size, uint64_t value);
 

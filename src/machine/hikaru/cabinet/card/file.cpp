@@ -46,7 +46,8 @@ bool CardTrack::is_sound() const {
 std::optional<Card> read_card_file(const std::string& path) {
     const auto bytes = read_file(path);
     if (!bytes) return {};
-    // Every file larger than card_bytes is treated, and reported below, as card_bytes + 1 bytes long.
+    // A file that is too long counts as card_bytes + 1 bytes long. The error line below shows that number,
+    // too.
     const size_t size = std::min(bytes->size(), card_bytes + 1);
     if (size == card_bytes) return load_le<Card>(bytes->data());
     if (size == data_only_bytes) {
