@@ -67,7 +67,7 @@ private:
 // The text of the list. Empty if the list is the same as the defaults.
 std::optional<std::string> changed_bindings_text(const BindingList& list, const BindingList& defaults);
 
-// A key's number is the keycode in its events. key_from_name() turns a name from key_name() back into it.
+// `key` is the keycode that SDL's events have for a key. key_from_name(key_name(key)) returns `key` again.
 std::string key_name(uint32_t key);
 uint32_t key_at(int place);                     // `place`: an SDL scancode
 uint32_t key_from_name(std::string_view name);  // 0 if no key has the name

@@ -8,7 +8,7 @@
 
 namespace ivra {
 
-// Count is the number of values before it, for tables with a text for each value.
+// `Count` is not a choice, but the number of choices. Tables with a text for each choice have this size.
 enum class Vsync : uint8_t { Off, On, Adaptive, Count };
 enum class Bezel : uint8_t { Off, Blur, Image };
 enum class UpscaleMode : uint8_t { Raw, Snap, Native, Count };

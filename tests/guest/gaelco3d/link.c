@@ -5,8 +5,9 @@
 static volatile uint8_t heard;
 static volatile uint16_t patience;  // frames until the other cabinet counts as disconnected
 
-// Called when a byte has been received or sent. After a byte was sent, LINK_BYTE still holds the last
-// received one. A new byte can be told from it by its highest bit, which changes from each byte to the next.
+// Called when a byte has been received or sent. If a byte has been sent, LINK_BYTE still holds the last
+// received byte. A newly received byte always differs from the previous one, because the sender inverts the
+// highest bit each time.
 void __attribute__((interrupt_handler)) link_interrupt(void) {
     const uint8_t byte = LINK_BYTE;
     (void)STATUS;  // lets the next byte come

@@ -9,9 +9,9 @@ enum { Quaver = 31 * 256, MemoryPlace = 0x100000, Words16K = 1, Words = 16 * 102
 enum { NoSound = 0x6000 };
 enum { Newest = 0, Left = 1, Right = 2 };  // places in the delay memory, by their age
 
-// What a step does, in the order of the chip's four words. Products are added up step by step; a step writes
-// and outputs the sum that the previous step has left. Only odd steps can access memory, and what they read
-// is available two steps later.
+// What a step does, in the order of the chip's four words. Each step adds a product to a sum. If it also
+// writes or outputs the sum, it takes the value from before its own addition. Only odd steps can access
+// memory. What they read is available two steps later.
 typedef struct {
     uint16_t ignored, input, action, age;
     uint16_t coefficient;
