@@ -221,8 +221,8 @@ private:
                      on_chip, on_chip, Board::slow_ram + offset, Board::rom + offset});
     }
     uint32_t in_code(const Program& program) { return program.start + (below(program.bytes) & ~7u); }
-    // Returns an address in a program that will be overwritten. It usually holds a number that an instruction
-    // writes to a register, so the program still works with another number.
+    // Returns the address of a word of code that will be overwritten. This word is usually a number that an
+    // instruction writes to a register. The program still works with another number there.
     uint32_t place_to_change() {
         if (numbers_.empty() || one_in(changes_mostly_numbers_ ? 200 : 20))
             return in_code(pick_of(programs_)) + 4 * below(2);

@@ -201,10 +201,10 @@ struct Sum {
     bool carry;
     enum : uint8_t {
         Plain,
-        // If source 1 is negative, each 0 bit of input a inverts the same bit of the first term.
+        // If source 1 is negative, the first term is XORed with the inverse of input a.
         BySign,
-        // If input a holds the flags of MF, a flag of 1 inverts the carry-in. With any other input a, a
-        // negative source 1 inverts the carry-in and has the same effect as in BySign.
+        // If input a holds the flags of MF, a flag of 1 inverts the carry-in. If input a holds anything else,
+        // a negative source 1 inverts the carry-in, and also changes the first term as in BySign.
         ByInput,
     } kind = Plain;
 };

@@ -33,7 +33,8 @@ struct C82PpWord {
         bool subtracts() const { return mode & 1; }
         bool has_number() const { return mode & 2; }
         bool updates_base() const { return mode < 8 || mode >= 12; }
-        // True if the offset already changes this transfer's address, not only the next one's.
+        // True if the offset is part of this transfer's address. False if the offset only changes the base
+        // register after the transfer.
         bool offset_counts() const { return mode >= 8; }
         bool operator==(const Transfer&) const = default;
     };
@@ -188,7 +189,7 @@ void visit_word(Visitor& v, C82PpWord& w) {
             v(w.source2, 0, 32);
             v(w.destination, 39, 4, 3);
             v(w.source1, 36, 3, 3);
-            v(w.condition, 32, 4);  // for the result, even though condition_for_result is false
+            v(w.condition, 32, 4);  // the result depends on it, even though condition_for_result is false
             return;
     }
     visit_beside(v, w);
