@@ -90,8 +90,8 @@ Bytes concatenate(const std::vector<Bytes>& chips) {
     return section;
 }
 
-// Words are taken in turn from the two chips of a pair; a chip without a partner leaves zeros between its
-// words.
+// The chips form pairs. Words are taken in turn from the two chips of a pair. If the last chip has no
+// partner, zeros take the place of the partner's words.
 template <class Word>
 Bytes interleave(const std::vector<Bytes>& chips) {
     Bytes section;

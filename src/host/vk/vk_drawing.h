@@ -2,7 +2,7 @@
 //
 // Each call records its Vulkan commands immediately, into the submission that ends with the window's next
 // picture. Shaders get the contents of their slots as three descriptor sets: blocks, textures and stores.
-// Draws use the same set again until something else is bound to a slot that their shaders read.
+// The next draw uses the same sets, unless something else has been bound to a slot that its shaders read.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
-// Draws the panels of all cabinets and all devices on a few sheets, for a developer to look at: at rest, and
-// with everything pressed. Pressed panels are drawn twice: with all moving parts at one end, then at the
+// Draws all cabinets' panels, and all pads and light guns, on sheets for a developer to look at. Everything
+// is drawn at rest and pressed. Pressed panels are drawn twice: with all moving parts at one end, then at the
 // other.
 //     build/tests/show-pictures FOLDER
 // It also prints how long a picture takes on the main thread.

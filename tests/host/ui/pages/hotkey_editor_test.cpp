@@ -117,8 +117,8 @@ TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
     EXPECT_EQ(settings_.defaults[0].value, "P");
 }
 
-// Pressed alone, only the guide button can be a hotkey, since other hotkey buttons also act on the menu or
-// the game.
+// Only the guide button can be a hotkey when it is pressed alone. Here, the hotkey button is Back, which also
+// acts on the menu or the game.
 TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
     const std::string before = written();
