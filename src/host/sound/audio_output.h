@@ -90,7 +90,8 @@ private:
     std::optional<SoundStream> stream_;  // empty: there is no device
     SDL_AudioDeviceID playing_on_ = 0;
     std::vector<SDL_AudioDeviceID> removed_;
-    std::optional<SoundServerProbe> server_;  // finds out when a sound server starts: it may have devices
+    // Finds out when a sound server has started, because that server may have devices.
+    std::optional<SoundServerProbe> server_;
     std::future<SDL_AudioStream*> opening_;
     size_t played_since_look_ = 0;  // pairs, since the last look_at_devices()
     float volume_ = 1;

@@ -57,8 +57,8 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
     window_list().AddRectFilled({inner.min.x, rule}, {inner.max.x, rule + widgets.hairline()},
                                 colours.divider);
 
-    // The rows scroll above a text that explains them. The text is complete only after the rows are drawn, so
-    // their height is chosen for the last frame's text.
+    // The rows scroll above a text that explains them. Drawing the rows can change this text. So the height
+    // of the rows is calculated from the last frame's text.
     const auto text_top = [&] { return inner.max.y - wrapped_height(explanation(input), inner.size().x); };
     const float top = rule + widgets.scaled(6);
     ImGui::SetCursorScreenPos({inner.min.x, top});

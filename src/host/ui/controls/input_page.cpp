@@ -280,8 +280,8 @@ void InputPage::draw_controls(WidgetContext& widgets, InputContext& input, const
     toolbar(widgets, input, {area.min.x + margin, rule}, width, true);
 }
 
-// The width of the button that switches between cabinet and controls, if there is one, with the gaps beside
-// it.
+// The width of the button that switches between cabinet and controls, including the gaps beside it. Without
+// this button, the width of a single gap.
 float InputPage::cabinet_button_width(const WidgetContext& widgets) const {
     const float gap = widgets.scaled(6);
     return hides_cabinet_ ? gap + widgets.button_size(cabinet_button(), Icon::Swap).x + gap : gap;

@@ -149,8 +149,9 @@ void blending_scene(TestScene& scene) {
     }
 }
 
-// In each tile, one pane cuts through the background, and two have exactly the background's depth. A last
-// pane is drawn only over smaller stored depths, so it shows whether the other panes have stored theirs.
+// In each tile, one pane cuts through the background, and two have exactly the background's depth. The last
+// pane is drawn only where the stored depth is smaller than its own. So the picture shows whether the other
+// panes have stored their depths.
 void depth_scene(TestScene& scene) {
     // `nearest` is the scene's largest 1/W. Its depth is 1, or a little more when the card rounds it.
     constexpr float middle = 0.5f, nearest = 0.84f;
