@@ -63,8 +63,8 @@ void Hikaru::schedule_line() {
     line_end_ += convert_cycles(line_pixels, pixel_clock, options_.sh4_clock, line_rest_);
 }
 
-// The graphics chips run first. The master stops early when it starts them, and all other parts then run for
-// as long as the master did.
+// The graphics chips run first, then the master. The master's run ends early if it starts a command list. All
+// other parts then run for as long as the master did.
 void Hikaru::run_slice(uint32_t cycles) {
     const Gpu::CommandRun commands = gpu_.run_commands(cycles);
     if (commands.ended) cycles = commands.executed;

@@ -187,7 +187,7 @@ private:
 
     uint32_t frame_count_ = 0;
     uint64_t line_end_ = 0;   // of the video line being shown
-    uint32_t line_rest_ = 0;  // the fraction of a cycle that line_end_ leaves out, times pixel_clock
+    uint32_t line_rest_ = 0;  // the remainder of the conversion from the pixel clock
 
     // What was already logged, so that it is logged only once.
     std::array<bool, 2> unmapped_registers_{};

@@ -45,7 +45,9 @@ public:
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // of the frame just ended
 
     // --- States: framebuffer, depths, the unfinished polygon and the field
-    void draw_for_card();  // draws into the framebuffer what only the graphics card has drawn
+    // Call this before saving a state. While the graphics card draws the pictures, the framebuffer lacks
+    // them. This draws the newest ones into it.
+    void draw_for_card();
     [[nodiscard]] bool list_state(StateFile& state);
     void state_loaded();  // call this after the palette has been written again
 

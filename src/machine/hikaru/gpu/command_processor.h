@@ -1,5 +1,6 @@
 // Carries out the command lists that the game leaves in the command memory or in the slave SH-4's memory, one
-// command a cycle. A list sets state, jumps and calls, and pushes vertices, which become a display list.
+// command a cycle. Some commands set state, jump or call. Others push vertices, from which a display list is
+// built.
 #pragma once
 
 #include <cstdint>
