@@ -83,7 +83,7 @@ public:
         return state.part(m68020_, time_is_sound);
     }
     template <class Visitor>
-    void visit_registers(Visitor& v);  // 25 bytes, including some of the neighbours' registers
+    void visit_registers(Visitor& v);  // 25 bytes; also state of the cabinet, the sound board and the link
     Ram& palette() { return palette_; }
     void state_loaded();
 

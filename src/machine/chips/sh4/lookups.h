@@ -10,12 +10,11 @@ namespace ivra {
 struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
 
-    // For each page, 0 if translated stores may write to it directly, or 7 if not. Only main memory, which
-    // holds most of the program's data, has pages with a 0. The entry after the last page is always 7. A
-    // store tests the low bits of `address | entry`: they are 0 only if the page is open and the address is
-    // aligned.
+    // 0 for each page of main memory that translated code may write to directly. 7 for all other pages, and
+    // for the entry after the last page. Translated code combines address and entry by OR: the low bits of
+    // the result are 0 only if the page is open and the address is aligned.
     std::array<uint8_t, pages + 1> closed;
-    uintptr_t main_memory;
+    uintptr_t main_memory;  // the entry of the pages that hold most of the program's data
 
     // A page's entry is its host address minus its address in the program, so that entry + address is the
     // host address. 0: no direct access.

@@ -160,7 +160,8 @@ bool Sh4OnChip::write(uint32_t address, uint32_t size, uint64_t value) {
 
 // --- Clocks and the bus
 
-// CPU cycles per cycle of the clock whose code is at `lowest_bit` in FRQCR.
+// How many CPU cycles one cycle of another clock takes. The other clock's code in FRQCR begins at bit
+// `lowest_bit`.
 uint32_t Sh4OnChip::clock_ratio(unsigned lowest_bit, std::span<const uint8_t, 8> dividers) const {
     const uint32_t setting = get(frqcr);
     const unsigned cpu = clock_dividers[bits(setting, 6, 3)], other = dividers[bits(setting, lowest_bit, 3)];

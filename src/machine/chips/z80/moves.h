@@ -186,8 +186,8 @@ inline void block_compare(Z80Core& z80, uint8_t opcode) {
     if (repeat_block(z80, opcode, regs.bc != 0 && result != 0)) regs.wz = regs.pc + 1;
 }
 
-// Finishes a block input or output: sets the flags, and runs the instruction again if it repeats and is not
-// done. The flags H and C are the carry of `value` + `addend`.
+// Finishes a block input or output. Sets the flags: H and C are 1 if `value` + `addend` exceeds 0xFF. If the
+// opcode is a repeating one, such as INIR, and B is not 0, the instruction runs again.
 inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t addend) {
     Z80Registers& regs = z80.regs;
     const unsigned sum = value + addend;
@@ -196,8 +196,8 @@ inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t
                   parity((sum & 7) ^ b));
     if (!repeat_block(z80, opcode, b != 0)) return;
 
-    // If the instruction runs again, P/V and H also depend on the sum of B and the carry, or on their
-    // difference if N is set.
+    // If the instruction runs again, P/V and H also depend on B. If C is set, 1 is first added to this value
+    // of B, or subtracted from it if N is set.
     const unsigned carry = regs.f() & flag_c, negative = regs.f() & flag_n;
     const uint8_t adjusted = !carry ? b : negative ? b - 1 : b + 1;
     unsigned flags = regs.f() ^ (parity(adjusted & 7) ^ flag_pv);

@@ -139,8 +139,7 @@ void test_constant(W& w, const Sh4Op& op) {
 }
 
 // T is set if any byte of the two registers' XOR is 0. To test this, 1 is subtracted from each byte of the
-// XOR. A 0 wraps round, which changes its top bit from 0 to 1. If no byte is 0, no top bit changes from 0 to
-// 1.
+// XOR. A 0 wraps round, which changes its top bit from 0 to 1. If no byte is 0, no top bit changes so.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.combine(Alu::Xor, eax, w.r(op.m));
