@@ -40,7 +40,8 @@ public:
 
     bool set_wait(const DisplayWait& wait) override {
         wait_ = wait;
-        // Some drivers refuse every swap interval. That does no harm if frames need not wait.
+        // Some drivers refuse every swap interval. This is a failure only if frames must wait for the
+        // display.
         if (wait_for_display(wait.on_time) || !wait.on_time) return true;
         wait_ = {};
         return false;

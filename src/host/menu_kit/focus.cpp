@@ -69,8 +69,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
     } else {
-        // The first step or press only shows the focus. If the focused item has disappeared, a press does
-        // nothing.
+        // No item has the focus. A step only gives the focus to an item. So does a press, unless it was meant
+        // for an item that has disappeared: such a press does nothing.
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {
@@ -80,7 +80,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
         place = std::min(place, items.size() - 1);
         item = items[place].id;
         if (!down) return false;
-        // That used up one step. If a slow frame had several, the others move the focus.
+        // Giving the focus to an item has used up one step. If the player made several steps during a slow
+        // frame, the others move the focus.
         down -= down > 0 ? 1 : -1;
     }
     if (down) {

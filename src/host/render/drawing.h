@@ -55,8 +55,7 @@ enum class TexelFormat : uint8_t {
     Depth32F
 };
 
-// One level of a texture. It may be cut out of a larger picture. Lists of levels begin with the largest
-// level.
+// One level of a texture. It may be cut out of a larger picture. A list of levels begins with the largest.
 struct TextureLevel {
     const void* texels = nullptr;
     uint32_t row_length = 0;  // the width of that larger picture, in texels; 0: the same as `width`
@@ -223,8 +222,8 @@ public:
     virtual void forget_buffer(HostBuffer buffer) = 0;
     // Call this between a pass whose shaders store something and the pass that reads it.
     virtual void storage_barrier() = 0;
-    // Starts to read a number from a storage buffer while the card goes on drawing. Returns the readback's
-    // id.
+    // Starts to read a number from a storage buffer while the card goes on drawing. Returns an id for
+    // readback_result().
     virtual uint32_t request_readback(HostBuffer buffer, size_t offset) = 0;
     // Waits until the number has been read, and returns it. Frees the readback's id.
     virtual uint32_t readback_result(uint32_t readback) = 0;
