@@ -13,8 +13,9 @@
 
 namespace ivra {
 
-// Letters, or a picture that a page shows. The image stays on the card while a page holds its pointer, so
-// keep the pointer to show the image again. To change an image, make a new one.
+// Letters, or a picture that a page shows. The image stays on the card as long as a page holds a pointer to
+// it. So a page should keep its pointers to images that it will show again. To change an image, make a new
+// one.
 struct MenuImage {
     Image image;
     Filter filter = Filter::Linear;
