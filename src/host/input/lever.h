@@ -19,7 +19,7 @@ private:
     size_t position_ = 0;
     std::array<bool, 2> was_shifted_{};
     std::vector<bool> was_chosen_;     // for each position
-    bool stands_in_position_ = false;  // the player's own lever is in one of its positions
+    bool stands_in_position_ = false;  // the joystick's real lever is in a gear, not in neutral
 };
 
 }  // namespace ivra

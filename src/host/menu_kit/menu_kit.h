@@ -62,8 +62,8 @@ public:
     std::shared_ptr<const MenuPicture> end_frame();
 
     // --- What the last frame left open
-    // True if a list, a menu of the bar or a dialog is open. These get keys from handle_event(), so don't
-    // pass the same keys as steps, too.
+    // True if a list, a menu of the bar or a dialog is open. handle_event() then passes the keys to it, so
+    // don't pass the same keys as steps, too.
     bool has_popup() const;
     bool takes_text() const;   // a field is being typed in, so keys mean letters
     bool wants_mouse() const;  // the pointer is over a part of the menu

@@ -12,7 +12,7 @@ namespace {
 
 using Kind = LightGunKind;
 
-// The first row that fits a gun has the gun's kind.
+// A gun's kind is the one in the first row that fits the gun.
 struct KindRow {
     Kind kind;
     std::string_view name;             // fits if the gun's name contains it; in lower case

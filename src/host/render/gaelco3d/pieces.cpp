@@ -98,8 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Makes the sides of a widened picture black. Without wide edges, a polygon that fills the board's own
-    // picture leaves the outer halves of its first and last columns open. These become black, too.
+    // Makes the sides of a widened picture black. Without wide edges, even a polygon that fills the board's
+    // own picture leaves half a board pixel open at its left and right edges. These gaps become black, too.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
