@@ -1,6 +1,6 @@
-// The state that command lists set and that stays from list to list. Most of it is kept as materials are:
-// commands set the fields of `current_material`, and then copy that record into the table `materials`. The
-// record's index there is the number in the command plus `material_base`.
+// The state that command lists set. It stays from list to list. Materials are an example for most of it:
+// commands set the fields of `current_material`. Another command then copies that record into the table
+// `materials`, at the command's number plus `material_base`.
 #pragma once
 
 #include <array>

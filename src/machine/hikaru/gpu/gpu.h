@@ -128,7 +128,7 @@ private:
     bool list_begun_ = false;        // the command processor has begun a display list
     bool started_in_frame_ = false;  // a command list was started in this frame
     Picture finished_;               // the previous picture, finished but not shown yet
-    Picture shown_;                  // the newest picture shown; the scene has taken its display list
+    Picture shown_;  // the newest picture shown, without its display list, which is in a scene
 
     std::array<Layer, 4> layers_{};  // as they were at the end of the last frame
     bool keyed_3d_ = false;

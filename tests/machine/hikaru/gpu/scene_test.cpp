@@ -1,4 +1,4 @@
-// What a frame hands over to be drawn.
+// What the graphics chips hand over after each frame, to be drawn.
 #include "machine/hikaru/gpu/scene.h"
 
 #include <gtest/gtest.h>
