@@ -55,8 +55,8 @@ void AicaChannels::next_samples(uint32_t n) {
     }
 }
 
-// Loops or stops the sound at its end, then loads samples. Also called after a write to the registers, or to
-// ADPCM data that was read ahead.
+// Loops or stops the sound if it has reached its end, then loads samples. Also called after the channel's
+// registers or the ADPCM data that was read ahead have changed.
 void AicaChannels::follow_loop(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];

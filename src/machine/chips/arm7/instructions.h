@@ -15,7 +15,7 @@ struct Arm7Instruction {
     uint32_t mask;
     uint32_t value;
     const char* name;                            // "ADDs d, n, o": small letters are operands
-    Arm7Function (*function_of)(uint32_t word);  // the function for the word's form of operands
+    Arm7Function (*function_of)(uint32_t word);  // returns the function that fits the word's operands
 };
 
 // The `function_of` of instructions that need only one function.

@@ -81,8 +81,9 @@ bool is_signalling(Operand x) {
     return std::isnan(value_of(x, false)) && !(x.bits >> (x.type == SoftFloat::Single ? 22 : 51) & 1);
 }
 
-// The result has one bit for each of ==, !=, >, <=, < and >=, in the same order as an integer comparison. If
-// y isn't negative, further bits say whether 0 <= x <= y and whether 0 < x < y.
+// Bits 20 to 25 of the result stand for ==, !=, >, <=, < and >=, as in a comparison of 32-bit integers. If y
+// isn't negative, bit 28 says whether 0 <= x <= y, and bit 27 whether 0 < x < y. Bits 26 and 29 are their
+// opposites.
 uint64_t compare(SoftFloat& unit, Operand x, Operand y) {
     const double a = value_of(x, unit.flush), b = value_of(y, unit.flush);
     if (std::isnan(a) || std::isnan(b)) {
