@@ -1,6 +1,6 @@
 // The state that command lists set. It stays from list to list. Materials are an example for most of it:
 // commands set the fields of `current_material`. Another command then copies that record into the table
-// `materials`, at the command's number plus `material_base`.
+// `materials`. The record's index there is a number in that command plus `material_base`.
 #pragma once
 
 #include <array>
