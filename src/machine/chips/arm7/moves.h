@@ -119,8 +119,8 @@ inline uint32_t store_block(Arm7Core& arm, uint32_t word) {
         const auto number = static_cast<uint32_t>(std::countr_zero(rest));
         arm.write<uint32_t>(
             address, of_user && number != 15 ? arm.regs.of_user(number) : late_register(arm.regs, number));
-        // The base register is updated after the first word has been stored. So if the base register is in
-        // the list, its old value is stored only if it is the first register of the list.
+        // The base register gets its new value after the first word has been stored. So its old value is
+        // stored if it is the first register in the list, and its new value if it comes later.
         if (block.moves) arm.regs.r[reg(word, 16)] = block.moved;
     }
     return cycles;

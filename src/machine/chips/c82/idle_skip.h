@@ -96,9 +96,9 @@ public:
         is_on_ = on;
     }
 
-    // Called when the processor's turn begins. True if the processor only waits until `time`. If not, and
-    // if looks_now() is true, call look_until(): it runs the processor for part or all of its turn, and looks
-    // for an idle loop meanwhile.
+    // Call this when the processor's turn begins. Returns true if the processor only waits until `time`.
+    // Otherwise, if looks_now() returns true, call look_until(). That function runs the processor for part or
+    // all of its turn, and looks for an idle loop.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {

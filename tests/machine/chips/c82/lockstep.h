@@ -48,7 +48,7 @@ public:
     C82 chip{*this};
 
     struct Access {
-        char kind;  // 'r': all reads of this value since the last comparison
+        char kind;  // 'r': all reads of this value from this address since the last comparison
         uint32_t address;
         uint64_t value;
         uint64_t time;  // for 'r': the number of reads

@@ -13,8 +13,8 @@ namespace ivra::c82_mp {
 
 // --- Logic and arithmetic
 
-// A bitwise function, given by the opcode's lowest four bits. They are its value for four cases: both inputs
-// are 1 (bit 0), only the operand is 1 (bit 1), only the register is 1 (bit 2), both are 0 (bit 3).
+// A bitwise operation. Its truth table is in the opcode's lowest four bits: bit 0 is the result if both
+// inputs are 1, bit 1 if only the operand is 1, bit 2 if only the register is 1, and bit 3 if both are 0.
 template <uint32_t table>
 void logic(Mp& mp, uint32_t word, uint32_t operand) {
     const uint32_t a = mp.regs.r[field_n(word)], b = operand;
