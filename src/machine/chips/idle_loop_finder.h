@@ -31,9 +31,9 @@ public:
         if (period_ == 0) note_write(address, value);
     }
 
-    // Call this before each instruction, at the time `now`. Returns the length of all whole rounds that end
-    // before the time end(), or 0. read(address) returns a byte of memory. In `regs`, only the Z80's
-    // instruction counter R changes.
+    // Call this before each instruction, at the time `now`. Returns how much time to skip: as many whole
+    // rounds as end before the time end(), or 0. read(address) returns a byte of memory. The only register
+    // that this changes is the Z80's instruction counter R.
     template <class End, class Read>
     uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
         if (period_ == 0 && !closes_round(regs, now, read)) return 0;

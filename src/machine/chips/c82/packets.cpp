@@ -209,8 +209,8 @@ bool C82::Tc::check(const Packet& packet, uint64_t time) {
 
 // --- How a packet moves
 
-// Sets the time at which the packet's next part moves. That is never before the current slice ends, since the
-// length of the slice was chosen without regard to this packet.
+// Sets the time at which the packet's next part moves. The current slice was planned without this packet, so
+// the part doesn't move before the slice ends.
 void C82::Tc::plan_part(uint64_t time) {
     const uint64_t left = bytes_to_move(packet_.word) - packet_.moved;
     const uint64_t part_cycles = part_bytes / 8 * (is_device(packet_.word) ? 1 : 2);

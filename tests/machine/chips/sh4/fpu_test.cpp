@@ -113,8 +113,9 @@ TEST(Sh4Fpu, SineTableIsTheProcessors) {
     EXPECT_EQ(table[0].cosine, 1.0f);
     EXPECT_EQ(table[0x4000].sine, 1.0f);
 
-    // The floats in the table that differ from the nearest float to the exact sine or cosine. Each is coded
-    // as 2 * (index of the float in the table) + (1 if it is further from 0 than the nearest float).
+    // Some floats in the table are not the nearest ones to the exact sine or cosine, but the floats before or
+    // after those. Each of them is coded as 2 * (its index in the table) + (1 if it is further from 0 than
+    // the nearest float).
     std::vector<uint32_t> differences;
     unsigned sines = 0, larger = 0;
     for (uint32_t i = 1; i < table.size(); ++i) {

@@ -49,7 +49,7 @@ constexpr uint32_t status_flags = 0xF0000000;
 constexpr uint32_t loops_on = 0x888;  // in LCTL
 
 // Bits of pc, besides the address of the next instruction to be fetched.
-constexpr uint32_t no_loop_ends = 1;  // ignores loops that end at this address
+constexpr uint32_t no_loop_ends = 1;  // the processor ignores loops that end at this address
 constexpr uint32_t interrupts_let_in = 2;
 constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_let_in;
 
