@@ -30,8 +30,7 @@ public:
 
     uint32_t length() const { return length_; }
     std::span<uint8_t> room() const;  // where the next piece goes
-    // The number of calls written so far to functions that are out of direct reach, including calls in
-    // dropped code.
+    // How many calls were written to functions more than 2 GiB away. Calls in dropped code count, too.
     uint64_t far_calls() const { return far_calls_; }
 
 private:

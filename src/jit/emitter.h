@@ -47,9 +47,9 @@ public:
 
     const uint8_t* here() const { return at_; }
 
-    // The frame of a host function `R entry(context, ...)`: enter() leaves the other arguments as they are
-    // and puts the context in RBX; leave() returns RAX. Between them RBP and R12 to R15 are free for values
-    // that outlive calls, and so are the `scratch_bytes` from [rsp].
+    // The frame of a host function `R entry(context, ...)`. enter() puts the context in RBX and leaves the
+    // other arguments in place. Then RBP, R12 to R15 and the `scratch_bytes` from [rsp] are free, and calls
+    // do not change them. leave() ends the function, which returns RAX.
     static constexpr int scratch_bytes = 40;
     void enter();
     void leave();

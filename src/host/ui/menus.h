@@ -62,7 +62,7 @@ public:
     void end_picture(WidgetContext& widgets);
 
 private:
-    // After an event, a list opens in the second frame, and its choice shows in the third.
+    // A list opens only in the second frame after an event. A choice from a list shows only in the third.
     static constexpr int32_t frames_after_event = 3;
 
     bool poll_event(SDL_Event& event);

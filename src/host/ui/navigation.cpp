@@ -12,7 +12,8 @@ namespace {
 
 constexpr int16_t half_way = 0x3FFF;  // a stick or trigger counts as pressed beyond this
 
-// True if the event presses the binding, false if it releases it, empty if it is about something else.
+// True if the event presses the binding's key, button or axis. False if the event releases it. Empty for all
+// other events.
 std::optional<bool> pressed(const Binding& binding, const SDL_Event& event) {
     using Part = Binding::Part;
     switch (event.type) {
