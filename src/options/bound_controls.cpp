@@ -249,8 +249,8 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
             std::string key = list_key(control, list);
-            // The setting of a position called "Up" has the same key as the one for shifting up, which is
-            // already listed.
+            // A shifter's position may be called "Up". Its setting then has the same key as the setting for
+            // shifting up, whose line has already been added.
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;

@@ -82,8 +82,8 @@ std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
     return key;
 }
 
-// In a hotkey's setting, "guide" stands for the hotkey button, whichever button the player has chosen as
-// that. This text means that the button is pressed alone.
+// In the settings of hotkeys, "guide" always means the hotkey button, even if the player has chosen a button
+// other than the guide button. This text means that the hotkey button is pressed alone.
 constexpr std::string_view pad_alone = "pad:guide";
 
 std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {

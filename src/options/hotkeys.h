@@ -32,8 +32,8 @@ enum class Hotkey : uint8_t {
 inline constexpr size_t hotkey_count = static_cast<size_t>(Hotkey::Quit) + 1;
 bool is_cabinet_button(Hotkey hotkey);  // true if the hotkey goes to the emulated machine
 
-// A key with its modifiers, as bits of SDL_Keymod. If either the left or the right key of a modifier is held,
-// the bits of both are set.
+// A key with its modifiers, as bits of SDL_Keymod. It does not matter whether the left or the right key of a
+// modifier is held.
 struct HotkeyKey {
     uint32_t key = 0;  // an SDL keycode; 0: none
     uint16_t modifiers = 0;

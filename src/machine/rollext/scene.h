@@ -15,7 +15,8 @@
 namespace ivra::rollext {
 
 inline constexpr int32_t picture_columns = 512, picture_rows = 384;
-// Converts columns added on each side of a screen 640 columns wide to columns of this board's picture.
+// `widen` is how many columns a wide picture adds on each side of a screen with 640 columns. Returns how many
+// columns that is in this board's picture, which has only 512. For example, 80 become 64.
 constexpr uint32_t wide_columns_of(uint32_t widen) {
     return widen * picture_columns / screen_width;
 }

@@ -78,8 +78,9 @@ typedef struct {
 } Light;
 void use_lights(const Light lights[Lights]);
 
-// --- Vertices form a strip: each one makes a triangle with the two before it. A strip begins on the left:
-// first comes its far or upper corner, then its near or lower one.
+// --- Vertices form a strip: each one makes a triangle with the two before it. A strip begins with its two
+// leftmost corners. If the surface is upright, the upper corner comes first. If it is level, the farther
+// corner comes first.
 void begin_strip(bool mirrored);  // mirrored strips are seen from the other side
 // u and v are the place in the texture, as fractions of its size.
 void vertex(Point place, Point normal, float u, float v);

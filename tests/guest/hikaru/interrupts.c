@@ -46,7 +46,8 @@ uint32_t count_of(Event event) {
     return counts[event];
 }
 
-// Interrupts are blocked here but still end the sleep, so none is missed between the check and the sleep.
+// Blocks interrupts, but the SH-4 still takes them while it sleeps. An interrupt that comes between the check
+// and the sleep therefore has to wait, and then ends the sleep at once.
 void sleep_until(Event event, uint32_t count) {
     set_status(DEAF);
     while ((int32_t)(counts[event] - count) < 0) __asm__ volatile("sleep" : : : "memory");
