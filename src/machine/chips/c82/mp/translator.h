@@ -1,9 +1,9 @@
 // Translates the master processor's program into x86-64 code, except instructions that have to be read
 // through the bus.
 //
-// The processor runs for only a few cycles at a time, so translated code can be entered at each instruction.
-// The translator is not told about stores into the program, so the code for each instruction first checks
-// that the instruction's words are still the same.
+// The processor usually runs for only a few cycles at a time, so translated code can be entered at nearly
+// every instruction. The translator is not told about stores into the program, so the code for each
+// instruction first checks that the instruction's words are still the same.
 #pragma once
 
 #include <cstdint>
