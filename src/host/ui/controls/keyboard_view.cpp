@@ -214,7 +214,7 @@ private:
 };
 
 // Finds the controls that the drawn keys do not show: those bound to the mouse, those bound only to keys that
-// are not drawn, and those without a binding.
+// are not drawn, and those without a binding, unless they are optional.
 UnseenControls unseen_controls(const InputContext& input) {
     std::vector<uint32_t> keys;
     for (const PlacedKey& placed : placed_keys()) keys.push_back(key_at(placed.key.place));
