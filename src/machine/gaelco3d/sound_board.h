@@ -38,7 +38,8 @@ struct SoundSetup {
 
 class SoundBoard : private Adsp2115Bus {
 public:
-    // Serial port 1 sends a buffer again and again: every `step`th word, starting where an I register points.
+    // Serial port 1 sends a buffer again and again. It starts where an I register points, and sends every
+    // `step`th word.
     struct SerialPort {
         bool on;
         uint64_t period, due;  // cycles

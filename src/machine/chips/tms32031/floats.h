@@ -62,7 +62,8 @@ inline TmsFloat addf(uint32_t& status, TmsFloat a, TmsFloat b) {
     const Aligned terms = align(a, b);
     return normalized(status, terms.a + terms.b, terms.exponent);
 }
-// A zero's mantissa usually doesn't matter, but it counts if a number below 2^-96 is subtracted from zero.
+// A zero's mantissa usually doesn't matter. But if a number below 2^-96 is subtracted from a zero, the result
+// depends on the zero's mantissa.
 inline TmsFloat subf(uint32_t& status, TmsFloat a, TmsFloat b) {
     if (b.is_zero() || is_negligible(b, a)) return with_flags(status, a);
     if (is_negligible(a, b)) return negf(status, b);

@@ -23,7 +23,8 @@ T copy(uint32_t&, T value) {
 inline bool load_condition(Tms32031& dsp, uint32_t word) {
     return condition_holds(dsp.regs.status(), bits(word, 23, 5));
 }
-// An integer is read even if the condition is false. A float is not, but its address register still changes.
+// If the condition is false, LDIcond still reads its operand. LDFcond does not, but it still changes the
+// register that holds the operand's address.
 inline void ldi_if(Tms32031& dsp, uint32_t word, uint32_t value) {
     if (load_condition(dsp, word)) compute_with<copy<uint32_t>>(dsp, word, value);
 }

@@ -11,8 +11,8 @@
 
 namespace ivra {
 
-// Puts a program at the start of RAM. Its instructions are written as the disassembler prints them, each
-// followed by a semicolon. A branch's target is "loop", the program's start, or a distance in bytes from the
+// Puts a program at the start of RAM. Its instructions are separated by semicolons, and written as the
+// disassembler prints them. A branch's target is "loop" (the program's start) or a distance in bytes from the
 // branch.
 inline void load_program(Sh4Machine& machine, const std::string& program) {
     static const auto words = [] {

@@ -138,8 +138,8 @@ void test_constant(W& w, const Sh4Op& op) {
     w.set_t(Cond::Zero);
 }
 
-// T is set if any byte of the two registers' XOR is 0. To test this, 1 is subtracted from each byte of the
-// XOR. A 0 wraps round, which changes its top bit from 0 to 1. If no byte is 0, no top bit changes so.
+// T is set if any byte of the two registers' XOR is 0. To find such a byte, 1 is subtracted from each byte of
+// the XOR. This changes a top bit from 0 to 1 only if a 0 wraps round to 0xFF.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.combine(Alu::Xor, eax, w.r(op.m));
