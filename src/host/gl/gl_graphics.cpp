@@ -40,8 +40,7 @@ public:
 
     bool set_wait(const DisplayWait& wait) override {
         wait_ = wait;
-        // Some drivers refuse every swap interval. This is a failure only if frames must wait for the
-        // display.
+        // Some drivers refuse every swap interval. This matters only if frames must wait for the display.
         if (wait_for_display(wait.on_time) || !wait.on_time) return true;
         wait_ = {};
         return false;

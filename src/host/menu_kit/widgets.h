@@ -115,8 +115,8 @@ public:
     // choices, means that none of them is chosen.
     bool row_choice(const RowText& text, const Labels& labels, int32_t& index);  // side by side
     bool row_choice(const RowText& text, const Labels& labels, bool& second);    // a choice of two
-    // Choices in a list that opens. row_long_list is for long texts: it shows only the current one, and a
-    // button "Change...".
+    // Choices in a list that opens. row_long_list is for choices with long texts: the row shows the text
+    // `now` and a button "Change...", which opens the list.
     bool row_list(const RowText& text, std::span<const ListItem> items, int32_t& index);
     bool row_long_list(const RowText& text, std::string_view now, const Labels& choices, int32_t& index);
     bool row_slider(const RowText& text, int32_t& value, const Range& range, std::string_view value_text);

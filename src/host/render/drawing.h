@@ -70,8 +70,8 @@ enum class Filter : uint8_t { Nearest, Linear, Trilinear };  // only Trilinear m
 struct SamplerDesc {
     Wrap wrap_s = Wrap::ClampToEdge, wrap_t = Wrap::ClampToEdge;
     Filter filter = Filter::Nearest;
-    // True: Nearest and Linear read the level whose texels are closest to a pixel in size. False: they read
-    // only the first level.
+    // The level that Nearest and Linear read. True: the one whose texels are about as large as a pixel.
+    // False: always the first one.
     bool nearest_level = false;
     float lod_bias = 0;
     uint32_t anisotropy = 1;

@@ -180,8 +180,9 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
-    // Perhaps only player 2 had a device, and it is off when the next game begins. Player 2 still gets it
-    // back when it is switched on again, unless the settings choose devices for that game.
+    // If only player 2 had a device, it may be switched off when the next game begins. The device is then
+    // kept in `own`, so player 2 gets it back when it is switched on again. But if the settings choose
+    // devices for the new game, only those count.
     const bool is_off =
         own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
     const bool may_come_back = rule == AssignmentRule::WhatIsFree || is_off;

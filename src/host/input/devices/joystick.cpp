@@ -141,8 +141,7 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
 // axis. So an axis starts at the first value that it reports. If that is an end, the axis may be a resting
 // pedal, or a stick that the player holds there. The next values show which: a released stick jumps to the
 // middle and stays there, but a pedal moves on past the middle. A stick that the player swings from one end
-// to the other also moves past the middle. It is recognised when it comes back to exactly the same middle
-// value.
+// to the other also moves on. It is recognised when it comes back to exactly the same middle value.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {

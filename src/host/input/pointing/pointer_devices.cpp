@@ -11,7 +11,8 @@ namespace ivra {
 
 namespace {
 
-constexpr std::string_view port_start = "path:";  // starts the name of a device that is known by its port
+// The key name of a device that is known by its port begins with this.
+constexpr std::string_view port_start = "path:";
 
 std::string ids_text(const char* format, const PluggedMouse& mouse) {
     if (mouse.vendor == 0 || mouse.product == 0) return {};
