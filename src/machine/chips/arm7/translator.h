@@ -1,9 +1,10 @@
 // Translates ARM7 code into x86-64 code, if it is in RAM and runs often.
 //
-// Blocks jump directly to each other once both are translated. The code for each instruction checks
-// that the instruction's word in RAM has not changed, and that cycles are left. Only the instruction table's
-// functions can end the run early, cause an interrupt or drop translations. Translated code checks for this
-// after each call of such a function.
+// Blocks jump directly to each other once both are translated. The code for each instruction checks that the
+// instruction's word in RAM has not changed, and that cycles are left.
+//
+// Only the instruction table's functions can end the run early, cause an interrupt or drop translations.
+// Translated code checks for this after each call of such a function.
 #pragma once
 
 #include <cstdint>
