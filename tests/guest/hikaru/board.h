@@ -1,9 +1,10 @@
 // The Hikaru's main board as the programs of its two SH-4s see it.
 //
-// Both start at address 0 of the same boot ROM, and each has 32 MB of RAM of its own. Besides these, the
-// slave can access only the command RAM and the box in which the two leave words for each other. The master
-// can access the whole board. All addresses here lie in the SH-4s' uncached area, so that every access
-// reaches the board at once.
+// Both start at address 0 of the same boot ROM, and each has 32 MB of RAM of its own. Both can access the
+// command RAM, and the box in which they leave words for each other. Only the master can access the rest of
+// the board.
+//
+// All addresses here lie in the SH-4s' uncached area, so that every access reaches the board at once.
 #pragma once
 
 #include <stdbool.h>
