@@ -121,7 +121,7 @@ bool MieUart::take_reply(uint64_t time) {
 
 // --- Sending
 
-// A byte takes ten bits of `divisor_` / 921,600 s each.
+// On the line, a byte has ten bits. Each bit takes `divisor_` / 921,600 s.
 uint32_t MieUart::byte_time() const {
     return std::clamp<uint32_t>(divisor_, 1, 21474) * 100'000;
 }

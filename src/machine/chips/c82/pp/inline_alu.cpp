@@ -292,7 +292,8 @@ bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     return true;
 }
 
-// Writes code that puts the sum of x, y and the carry-in into EAX. The host's flags are then those for SR.
+// Writes code that puts the sum of x, y and the carry-in into EAX. This code also sets the host's flags to
+// the values that SR's flags will get.
 void C82PpInlineForms::write_sum(const C82PpInstruction& i, Truth x, Truth y) {
     const bool by_sign = i.parts.operation != 7;
     const bool carry_varies = (i.carry.sign && by_sign) || i.carry.status || i.carry.input_a;

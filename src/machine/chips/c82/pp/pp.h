@@ -192,7 +192,8 @@ private:
     // Bit n is 1 if a loop ends at an address for which address / 8 % 64 is n.
     uint64_t loop_ends_ = 0;
 
-    // Each address has room for three decoded instructions, since the pipeline may still need two of them.
+    // Each element of decoded_ has room for three instructions. The pipeline may still need two of them, so
+    // at least one can be replaced.
     using Places = std::array<C82PpInstruction, 3>;
     static constexpr uint32_t decoded_addresses = 4096;
     Places& places_of(uint32_t address) { return decoded_[address / 8 % decoded_addresses]; }

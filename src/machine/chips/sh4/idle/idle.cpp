@@ -91,8 +91,8 @@ bool Sh4Core::skip_idle_loop() {
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
-            // This counts as a doubt only if PR is the same as at the start. Otherwise `home` is in a
-            // subroutine with several callers, and the round is not over yet.
+            // The round has changed something. This counts as a doubt if PR is the same as at the start. If
+            // PR differs, `home` is in a subroutine with several callers, and the round is not over yet.
             doubts += regs.pr == round_.start().pr;
         } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);
