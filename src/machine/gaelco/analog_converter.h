@@ -30,7 +30,8 @@ public:
                                     shift_[3] >> 7 << 3);
     }
 
-    // A state stores the bytes that are being read in one place, and the rest of the converter in another.
+    // A state has one place for the bytes that the main processor is reading, and another for the rest of the
+    // converter.
     template <class Visitor>
     void visit_shown(Visitor& v) {  // 4 bytes
         v(shift_);

@@ -143,8 +143,8 @@ TEST(Gaelco3dLink, PassesOnWhatOthersSend) {
     EXPECT_EQ(linked.next_word(), word) << "neither its own nor a frame's";
 }
 
-// Cabinet 3 has sent a word, and was then restarted with another number. No cabinet recognises the word as
-// its own, so both pass it on again and again.
+// Cabinet 3 sent a word and was then restarted with another number. No cabinet recognises the word as its
+// own, so both pass it on again and again.
 TEST(Gaelco3dLink, AWordThatNobodyTakesOffTheRingEnds) {
     LinkedPort linked;
     const uint16_t lost = 3 << 12 | byte_word | line_word;

@@ -89,8 +89,9 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         const size_t below = start_of(line == picture_lines - 1 ? line - 1 : line + 1);
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
-            // A see-through polygon is a chequerboard: the pixels above and below this one are not part of
-            // it, and often stay the same when it moves. So a change in one of them counts as movement.
+            // A see-through polygon is a chequerboard. The pixels above and below this one are not part of
+            // the polygon, and often stay the same when the polygon moves. So it counts as movement if only
+            // one of the two changes.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

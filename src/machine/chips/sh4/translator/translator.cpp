@@ -217,8 +217,8 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
 
 // --- Doors
 
-// Translated code was last left through a jump. If that jump can be linked, it leads directly to the
-// translation of PC from now on. False if there is no more room for code.
+// If translated code was last left through a jump that can be linked, makes this jump lead directly to the
+// translation of PC. Returns false if there is no more room for code.
 bool Sh4Translator::link_last_exit() {
     const uint32_t pc = core_.regs.pc;
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;
