@@ -8,8 +8,8 @@
 //     ...                                        // the run
 //     machine->ended();
 //
-// A new kind needs a class in a file of its own, a function that makes it, and a row in machine.cpp. What the
-// games list's reader and the settings need to know of it is in library/machines.h.
+// A new kind needs a class in a file of its own, a function that makes it, and a row in machine.cpp. It also
+// needs a row in library/machines.cpp, for the settings and the reader of the games list.
 #pragma once
 
 #include <memory>

@@ -170,8 +170,9 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// Collects the keyboard keys of a control. `players_of`: for each key, the settings that use it. `chosen`:
-// the keys that come from the player or the games list, not from the standard defaults.
+// Collects the keyboard keys of a control. `players_of` gets the controls that each key plays, under their
+// names in the settings. `chosen` gets the keys that come from the player or the games list, not from the
+// standard defaults.
 void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& players_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {

@@ -145,7 +145,7 @@ struct Pipeline {
     HostProgram program = HostProgram::None;
     const VertexLayout* vertices = nullptr;  // null: the shader computes them from VERTEX_NUMBER
     bool strip = false;                      // a triangle strip, not separate triangles
-    Blending blending = {};                  // only for Pass::colour: second_colour is not blended
+    Blending blending = {};                  // for Pass::colour; Pass::second_colour is never blended
     DepthTest depth_test = DepthTest::Off;
     bool depth_write = false;
     bool cull_back = false;

@@ -42,7 +42,8 @@ public:
     // Makes room for this many fragments, in a single band. `most` is a limit that may be lower than the
     // card's own.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
-    // Makes more room, or more bands, after a band had `wanted` fragments. False if neither is possible.
+    // Call this when there was no room for all fragments of a band. `wanted` is the number of its fragments.
+    // Makes more room or more bands. False if neither is possible.
     bool grow_fragment_lists(uint32_t wanted);
 
     std::vector<Area> bands_of(const Area& area) const;

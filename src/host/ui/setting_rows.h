@@ -41,9 +41,9 @@ public:
     bool slider(WidgetContext& widgets, std::string_view key, RowText text, NumberText text_of);
 
     // --- For all other rows
-    // The present value. It can be an empty text, such as for a folder that is not set. If the setting has
-    // choices, an empty text means that the command line has set a value that is not among them, such as no
-    // sound.
+    // The present value. For a setting without choices, an empty text can be the value itself: a folder that
+    // is not set, for example. For a setting with choices, an empty text means that the command line has set
+    // a value that the choices do not include. For example, it can turn off the sound.
     const std::string& value(std::string_view key);
     // Changes the setting. If `value` is the default, the setting's line is removed from the file.
     void put(std::string_view key, std::string_view value);

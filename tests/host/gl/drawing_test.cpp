@@ -133,7 +133,8 @@ TEST_P(DrawingTest, ComparesDepths) {
     }
 }
 
-// A new OpenGL context has a scissor of the window's size, which even an empty area must replace.
+// In a new OpenGL context, the scissor is as large as the window. So clearing an empty area must set the
+// scissor, too.
 TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     drawing().begin_pass({.colour = {picture_, LoadOp::Clear, {0, 0, 1, 1}}});
     drawing().clear({}, {1, 1, 1, 1});

@@ -53,7 +53,8 @@ bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 // Follows the lasting name of a port, which is a link, to the device's current path. A path that does not
 // exist is returned unchanged.
 std::string resolve_device_path(const std::string& path);
-// The name that the device's port has at every start. Empty if it has none.
+// The lasting name of the port that the device is plugged into. It stays the same when the computer restarts.
+// Empty if the port has none.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
 // The lasting name of a device with this serial number, without the characters that are not safe in the

@@ -104,8 +104,8 @@ std::array<const PointerDevice*, 2> Pointers::plugged_guns(const GunNames& names
 
 void Pointers::open_guns() {
     const auto in_use = plugged_guns(names_in_use()), own = plugged_guns(names_);
-    // Only the running game shakes guns. So these numbers are those of its own guns, even while the players
-    // aim with another game's guns in the menu.
+    // In the menu, the players may aim with another game's guns (`in_use`). But only the running game shakes
+    // guns, so `numbers` is for the running game's guns (`own`).
     SerialGuns::Numbers numbers;
     for (size_t player = 0; player < own.size(); ++player) {
         open_gun(players_[player], in_use[player]);

@@ -131,9 +131,10 @@ private:
     std::optional<std::pair<float, float>> pointer_;  // where the mouse first moved for the current control
     std::optional<uint32_t> swept_;  // the mouse's axis that was bound to the previous control
     std::optional<HeldPress> held_press_;
-    std::optional<SDL_KeyboardEvent> held_modifier_;           // a modifier, with no other key pressed since
-    std::optional<std::pair<Binding, uint64_t>> last_switch_;  // the last key or button to answer, and when
-    bool is_slanted_ = false;                                  // a joystick's D-pad is held diagonally
+    std::optional<SDL_KeyboardEvent> held_modifier_;  // a modifier, with no other key pressed since
+    // The last key or button that was bound to a control, and when it was last held.
+    std::optional<std::pair<Binding, uint64_t>> last_switch_;
+    bool is_slanted_ = false;                 // a joystick's D-pad is held diagonally
     SDL_JoystickID hotkey_button_alone_ = 0;  // the pad whose hotkey button alone is held; 0: none
     uint32_t refused_key_ = 0;
 };

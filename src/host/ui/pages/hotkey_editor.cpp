@@ -101,8 +101,8 @@ void HotkeyEditor::take_pad(const SDL_Event& event) {
         asked_->place == HotkeyPlace::Pad ? give_pad({}) : give_key({});
 }
 
-// The button that is pressed while the hotkey button is held, or the guide button if the hotkey button is
-// pressed alone.
+// Returns the button that is pressed while the hotkey button is held. If the hotkey button was pressed alone,
+// returns Hotkeys::guide_button, even if the hotkey button is another one.
 std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
     if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION) return {};
     const SDL_GamepadButtonEvent& button = event.gbutton;

@@ -29,7 +29,8 @@ public:
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }
 
-    // How far the envelope moves: 0 to 3. Each number means twice the distance of the number before it.
+    // The size of the envelope's steps, as an exponent of 2: 0 to 3 mean 1, 2, 4 or 8 times the smallest
+    // step.
     uint32_t speed(uint32_t sample_number) const {
         if (rate_ <= 47) return 0;
         const uint32_t step = rate_ - 48;

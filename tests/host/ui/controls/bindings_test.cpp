@@ -805,7 +805,8 @@ TEST_F(BindingsTest, ClearingAllCanBeTakenBack) {
     EXPECT_EQ(bound(fire) + bound(steer) + bound({2, SecondList}), "");
     EXPECT_NE(bound({5}), "") << "player 2 keeps theirs";
     EXPECT_FALSE(editor_->can_undo(5 * second));
-    // A player who presses "Undo" too late presses "Clear all" again, and is then offered "Undo" once more.
+    // By now, the "Undo" button has become "Clear all" again. A player who wanted to undo, but was too late,
+    // presses "Clear all" and is then offered "Undo" once more.
     editor_->clear_all(0, 6 * second);
     EXPECT_TRUE(editor_->can_undo(7 * second));
     editor_->undo();

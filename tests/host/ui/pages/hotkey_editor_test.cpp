@@ -98,8 +98,8 @@ TEST_F(HotkeyEditorTest, PadButtonsAreHeldWithTheHotkeyButton) {
     pad(SDL_GAMEPAD_BUTTON_GUIDE, false);
     EXPECT_EQ(kept()[Hotkey::Reset].pad, Hotkeys::guide_button);
 
-    // Pressed alone, the menu's button for "back" leaves the hotkey as it is, and the menu's button for
-    // "clear" removes the hotkey's button.
+    // In the menu, East means "back" and West means "clear". Pressed alone, East leaves the hotkey as it is,
+    // and West removes its pad button.
     editor_.start_capture({Hotkey::Reset, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_EAST, true);
     EXPECT_FALSE(editor_.asked());

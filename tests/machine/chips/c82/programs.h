@@ -185,7 +185,7 @@ inline void change_program(C82& chip, unsigned number) {
     const uint32_t start = memory_address + 0x8000 + (number << 12), loop = start + 2 * 8,
                    changing = loop + 4 * 8;
     const std::string program[] = {
-        "set a0, " + hex(changing + 4),  // the address of the number in the instruction at `changing`
+        "set a0, " + hex(changing + 4),  // the address of the 0 in "set d2, 0" below
         "nop",
         "add d1, d1, 1",  // loop:
         "nop || st.w d1, [a0] + 0",

@@ -24,7 +24,9 @@ struct MeshDraw {
     HostSampler sampler = HostSampler::None;
     Area scissor;
     uint32_t first_index = 0, indices = 0;
-    bool flagged = false;  // belongs to the flagged depth family
+    // True if the mesh writes depths and belongs to the flagged depth family. These are the meshes that have
+    // flagged_bit in their depth codes.
+    bool flagged = false;
 };
 
 struct DrawnScene {

@@ -25,8 +25,8 @@ struct C82PpTransfer {
     uint8_t data = c82_pp::zero;
     bool data_is_pair = false;     // the condition chooses one of two d registers
     bool needs_condition = false;  // the register only changes if the condition holds
-    // The instruction has another transfer, which goes first. This one waits a cycle, unless it accesses the
-    // processor's own memory.
+    // True if the instruction has another transfer, which goes first. This one then takes an extra cycle,
+    // unless it accesses the processor's own memory.
     bool shares_cycle = false;
     uint8_t flags_of_jump = 0;  // flags of pc that a jump takes from the loaded value
 

@@ -194,8 +194,8 @@ bool C82PpTranslator::came_before() {
     return in_one || in_other;
 }
 
-// Only translated code puts elements of `instructions_` in the pipeline. So if both instructions and pc
-// match, the processor is still where that code left it.
+// Only translated code puts elements of `instructions_` in the pipeline. So if `place` has the same pc
+// and the same two instructions as the pipeline, the processor is still where that code left it.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;

@@ -126,7 +126,8 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
 }
 
 // True if the next `rounds` rounds go the same way as the recorded one. Only the last of them is tried out.
-// This is enough, since values may only change from round to round if they always rise or always fall.
+// False if a value might both rise and fall in between. Otherwise, the values in all earlier rounds lie
+// between those of the recorded round and the last one, so these rounds go the same way, too.
 bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();

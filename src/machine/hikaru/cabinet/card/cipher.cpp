@@ -11,8 +11,8 @@ namespace {
 
 constexpr unsigned half_key_bits = 28;
 
-// Chooses bits of `value`, which is `width` bits long. Place 0 is its highest bit. The bit at the first of
-// the `places` becomes the highest bit of the result.
+// Builds a number from bits of `value`, which is `width` bits long. `places` says which bits to take, from
+// the result's highest bit to its lowest. Place 0 is the highest bit of `value`.
 template <size_t count>
 uint64_t choose_bits(uint64_t value, unsigned width, const std::array<uint8_t, count>& places) {
     uint64_t chosen = 0;
