@@ -521,13 +521,13 @@ KnownSection game_players_section(const Game& game) {
     using Devices = ChosenDevices;
     const Part gun = {has_control(game, ControlRole::GunX, 0), "a light gun"};
     const bool has_wheel_force = game.drive_board_first_output != 0 || game.wheel_motor;
-    const Part wheel_motor = {has_wheel_force, "a wheel that turns by itself"};
+    const Part wheel_motor = {has_wheel_force, "a wheel that has a motor"};
     const Part shaking = {
         game.optional_vibration || has_wheel_force || std::ranges::any_of(game.outputs, is_motor),
-        "something that shakes"};
+        "vibration"};
     const Part wheel = {has_control(game, ControlRole::Steer), "a wheel"};
     const Part invertible = {std::ranges::any_of(game.controls, &GameControl::invertible),
-                             "controls that can be turned round"};
+                             "controls that can be reversed"};
     const auto any_name = [](auto text) { return std::optional(std::string(text)); };
     const auto device = [](size_t player, std::string Devices::*field,
                            const char* told = "a device's id, as the log tells it") {
@@ -584,7 +584,7 @@ KnownSection game_players_section(const Game& game) {
              "How far you turn a 900° wheel to steer fully, in degrees. 0: as far as it goes", wheel),
          row("keep_calibration", on_off(&Player::keep_calibration),
              "Starts with the ranges of wheel and pedals that the game learned the last time",
-             {game.learns_range, "wheel and pedals whose ranges it learns"}),
+             {game.learns_range, "a wheel and pedals whose ranges the game learns"}),
          row("invert", elsewhere("controls, parted by commas", ""), "The controls that are reversed",
              invertible),
          row("cabinet",
