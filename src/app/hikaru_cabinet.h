@@ -19,9 +19,9 @@ void set_up_new_cabinet(MieEeprom eeprom, const Game& game);
 // Writes the cabinet's role in the link: none, master or slave.
 void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link);
 
-// Writes the cabinet's seat, which is its place in the link, into the game's settings, if the game stores it
-// there. If the game has not written its settings yet, the board adds the seat later and restarts the game.
-// That fails if `keeps_settings` is false, because the restart would lose the settings.
+// Writes the cabinet's seat into the game's settings. The seat is the cabinet's number in the link. If the
+// game has not written any settings yet, the board adds the seat later and restarts the game. If
+// `keeps_settings` is false, the restart would lose the settings, so this prints an error line instead.
 void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, bool keeps_settings);
 
 }  // namespace ivra::hikaru

@@ -65,8 +65,8 @@ private:
         board_.restore_memory({"mie_eeprom", eeprom});
     }
 
-    // Reads all memories once. The system only provides them at their first use, which would hold up the game
-    // at its first save state.
+    // Reads every page of the board's memories, so that the operating system maps them now. Otherwise the
+    // first save state would hold up the game.
     void touch_memories() const {
         constexpr size_t page = 4096;
         volatile uint8_t seen = 0;

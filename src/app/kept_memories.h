@@ -54,11 +54,10 @@ private:
         std::string path;
         std::optional<Bytes> before;  // what the file held before this run; empty: there was no usable file
         Bytes sent;                   // the contents that were last sent to the disk
-        // Whether `sent` is on the disk, and whether the last attempt to write it failed. Only the first
-        // failure in a row is logged. While the worker is busy, no other thread may use these two.
-        bool arrived = false;
-        bool failed = false;
-        Bytes seen;  // the memory after the last frame
+        // While the worker is busy, no other thread may use `arrived` and `failed`.
+        bool arrived = false;  // `sent` is on the disk
+        bool failed = false;   // the last attempt to write failed, so the next failure is not logged
+        Bytes seen;            // the memory after the last frame
         Time last_change;
         std::optional<Time> first_change;  // the first change that has not been sent yet
     };

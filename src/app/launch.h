@@ -11,7 +11,7 @@
 
 namespace ivra {
 
-// Returns NotStarted, after error lines that say why, if the game cannot be started.
+// Prints error lines and returns NotStarted if the game cannot be started.
 RunEnd run_game(const Host& host, const RunOptions& options, const std::string& name);
 
 // Runs a complete board until the game ends: the last step of run_game(). The board's picture must already be

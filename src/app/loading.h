@@ -10,8 +10,8 @@
 
 namespace ivra {
 
-// Returns the loaded game. If the player left while it was loading, returns how. If it cannot be loaded,
-// prints error lines and returns NotStarted.
+// Returns the game, or a RunEnd if the player left before it was loaded. Prints error lines and returns
+// NotStarted if the game cannot be loaded.
 std::variant<Game, RunEnd> load_game(const Host& host, const RunOptions& options, const std::string& name);
 
 }  // namespace ivra

@@ -50,8 +50,8 @@ void show_fatal_box(const char* text) {
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
 }
 
-// Shows the reason to players who started Ivra without a terminal. After "-r" there is no box: a frontend
-// would wait for a click that nobody can make. Returns the program's status.
+// Shows the reason in a message box, because many players start Ivra without a terminal. With "-r", shows no
+// box: a frontend would hang until somebody closed the box. Returns the exit status.
 int fail_to_start(const RunOptions& given, std::string reason) {
     if (!given.log_file.empty()) reason += "\n\nThe log: " + given.log_file;
     if (wants_stop_box() && given.game.empty()) show_fatal_box(reason.c_str());
@@ -69,8 +69,8 @@ RunEnd play(const Host& host, const ChosenGame& game) {
     }
 }
 
-// Plays the game of the command line and then those of IVRA_GAMES_TEST, each up to its last frame. Returns
-// the program's status, or empty if the player goes on in the library.
+// Plays the game named on the command line, then the games listed in IVRA_GAMES_TEST. Each game ends at the
+// frame limit. Returns the exit status, or empty if the player closed a game without quitting Ivra.
 std::optional<int> play_named_games(const Host& host, ChosenGame& played) {
     std::vector<std::string> names = {host.choices.run().game};
     const std::string more = env_text("IVRA_GAMES_TEST");
@@ -158,6 +158,6 @@ int main(int count, char** arguments) {
             keep_window_size(choices, window);
         return status;
     } catch (const RendererFailed&) {
-        std::abort();  // a return would destroy the display, which could not finish its drawing
+        std::abort();  // don't return: the display's destructor needs a working graphics card
     }
 }

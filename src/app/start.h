@@ -13,9 +13,8 @@ namespace ivra {
 // no log.
 std::string start_log(const RunOptions& command_line);
 
-// Loads the games that come with Ivra, and the player's own games list, which may be in the current folder,
-// beside the program or in their home folder. Prints an error line and returns false if there is no list at
-// all or the player's list has an error; `trouble` says why.
+// Loads the games that come with Ivra, and the player's own games list if there is one. On failure, prints an
+// error line, stores the reason in `trouble` and returns false.
 bool find_game_list(GameList& games, std::string& trouble);
 
 // Reads the settings file into the store and completes it with every known setting. Returns its path, or an

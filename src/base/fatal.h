@@ -8,9 +8,8 @@ namespace ivra {
 // Prints "FATAL: ..." on standard error, calls the hook and aborts.
 [[noreturn, gnu::format(printf, 1, 2)]] void fatal(const char* format, ...);
 
-// Sets what is done before the program ends, such as showing the text to the player. Returns the previous
-// hook, which may be empty.
+// Called with the error's text before the program ends, for example to show the text to the player.
 using FatalHook = std::function<void(const char* text)>;
-FatalHook set_fatal_hook(FatalHook hook);
+FatalHook set_fatal_hook(FatalHook hook);  // returns the previous hook, which may be empty
 
 }  // namespace ivra

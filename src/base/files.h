@@ -23,9 +23,9 @@ std::optional<std::string> read_text(const std::string& path);
 // Whether the path is a link whose target is missing, as on a disk that is not mounted.
 bool is_broken_link(const std::string& path);
 
-// Writes a new file beside the old one, flushes it to the disk and moves it over the old one. A link stays a
-// link, and the file keeps its permissions. On failure, and for a write-protected file, an error line and the
-// reason are printed, and the old file stays as it was.
+// Replaces the file in one step, so that a crash never leaves half a file. Follows links, and keeps the
+// file's permissions. Prints error lines and returns false if the file cannot be written or is
+// write-protected. The old file is then unchanged.
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes);
 
 // Like write_file_replacing(), but without error lines, for callers that print their own. errno says why it

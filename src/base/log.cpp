@@ -16,8 +16,8 @@
 #include "platform/descriptor.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// Makes sanitizers end the program with a signal. Its handler waits for the last lines of the report to reach
-// the log.
+// Makes the sanitizers end the program with a signal. log_fatal_signal() then waits until their whole report
+// is in the log.
 extern "C" const char* __asan_default_options() {
     return "abort_on_error=1:handle_segv=2";
 }
@@ -56,7 +56,7 @@ private:
     void tee(Stream& stream);
     void write(std::string_view bytes);
 
-    std::mutex lock_;  // guards the file, the room left in it, and the streams' `done`
+    std::mutex lock_;  // guards `file_`, `room_`, `full_` and each stream's `done`
     std::condition_variable changed_;
     Descriptor file_;
     uint64_t room_ = largest_log;
@@ -158,7 +158,7 @@ void Log::stop() {
     file_ = {};
 }
 
-// Lets each text pass once, and at most a few different texts of one format.
+// Filters out repeated texts. Also limits the number of different texts per format.
 class RepeatFilter {
 public:
     bool tells(const char* format, std::string_view text) {

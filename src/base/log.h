@@ -12,18 +12,20 @@ namespace ivra {
 // the file cannot be written.
 bool log_start(const std::string& path);
 
-// Prints a text once, and at most eight different texts of one format. Chips report odd accesses with it.
+// Prints the text unless it was printed before. Each format can print at most eight different texts. Chips
+// use this to report odd accesses.
 [[gnu::format(printf, 2, 3)]] int log_once_printf(std::FILE* stream, const char* format, ...);
 
-// Like log_once_printf(), for callers that print the text themselves if this returns true. Formats are told
-// apart by their addresses.
+// For callers that print the text themselves: returns true if log_once_printf() would print it. Formats are
+// compared by address, so pass a string literal.
 bool log_once_check(const char* format, std::string_view text);
 
-// Returns whether a text that was already printed may be printed again. If not, this counts the text as left
-// out, so the caller does not have to format it.
+// Call this before printing a text for the second time. If it returns false, skip the text without even
+// formatting it: this call has already counted it as left out.
 bool log_shows_repeats();
 
-// Forgets what was printed. With `tell_all`, no text is left out from now on.
+// Forgets which texts were printed. If `tell_all` is true, every text is printed from now on, however often
+// it repeats.
 void log_once_reset(bool tell_all);
 bool log_is_verbose();
 

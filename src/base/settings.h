@@ -45,7 +45,7 @@ public:
     // file is unreadable.
     bool load(const std::string& path);
 
-    // Writes into the file, as comments, every known setting that it lacks.
+    // Adds the missing settings to the file, as comments that show the defaults.
     void complete_file(const std::string& path);
 
     // The section's settings. For a clone, these are its parent's settings, followed by its own.

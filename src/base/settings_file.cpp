@@ -88,7 +88,8 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// True if the default can be read back from its line. Otherwise each start would add the line again.
+// True if the default can be written as a comment and read back. Otherwise Ivra would not recognise the
+// comment, and would add it again at each start.
 bool can_show(const SettingDefault& known) {
     return known.key.find_first_of(" #") == std::string::npos &&
            setting_reads_back(known.section, known.key, known.value);
@@ -117,8 +118,8 @@ std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defa
     return places;
 }
 
-// Replaces each line that shows an outdated default, and marks in `sections` the settings that the file has.
-// Returns the texts of the new lines. `lines` only refers to them, so the caller must keep them.
+// Updates the lines that show outdated defaults, and marks each setting in the file as `present`. `lines`
+// points to the returned texts, so the caller must keep them alive.
 std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
     std::deque<std::string> renewed;
     const std::string_view line_end = carriage_return(lines);
@@ -186,7 +187,7 @@ void settings_parse(SettingSections& sections, std::string_view text, const std:
         } else if (read.kind == Line::Kind::Setting) {
             section->emplace_back(read.name, read.value);
         } else if (read.kind == Line::Kind::Other) {
-            constexpr size_t longest_shown = 200;  // a longer line is hardly one that a player wrote
+            constexpr size_t longest_shown = 200;  // enough for any line that a player typed
             const std::string shown(trim_blanks(line).substr(0, longest_shown));
             log_once_printf(stderr, "ERROR: settings: %s:%u: not a setting: %s\n", path.c_str(), number,
                             shown.c_str());

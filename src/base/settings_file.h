@@ -1,5 +1,5 @@
-// The text of the settings file. The player edits it by hand, so every line that is not changed keeps its
-// bytes. A line "# key = default" shows a known setting that the player has not set.
+// Reads and edits the text of the settings file. Players edit the file by hand, too, so Ivra only touches the
+// lines that it has to change. A setting that the player has not set appears as a comment: "# key = default".
 #pragma once
 
 #include <optional>
@@ -22,17 +22,17 @@ std::string peek_setting(const std::string& path, std::string_view section, std:
 // Adds the settings of the text. The path only names the file in messages.
 void settings_parse(SettingSections& sections, std::string_view text, const std::string& path);
 
-// The text with a comment for every known setting that it lacks, and with all shown defaults brought up to
-// date.
+// Returns the text with all settings. Missing settings are added as comments that show the defaults, and
+// outdated defaults in such comments are updated.
 std::string settings_render(std::string_view text, const std::vector<SettingDefault>& defaults);
 
-// The text after one setting has changed. If `value` is empty, the setting's line becomes a comment with the
-// default, `standard`. If that is empty, too, the line is removed.
+// Changes a setting and returns the new text. If `value` is empty, the setting's line becomes a comment with
+// the default, `standard`. If `standard` is empty, too, the line is removed.
 std::string settings_edit_text(std::string_view text, std::string_view section, std::string_view key,
                                const std::optional<std::string>& value,
                                const std::optional<std::string>& standard);
 
-// Whether the setting reads back the same from its line in the file. Blanks around the value are lost, which
+// True if the setting can be read back from its line in the file. Blanks around the value are lost, which
 // does no harm.
 bool setting_reads_back(std::string_view section, std::string_view key, std::string_view value);
 

@@ -45,8 +45,8 @@ inline constexpr bool is_vector = false;
 template <class T>
 inline constexpr bool is_vector<std::vector<T>> = true;
 
-// A list of numbers has the same bytes in a state as in memory. A list of bools does not, since a file may
-// hold bytes other than 0 and 1.
+// Lists of numbers are copied as a block of bytes. Lists of bools are not: a damaged file may hold bytes
+// other than 0 and 1, which are not valid bools.
 template <class T>
 concept Memory = std::ranges::contiguous_range<T> && std::is_arithmetic_v<std::ranges::range_value_t<T>> &&
     !std::is_same_v<std::ranges::range_value_t<T>, bool>;
@@ -137,7 +137,7 @@ public:
 
     bool keeps() const { return keep_; }
     bool sound() const { return sound_; }                       // no value was refused
-    bool fits() const { return !too_short_ && rest_.empty(); }  // the state had exactly the part's length
+    bool fits() const { return !too_short_ && rest_.empty(); }  // the state has the right length
 
     template <state_detail::Number T>
     void number(T& value) {
@@ -224,8 +224,8 @@ template <class T>
     return true;
 }
 
-// Calls a function while the part holds another state, which must be valid, and returns its result. Then the
-// part gets its own state back.
+// Loads `bytes` into the part, calls the function, and restores the part. Returns the function's result.
+// `bytes` must be a valid state.
 template <class T, class Function>
 auto with_state(T& part, std::span<const uint8_t> bytes, Function function) {
     const std::vector<uint8_t> own = state_of(part);

@@ -67,13 +67,13 @@ public:
     // --- Each call writes, checks or loads the next item. False, after one error line, if the state
     // lacks the item or the item is refused.
 
-    // The part can be a number, a vector or span of numbers whose size never changes, or anything that has a
-    // visit_state.
+    // The part can be a number, a vector or span of numbers, or anything with a visit_state(). The size of
+    // a vector or span must never change.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // `sound` returns whether the part's values are valid; if not, it prints why. To check a state, this puts
-    // the state's values into the part, calls `sound`, and then restores the part's old values. Saving calls
-    // `sound`, too, so `sound` must accept the values that are being saved.
+    // The function `sound` returns true if the part's values are valid, and otherwise prints why not. While
+    // it runs, the part holds the values from the state. `sound` is also called when saving, so it must
+    // accept the values that are being saved.
     template <class T, class Sound>
     [[nodiscard]] bool part(T& part, Sound sound);
 

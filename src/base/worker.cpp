@@ -41,7 +41,7 @@ void Worker::run() {
         if (!busy_) return;
         hold.unlock();
         try {
-            std::exchange(job_, nullptr)();  // what the job holds is freed before the owner goes on
+            std::exchange(job_, nullptr)();  // the job is destroyed before wait_idle() returns
         } catch (...) {
             thrown_ = std::current_exception();
         }

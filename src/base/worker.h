@@ -28,8 +28,8 @@ public:
 private:
     void run();
 
-    // Guards `busy_` and `stopping_`, but the owner also reads `busy_` without locking. `job_` and `thrown_`
-    // need no lock: only the thread uses them while `busy_` is true, and only the owner while it is false.
+    // Guards `busy_` and `stopping_`. The owner may also read `busy_` without the lock. `job_` and `thrown_`
+    // need no lock: the worker's thread uses them while `busy_` is true, and the owner while it is false.
     std::mutex lock_;
     std::condition_variable wake_;
     std::condition_variable idle_;

@@ -35,8 +35,8 @@ protected:
     TestPicture::Calls screen_;
 };
 
-// If a game chooses a display mode that ends the program, its memories hold that choice, and the next start
-// would fail, too. So the files from before the run are restored.
+// A game's saved settings can be the cause of a fatal error. Every later start would then fail, too, so Ivra
+// restores the files from before the run.
 TEST_F(Launch, FatalEndKeepsTheMemoriesUnlessTheyCausedIt) {
     for (const bool is_spoilt : {false, true}) {
         const TemporaryFolder folder;

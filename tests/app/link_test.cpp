@@ -1,4 +1,4 @@
-// Linked cabinets, each in a process of its own, starting with the first time that they are switched on.
+// Links two cabinets, each in a process of its own.
 #include <gmock/gmock.h>
 
 #include "app/installed_game.h"
@@ -11,8 +11,8 @@ namespace {
 
 using testing::HasSubstr;
 
-// Installs a game that begins by writing its settings: the bytes "abc". The second byte is the cabinet's seat
-// in the link.
+// Installs a game that writes its settings as soon as it starts. They are the bytes "abc". Ivra then
+// overwrites the second byte with the cabinet's seat.
 void install_linked_game(const TemporaryFolder& here) {
     install_game(here,
                  {{Step::Write32, 0xA0C003FC, 0x00038AD1},
@@ -53,7 +53,7 @@ TEST(LinkedCabinets, PlayFromOneFolder) {
     install_linked_game(here);
     const uint16_t port = free_port(), other_port = free_port();
     Program first(here, "-R . -r scripted", linked_as(1, port, other_port));
-    EXPECT_TRUE(first.says("nvram: '")) << first.said();  // printed when the cabinet is switched on again
+    EXPECT_TRUE(first.says("nvram: '")) << first.said();  // the cabinet has restarted
     Program second(here, "-R . -r scripted", linked_as(2, other_port, port));
     EXPECT_TRUE(second.says("this run keeps nothing")) << second.said();
     EXPECT_TRUE(second.says("seat B")) << second.said();

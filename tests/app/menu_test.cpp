@@ -33,7 +33,7 @@ TEST_F(MenuInProgram, GameIsChosenPlayedAndClosed) {
     EXPECT_EQ(program.end(), 0) << program.said();
 }
 
-// The library logs each faulty picture that it reads, so the log shows whether it has looked for new ones.
+// Adds a broken picture while the library is open. The library logs an error when it finds the picture.
 TEST_F(MenuInProgram, LibraryLooksAgainWhenItsWindowIsActiveAgain) {
     std::filesystem::create_directories(here_ / "ivra/artwork");
     here_.write("ivra/artwork/lantern_title.png", "no picture");
@@ -73,8 +73,8 @@ TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
         "Down Right Right Down Left Escape "         // changes the mode on the Audio page
         "Down Down Down Return Down Return Escape "  // changes the sound device there
         "Up Up Up Up Left ";
-    // Then changes the settings of the Display page, whichever it has. Return takes a setting's next value,
-    // or opens a list and chooses there.
+    // Then changes various settings on the Display page. Return selects a setting's next value, or opens a
+    // list. In a list, Up and Return choose an item.
     for (int visit = 0; visit < 6; ++visit) keys += "Up Return Up Return Up Return Escape ";
     // Runs without Vulkan, because its driver leaks some memory. The menu would use Vulkan only to list the
     // graphics cards.

@@ -95,8 +95,9 @@ inline bool can_press_keys() {
     return WindowManager::is_there() && is_installed("xdotool");
 }
 
-// False if no window with this title becomes active within a minute. A second call of xdotool presses and
-// releases the key, so that it is released even if the window closes as soon as it is pressed.
+// Activates the window with this title, then presses and releases the key. Returns false if no such window
+// appears within a minute. Two calls of xdotool are needed: with a single call, a key that closes the window
+// would never be released.
 inline bool press_key(const std::string& window, const std::string& key) {
     return std::system(("timeout 60 xdotool search --sync --onlyvisible --name '" + window +
                         "' windowactivate --sync && xdotool key " + key)

@@ -102,7 +102,7 @@ inline constexpr MachineKind machine_kind = {"small", [](const GameStart& start)
                                                  return std::make_unique<SmallMachine>(start);
                                              }};
 
-// Counts a start, then shows another colour in each frame.
+// Adds 1 to the number of starts, then beeps and changes the colour in every frame.
 inline std::vector<uint8_t> program() {
     std::vector<uint8_t> rom = {
         0x31, 0x00, 0x81,        //       LD SP,8100

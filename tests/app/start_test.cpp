@@ -113,7 +113,7 @@ TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
                               (here_ / "ivra/ivra-games.json") + "', '.*/share/ivra/ivra-games.json', '" +
                               (here_ / ".local/share/ivra/ivra-games.json") + "'\n"));
 
-    // Fills the places in reverse order, so that each new list is found instead of the previous one.
+    // Ivra looks in the second folder first, so the second list takes precedence over the first.
     for (const std::string place : {".local/share/ivra/ivra-games.json", "ivra/ivra-games.json"}) {
         write_list("a.ic1", place);
         const std::string said = run("-r own", packaged).said;
@@ -175,7 +175,7 @@ TEST_F(Start, FailureIsShownUntilThePlayerHasReadIt) {
         Program program(here_, "", box + cause);
         ASSERT_TRUE(press_key("Ivra stopped", "Return"));
         EXPECT_EQ(program.end(), 1) << program.said();
-        // There is no box if nobody could close it.
+        // Ivra shows no message box if it was started with "-r", or if there is no display.
         EXPECT_EQ(run("-r lantern", box + cause).status, 1);
         EXPECT_EQ(run("", box + cause + "DISPLAY=").status, 1);
     }

@@ -1,5 +1,5 @@
-// A file that no other program has open. Any attempt to open it is noticed, and has to wait until this object
-// is destroyed, as if the disk hung. The system ends the wait after 45 seconds.
+// Simulates a disk that hangs. Whoever opens the file has to wait until this object is destroyed, or for 45
+// seconds at most. is_untouched() tells whether anybody has tried to open the file.
 #pragma once
 
 #include <fcntl.h>

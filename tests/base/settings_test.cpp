@@ -172,8 +172,8 @@ TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     EXPECT_EQ(settings_render(header + "[sound]\n# a = 0\n", defaults), header + "[sound]\n# a = 0\n");
 }
 
-// Whatever a file holds, completing it changes no setting, and completing it again adds nothing. A changed
-// key reads back, and all others stay.
+// Adding the missing defaults to a file must not change any setting, and adding them twice must not change
+// the file again. Changing one setting must not affect the others.
 TEST(SettingsText, HoldsForRandomFiles) {
     constexpr const char* pieces[] = {"[display]", "[sound]", "[ ]", "[",    "]",    "#",  ";",     "=",
                                       " ",         "\t",      "\r",  "\n",   "\n",   "\n", "scale", "gpu",

@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// While this exists, no file of this process grows beyond a size.
+// As long as this object exists, the process cannot write files larger than `bytes`.
 class SizeLimit {
 public:
     explicit SizeLimit(rlim_t bytes) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {

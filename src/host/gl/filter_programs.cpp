@@ -39,8 +39,8 @@ bool takes_whole_number(GLenum type) {
     return type == GL_INT || type == GL_BOOL || type == GL_SAMPLER_2D;
 }
 
-// True for the types that a filter can use, such as numbers, vectors and flat textures. OpenGL's constants
-// for all other types are larger than GL_FLOAT_MAT4.
+// True for the types that a filter can use: flat textures, and the basic numbers, vectors and matrices. In
+// OpenGL's numbering, GL_FLOAT_MAT4 is the last of these basic types.
 bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
@@ -53,8 +53,8 @@ bool has_first_only(const std::string& text, const std::string& list) {
     return count == (list == "gl_FragData" ? 0 : 1);
 }
 
-// The reason to refuse a program that might leave the picture's colour unset; empty for all other programs.
-// Mesa's software renderer crashes if a shader has outputs, but none for the colour.
+// Refuses programs that may leave the picture's colour unset, because they can crash Mesa's software
+// renderer. Returns the reason, or an empty text if the program is fine.
 std::string colour_objection(GLuint program, const std::string& fragment) {
     if (!GLEW_VERSION_4_3 && !GLEW_ARB_program_interface_query) return {};
     GLint outputs = 0;
@@ -98,7 +98,8 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
         return refuse("VertexCoord is attribute 0, and TexCoord 1");
     if (const std::string why = colour_objection(name, fragment); !why.empty()) return refuse(why);
 
-    // Ivra fills no blocks for a filter, so the shader would read undefined values from them.
+    // Refuses filters with uniform or storage blocks. Ivra does not fill these blocks, so the filter would
+    // read undefined values.
     GLint blocks = 0, storages = 0, uniforms = 0;
     glGetProgramiv(name, GL_ACTIVE_UNIFORM_BLOCKS, &blocks);
     if (card_.fragment_lists)

@@ -26,8 +26,8 @@ GLuint name_of(HostProgram program) {
 
 HostProgram GlDrawing::make_program(const ProgramText& text) {
     between_passes("making a program");
-    // The store recognises a cached program by its text. PEELING is a part of that text, so a program with it
-    // is never taken for the same program without it.
+    // The cache finds a program by its text. PEELING is part of that text, so the versions with and without
+    // it are never mixed up.
     const std::string kind = card_.fragment_lists ? "" : "#define PEELING 1\n";
     const auto whole = [&](const std::string& shader) { return kind + whole_shader(shader, text.defines); };
     GlProgramText shaders = {.version = card_.fragment_lists ? "#version 430\n" : "#version 410\n",

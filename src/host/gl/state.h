@@ -27,7 +27,7 @@ public:
     void bind_image(uint32_t slot, GLuint texture);
 
     void set_pipeline(const Pipeline& pipeline);  // all of it except the vertices
-    void open_masks();                            // lets clears reach colours and depth
+    void open_masks();                            // enables writing to colour and depth, for clearing
 
     // Bind an object for writing or reading. The objects in the shaders' slots stay bound.
     void edit_texture(GLuint texture);  // GL_TEXTURE_2D

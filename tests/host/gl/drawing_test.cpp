@@ -109,7 +109,7 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
 TEST_P(DrawingTest, ComparesDepths) {
     static constexpr struct {
         DepthTest test;
-        std::array<bool, 3> drawn;  // at a depth below, equal to and above the picture's
+        std::array<bool, 3> drawn;  // if the new depth is smaller, equal or larger
     } cases[] = {
         {DepthTest::Off, {true, true, true}},          {DepthTest::Never, {false, false, false}},
         {DepthTest::Less, {true, false, false}},       {DepthTest::Equal, {false, true, false}},
@@ -142,8 +142,8 @@ TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     EXPECT_EQ(at(0, 0), 0xFFFF0000);
 }
 
-// A slot that no shader reads may still hold a deleted picture, the picture that is being drawn into, or a
-// range past the end of a buffer that has become shorter.
+// What is left in an unused slot must do no harm. Here, the slots hold a deleted picture, the picture that is
+// being drawn into, and a range beyond the end of a shortened buffer.
 TEST_P(DrawingTest, PlacesThatNobodyReadsMayHoldAnything) {
     const HostBuffer shorter = drawing().make_buffer(BufferUse::Blocks, 0);
     const HostTexture gone = drawing().make_picture(TexelFormat::Rgba8, 1, 1);

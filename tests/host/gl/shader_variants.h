@@ -1,5 +1,5 @@
-// Tests compile each shader without defines, and then with those that are listed here. For a new shader with
-// variants, add enough of them to reach all of its lines.
+// The tests compile each shader without any defines, and then with each variant in this file. If a new shader
+// has lines inside #if, add variants until every line is compiled.
 #pragma once
 
 #include <string>

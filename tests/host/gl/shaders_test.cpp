@@ -68,8 +68,8 @@ size_t rounded_up(size_t words, size_t to) {
 // size of the whole.
 using Places = std::map<std::string, size_t>;
 
-// A record's members follow each other. In a shader's block, members of two words start at even offsets;
-// larger members and lists start at multiples of four.
+// Works out the members' offsets. In a C++ record, there are no gaps between members. In a shader's block,
+// members of two words start at even offsets, and larger members and arrays at multiples of four.
 Places places_in(const std::string& file, const std::string& name) {
     static const std::map<std::string, size_t> sizes = {
         {"float", 1}, {"uint", 1}, {"uint32_t", 1}, {"Source", 1}, {"vec2", 2},  {"Vec2", 2},
