@@ -16,14 +16,14 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-constexpr uint64_t second = 1'000'000'000;  // ns
-constexpr uint64_t time_for_each = 6 * second;
-constexpr uint64_t longest_time = 30 * second;  // the limit, since an unconnected axis may never stop moving
+constexpr uint64_t second = 1'000'000'000;      // ns
+constexpr uint64_t time_for_each = 6 * second;  // each movement restarts this countdown
+constexpr uint64_t longest_time = 30 * second;  // the maximum, in case an axis never stops moving
 constexpr uint64_t time_to_skip = second;
 constexpr uint64_t time_to_press_twice = second / 2;
 constexpr int half_pushed = 0x3fff;
-constexpr int axis_step = 0x1000;              // an eighth of the way from the middle to one end
-constexpr int further_pushed = 2 * axis_step;  // twice as far as a held axis may tremble
+constexpr int axis_step = 0x1000;              // the smallest movement that counts
+constexpr int further_pushed = 2 * axis_step;  // how much further an axis must go if it was already pushed
 constexpr float far_moved = 0.2f;              // a fifth of the window
 
 bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
@@ -201,8 +201,8 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     return true;
 }
 
-// A modifier is bound when the player releases it. SDL also reports a release when Alt+Tab switches to
-// another window. That release binds nothing: it lacks the raw key code, or `mod` still has the modifier.
+// Binds a modifier when the player releases it. SDL also makes up a release when Alt+Tab switches to another
+// window. Such a release is ignored. It has no raw key code, or the modifier is still set in `mod`.
 void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
     if (!held_modifier_ || held_modifier_->key != key.key) return;
     const bool is_released_here = held_modifier_->raw == key.raw && !(key.mod & modifier_of(key.key));
@@ -256,9 +256,9 @@ void BindingCapture::note_axes() {
     }
 }
 
-// Every movement gives the player more time. Otherwise, the time could run out during a slow push, and the
-// rest of the push would answer the next question. If a foot already rests on a pedal, only pushing the pedal
-// clearly further counts as a push.
+// Every movement gives the player more time. Otherwise, the time could run out in the middle of a slow push,
+// and the rest of the push would bind the next control. If a foot already rests on a pedal, the player must
+// push the pedal clearly further to bind it.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
     auto& [place, held] = axes_[{device, axis}];
     const int far = std::abs(push);
@@ -289,8 +289,9 @@ bool BindingCapture::wants_whole_axis() {
     return control().kind == ControlKind::Analog && asked_->list == MainList;
 }
 
-// After a wheel is turned to one side, turning it back must not bind the next control. A pedal uses up only
-// one direction of its axis, since two pedals may share the axis.
+// After a wheel has bound a control, neither direction of its axis can bind the next control. Otherwise,
+// turning the wheel back would do so. After a pedal, the opposite direction remains available, since another
+// pedal may use it.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
     if (wants_whole_axis() && !control().is_pedal()) taken_pushes_.insert(push.other_way());
@@ -416,8 +417,8 @@ void BindingCapture::bind(const Binding& binding, uint64_t now) {
     editor_.bind(place, binding);
 }
 
-// A binding may be for "the player's own joystick". This saves which joystick that is, so that the binding is
-// for the same one after the next start.
+// Saves which joystick the player has. Some bindings are for "the player's own joystick", and this must be
+// the same joystick after the next start.
 void BindingCapture::keep_joystick(const Binding& binding) {
     const ChosenDevices& chosen = players_.settings().devices[owner_.player];
     const auto& joysticks = players_.joysticks();

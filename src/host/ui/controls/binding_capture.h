@@ -1,14 +1,14 @@
-// Asks the player for bindings: what they press, push or move next plays the control that was asked for.
+// Asks the player to press or move something, and binds it to a control.
 //
-//     capture.start_capture({steer, gas}, now);  // one after the other
+//     capture.start_capture({steer, gas}, now);  // asks for steering, then for the gas
 //     while (capture.asked()) {
 //         capture.handle_event(event);
 //         ...
-//         capture.look(now);  // once a frame
+//         capture.look(now);  // once per frame
 //     }
 //
-// If the player steers with keys or buttons, each direction is asked for. The capture ends with Escape, with
-// the pad's hotkey button when that is pressed alone, and with a change of game, player or device.
+// If the player binds a key or button to steering, the capture also asks for the opposite direction. Escape
+// ends the capture. So does pressing only the pad's hotkey button, or a change of game, player or device.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -36,8 +36,8 @@ public:
                    Controls& controls)
         : editor_(editor), players_(players), game_(game), choices_(choices), controls_(controls) {}
 
-    // Times are in ns. If start_capture() is called for the control that is being asked for, it cancels the
-    // question. While all controls are asked for, it skips that control instead.
+    // A second call for the same control cancels the capture. If all controls are being captured, the second
+    // call only skips this control. `now` is in ns.
     void start_capture(const Places& places, uint64_t now);
     void start_capture_of_all(const Places& places, uint64_t now);
     void stop();
@@ -81,8 +81,8 @@ private:
     };
     struct Axis {
         int place;  // how far the axis was pushed when it last moved
-        // The shortest distance of the axis from the middle since its last push. A movement is a new push
-        // only if it goes clearly beyond this distance.
+        // How close to the middle the axis has come since its last push. Only a movement clearly further out
+        // counts as a new push.
         int held;
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved
@@ -135,7 +135,7 @@ private:
     // The last key or button that was bound to a control, and when it was last held.
     std::optional<std::pair<Binding, uint64_t>> last_switch_;
     bool is_slanted_ = false;                 // a joystick's D-pad is held diagonally
-    SDL_JoystickID hotkey_button_alone_ = 0;  // the pad whose hotkey button alone is held; 0: none
+    SDL_JoystickID hotkey_button_alone_ = 0;  // the pad on which only the hotkey button is held; 0: none
     uint32_t refused_key_ = 0;
 };
 

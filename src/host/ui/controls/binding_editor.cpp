@@ -102,7 +102,7 @@ void BindingEditor::clear_all(size_t player, uint64_t now) {
     if (keep(changed, places))
         cleared_ = std::move(before);
     else if (cleared_ && cleared_->game == before.game && cleared_->player == player)
-        cleared_->offered_from = now;  // offers "Undo" again, which the player may just have missed
+        cleared_->offered_from = now;  // shows "Undo" for a few more seconds
 }
 
 bool BindingEditor::can_undo(uint64_t now) const {

@@ -48,9 +48,10 @@ public:
     // The controls of the edited game with their present bindings. Empty without a game.
     const BindingTable& table();
 
-    // --- Edits. Each edit writes the settings once, and ends the offer to undo "Clear all".
-    // Adds the binding to the list, in place of older ones of the same kind. A binding for a joystick
-    // replaces only bindings for the same joystick.
+    // --- Edits, which are saved at once. After any edit, "Clear all" can no longer be undone.
+
+    // Adds the binding to the list, and removes the old binding of the same kind. Bindings for other
+    // joysticks stay.
     void bind(const BindingPlace& place, const Binding& binding);
     using Kinds = std::vector<Binding::Kind>;
     void set_default(const BindingPlace& place, const Kinds& kinds);  // only bindings of these kinds

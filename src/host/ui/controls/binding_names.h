@@ -24,8 +24,8 @@ std::string binding_label(const Binding& binding, const BindingNaming& naming);
 std::string joystick_label(const std::string& guid, std::span<const ListedDevice> joysticks);
 std::string circled_number(size_t index);  // "①" for 0
 
-// One label for a part of a device that several controls are bound to: "STEER" for "STEER ←" and "STEER →",
-// but "BRAKE LEFT · RIGHT" for "BRAKE LEFT" and "BRAKE RIGHT".
+// Joins the labels of controls that share a button or axis. For example, "BRAKE LEFT" and "BRAKE RIGHT"
+// become "BRAKE LEFT · RIGHT". Arrows are left out, so "STEER ←" and "STEER →" become "STEER".
 std::string joined_labels(const std::vector<std::string>& labels);
 
 }  // namespace ivra

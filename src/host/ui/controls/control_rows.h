@@ -16,7 +16,7 @@ namespace ivra {
 struct ControlRow {
     BindingPlace place;
     std::string label;          // "STEER LEFT"
-    BindingList bindings = {};  // those of the player's device
+    BindingList bindings = {};  // only bindings for the player's device
     bool is_lit = false;
     bool is_mappable = true;   // the player's device can play the control
     bool is_optional = false;  // another row binds the whole control, so "Map all" skips this one
@@ -30,7 +30,7 @@ struct ControlGroup {
     std::string name;
     std::vector<size_t> rows = {};
     bool is_lit = false;
-    bool is_marked = false;  // the control is asked for, or has the focus
+    bool is_marked = false;  // the control is waiting for a binding, or has the focus
     float level = 0;         // how far the control is moved, up to 1
     uint64_t moved = 0;      // see ControlTest::moved()
 };

@@ -1,7 +1,7 @@
 // What the players press and move right now, as values of the edited game's controls.
 //
-//     test.look(editor.table(), players);  // once a frame
-//     if (test.is_lit(place)) ...          // one of that list's bindings is held
+//     test.look(editor.table(), players);  // once per frame
+//     if (test.is_lit(place)) ...          // one of the bindings at this place is held
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ namespace ivra {
 
 class ControlTest {
 public:
-    // `levers`: those of the running game, if that is the edited one.
+    // If the edited game is running, pass its levers, so that the test begins with their current positions.
     explicit ControlTest(const std::vector<Lever>& levers = {});
     void look(const BindingTable& table, const EditedPlayers& players);
 
@@ -34,7 +34,7 @@ public:
 
 private:
     struct Tested {
-        std::vector<bool> held;  // one for each list
+        std::vector<bool> held;  // one for each of the control's lists of bindings
         bool is_lever = false;
         float axis = 0;  // value when the axis last moved
         Lever lever;

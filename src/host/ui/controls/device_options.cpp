@@ -128,7 +128,7 @@ void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input
     own_.emplace_back("keep calibration");
 }
 
-// After the last choice comes the first one again.
+// The choices wrap around at both ends.
 void DeviceOptions::draw_rotation(WidgetContext& widgets) {
     constexpr std::string_view key = "wheel_rotation";
     const bool is_changed = rows_->choice(

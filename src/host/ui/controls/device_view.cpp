@@ -134,7 +134,7 @@ Callouts gun_callouts(const InputContext& input, const DevicePicture& picture, c
                 found.add(input, i, part->kind, static_cast<size_t>(part - picture.parts.begin()), row.label,
                           state.held[own]);
             } else if (is_usual && binding.kind != Kind::Mouse) {
-                continue;  // a default binding for another device than the gun
+                continue;  // a default binding that is not meant for the gun
             } else {
                 found.unseen.lines.push_back({i, row.label + " · " + binding_label(binding, input.naming())});
             }

@@ -37,8 +37,8 @@ public:
     EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
         : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
 
-    // Updates what the functions below return. Their results are valid until the next event. Until leave(),
-    // the players aim with the guns of the edited game.
+    // Updates the results of the functions below, which are valid until the next event. Also lets the players
+    // aim with the edited game's guns until leave().
     void look();
     void leave() { controls_.pointers().lend({}); }
     // True if look() would find a change. Light guns may move or be plugged in without a window event.
@@ -48,9 +48,10 @@ public:
 
     const EditedPlayer& operator[](size_t player) const { return players_[player]; }
     const PlayerSettings& settings() const { return settings_; }
-    PlayerDevices devices(size_t player) const;  // for finding out which bindings the player holds
+    PlayerDevices devices(size_t player) const;  // what the player is pressing and moving
 
-    // All pads and joysticks that are plugged in, each with the player of the edited game who has it.
+    // All pads and joysticks that are plugged in. ListedDevice::player is the player who has the device in
+    // the edited game.
     const std::vector<ListedDevice>& pads() const { return pads_; }
     const std::vector<ListedDevice>& joysticks() const { return joysticks_; }
     const std::vector<ListedGun>& guns() const { return guns_; }  // including unplugged ones

@@ -204,8 +204,8 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    // Outside a test, a pad's buttons navigate the menu instead of lighting up controls. Keys do the same
-    // while the options are open.
+    // Explains how to light up a control. A pad needs a test for this, since its buttons otherwise navigate
+    // the menu.
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     footer_.lights_up = view_ == View::Options    ? ""
                         : !has_pad                ? "Press or move a control to see it light up."
@@ -250,7 +250,8 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
     }
     frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const auto& gun = input.plays().gun;
-    // A shot with a light gun must bind the gun's button even if it hits the panel.
+    // With a light gun, clicks pass through the panel. Otherwise, the player could not bind the gun's button
+    // by shooting at the panel.
     frame.takes_clicks = !gun || !gun->mouse.is_absolute;
     const std::string section = "players." + game.name, usual = game.default_cabinet;
     const auto chosen = draw_panel_picture(widgets, area, game, state, frame);
@@ -332,9 +333,9 @@ void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const B
                   "Test mode");
         left += size.x + widgets.scaled(8);
     }
-    // The name of each joystick leaves room for the next ones.
     const std::vector<std::string> joysticks = named_joysticks(input.rows);
     for (size_t i = 0; i < joysticks.size(); ++i) {
+        // The names that are still to be drawn share the free space equally.
         const float room = (right - left) / static_cast<float>(joysticks.size() - i) - widgets.scaled(12);
         const std::string label =
             circled_number(i) + " " + joystick_label(joysticks[i], input.players.joysticks());
@@ -393,8 +394,8 @@ bool InputPage::fills_footer() const {
     // A second click on "Skip" or "Stop" may come just after the button has disappeared. It must not close
     // the menu.
     if (capture_.asked() || asked_at_) return true;
-    // A click also lights up a control that is bound to the mouse. The footer must still show the keys that
-    // close the menu, so that the player can click them.
+    // Keep the keys that close the menu visible during a click, since the player may be clicking one of them.
+    // Otherwise, a control that is bound to the mouse would light up and replace them.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;
@@ -413,9 +414,9 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // Everything is drawn now, so it is known whether a click hit an item. If not, the click binds its mouse
-    // button. A click that closes a list binds nothing. Neither does a click below the controls, since a
-    // button may just have moved away from there.
+    // Binds the mouse button if the player clicked on empty space. Everything must be drawn before this can
+    // be checked. Clicks below the controls are ignored, since the player may have aimed at a button that has
+    // just moved.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},

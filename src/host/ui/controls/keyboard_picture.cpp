@@ -52,7 +52,7 @@ std::vector<Cap> lower_caps(const Hotkeys& hotkeys) {
     return caps;
 }
 
-// A row of caps. A long one wraps.
+// A row of key caps, which wraps if it is too long.
 class CapRow {
 public:
     CapRow(WidgetContext& widgets, const std::vector<Cap>& caps, float width) : widgets_(widgets) {

@@ -45,7 +45,8 @@ struct InputContext {
 float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width);
 float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width);
 
-// --- The player's controls, on a picture or as a list. A click on a control asks for its binding.
+// --- The player's controls, on a picture or as a list. The player can click a control to bind it.
+
 // Returns the group that the pointer is on.
 std::optional<size_t> draw_control_list(WidgetContext& widgets, const InputContext& input, const Box& area);
 void draw_keyboard(WidgetContext& widgets, const InputContext& input, const Box& area);

@@ -32,8 +32,8 @@ LibraryGames::LibraryGames(const GameList& list, LibraryFolders folders, const s
       search_(entries_of(games_, list), folders_) {}
 
 bool LibraryGames::take_news() {
-    // The search checks the folders before the games. If the list of missing folders were taken first here,
-    // it could be older than the games' results.
+    // Take the games' results first. The search checks the folders before the games, so the list of missing
+    // folders is then at least as new as these results.
     std::vector<LibrarySearch::Found> all_found = search_.take_found();
     const auto missing_before = std::exchange(missing_folders_, search_.missing_folders());
     bool has_changed = missing_folders_ != missing_before;

@@ -34,7 +34,7 @@ public:
     // The games that the settings don't hide.
     std::vector<const LibraryGame*> shown(const LibrarySettings& settings) const;
 
-    // Searches again, since files may have changed. All stays as it is until the results are in.
+    // Searches again, in case files have changed. The old results stay until take_news() replaces them.
     void rescan() { search_.start(); }
 
     // Updates the games with what the search has found. True if anything has changed.

@@ -124,7 +124,7 @@ void Library::take_step(MenuStep step) {
     }
 }
 
-// The menu's pages for a single game show the selected one.
+// Opens the menu to edit the selected game.
 void Library::open_menu(std::optional<MenuTab> tab) {
     world_.edited.open_for(selected_);
     menus_.open(tab);

@@ -24,7 +24,7 @@ struct Tiles {
     }
 };
 
-// Makes tiles as wide as this number of columns allows.
+// Divides the room into this number of columns. The tiles fill their columns, up to a maximum width.
 Tiles tiles_in(float columns, const WidgetContext& widgets, float room, size_t games) {
     const float gap = widgets.scaled(12);
     const float width = std::min(std::floor((room + gap) / columns - gap), widgets.scaled(480));
@@ -218,7 +218,7 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
                           missing_text(*game->missing, width, area.max.y - y), width);
 }
 
-// Returns the y of the upper edge of what it draws. A long text begins above the area.
+// A long text grows upwards, beyond the top of the area. Returns the y where the drawing begins.
 float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;

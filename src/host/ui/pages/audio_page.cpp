@@ -15,7 +15,7 @@ namespace ivra {
 
 namespace {
 
-// Notes on single games.
+// Text that is added to the help for one particular game.
 struct Remark {
     std::string_view game, text;
 };

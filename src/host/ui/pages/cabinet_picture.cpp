@@ -77,7 +77,7 @@ Point place_of(SoundPlace at, bool is_seated) {
     return {};
 }
 
-// --- As it is seen: turned by 36 degrees, from 30 degrees above
+// --- The view. The cabinet is turned by 36 degrees and seen from 30 degrees above.
 
 constexpr float cos_turn = 0.809017f, sin_turn = 0.587785f, cos_tilt = 0.866025f, sin_tilt = 0.5f;
 

@@ -16,8 +16,8 @@ enum class SpeakerLook : uint8_t { Silent, Heard, PointedAt };
 void draw_speaker(const WidgetContext& widgets, const ImVec2& middle, float radius, bool is_woofer,
                   SpeakerLook look);
 
-// Lights up the part with the index `part` in routing.parts(), and all parts that the player hears from
-// `speaker`. Returns the index of the part under the pointer.
+// Draws the cabinet. Highlights routing.parts()[part], and everything whose sound comes from `speaker`.
+// Returns the index of the part under the pointer.
 std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room,
                                    const SpeakerRouting& routing, bool is_seated, std::optional<size_t> part,
                                    uint32_t speaker);

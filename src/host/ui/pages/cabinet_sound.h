@@ -23,7 +23,8 @@ struct CabinetSound {
     bool has_choices() const { return has_modes || has_volume_dial; }
 };
 
-// `game.cabinet` is the cabinet to describe. `runs`: true if this game is running, even with another cabinet.
+// `game.cabinet` is the cabinet to describe. `runs` is true if the game is running, possibly with a different
+// cabinet.
 CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs);
 
 // Why the settings for this computer's sound are locked. Empty if they are not.

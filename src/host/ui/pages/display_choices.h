@@ -1,5 +1,5 @@
-// Labels for the choices of display settings, on the Display page and in the bar. If the setting is a number,
-// another array has the number for each label: `scales` belongs to `scale_labels`.
+// Labels for the display settings, on the Display page and in the bar. If the setting's value is a number, a
+// second array has the values. For example, `scales` has the values for `scale_labels`.
 #pragma once
 
 #include <array>
@@ -9,8 +9,8 @@ namespace ivra {
 
 struct MenuWorld;
 
-// A note on a setting that has no effect while the running game's picture is widened: "not in widescreen", or
-// "only Blur in widescreen" for a bezel image. Empty for any other setting.
+// Explains why a setting has no effect in widescreen, such as "not in widescreen". Empty if the setting has
+// an effect.
 std::string_view widescreen_note(const MenuWorld& world, std::string_view setting);
 
 inline constexpr std::array<std::string_view, 2> api_labels = {"OpenGL", "Vulkan"};

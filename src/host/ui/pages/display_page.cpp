@@ -247,7 +247,7 @@ void DisplayPage::draw_gaelco3d(WidgetContext& widgets) {
     explain(widgets, DisplayTopic::Edges);
 }
 
-// --- The window. F11 and dragging an edge resize it, too, so its rows show its real size, not the settings.
+// --- The window. These rows show the window's current size, since F11 and the mouse also change it.
 
 std::string DisplayPage::display_mode_help() const {
     const WindowSize screen = world_.display.screen_size().value_or(WindowSize{});

@@ -17,7 +17,7 @@ namespace {
 
 constexpr float slide_time = 0.18f;  // s
 
-// The places of all games while one of them is in the middle. Only that game and its neighbours have names.
+// The positions of all games in the strip. The game in the middle and its neighbours are shown by name.
 class Layout {
 public:
     Layout(const WidgetContext& widgets, const std::vector<std::string>& titles, size_t centre, float room)

@@ -1,5 +1,5 @@
-// The strip of games at the top of the pages for single games: the edited one in the middle, its neighbours
-// beside it, and all others as dots.
+// A strip of games at the top of menu pages. The game that the menu is editing is in the middle, between its
+// neighbours. All other games are dots.
 #pragma once
 
 #include "host/menu_kit/widgets.h"
@@ -8,15 +8,15 @@
 
 namespace ivra {
 
-enum class StripGames : uint8_t { All, Linking };  // Linking: only those that link cabinets
+enum class StripGames : uint8_t { All, Linking };  // Linking: only games that can link cabinets
 
 class GameStrip {
 public:
     explicit GameStrip(StripGames games, bool takes_focus = false)
         : shows_linking_(games == StripGames::Linking), takes_focus_(takes_focus) {}
 
-    // Draws the strip at ImGui's cursor, over the whole width. If the player picks another game, that one is
-    // edited at once.
+    // Draws the strip at ImGui's cursor, over the whole width. If the player picks another game, the menu
+    // switches to that game's settings.
     void draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& steps);
     bool is_moving() const { return is_moving_; }  // true: draw the strip again
 

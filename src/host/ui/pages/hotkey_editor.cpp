@@ -101,8 +101,8 @@ void HotkeyEditor::take_pad(const SDL_Event& event) {
         asked_->place == HotkeyPlace::Pad ? give_pad({}) : give_key({});
 }
 
-// Returns the button that is pressed while the hotkey button is held. If the hotkey button was pressed alone,
-// returns Hotkeys::guide_button, even if the hotkey button is another one.
+// Returns the button that the player pressed while holding the hotkey button. If the player pressed only the
+// hotkey button, returns Hotkeys::guide_button, even if the hotkey button is Back.
 std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
     if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION) return {};
     const SDL_GamepadButtonEvent& button = event.gbutton;
@@ -118,8 +118,8 @@ std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
 
 void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
     Hotkeys changed = hotkeys();
-    // Here, guide_button means that the hotkey button was pressed alone. That can be a hotkey only if the
-    // hotkey button is the guide button, since all others also act on the menu.
+    // In `pad`, guide_button stands for the hotkey button alone. Only the real guide button can be a hotkey
+    // by itself, since any other button already does something in the menu.
     if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) return;
     const Hotkey hotkey = asked_->hotkey;
     const auto had = changed[hotkey].pad;

@@ -1,5 +1,5 @@
-// Changes the player's hotkeys: asks for one key or pad button of a hotkey, and takes the next one that is
-// pressed.
+// Changes the player's hotkeys. After start_capture(), the next key or pad button that the player presses
+// becomes the hotkey.
 //
 //     editor.start_capture({Hotkey::Pause, HotkeyPlace::FirstKey});
 //     while (editor.asked()) editor.handle_event(event);
@@ -41,11 +41,11 @@ public:
     void set_defaults();
     void set_pad_button(uint8_t button);  // the pad button to hold for hotkeys
 
-    // What the last change took from another hotkey.
+    // A key or pad button that the last change moved from one hotkey to another.
     struct Move {
         Hotkey from, to;
-        HotkeyKey key;               // the key that was taken, if any
-        std::optional<uint8_t> pad;  // the pad button that was taken, if any
+        HotkeyKey key;               // the key that was moved, if any
+        std::optional<uint8_t> pad;  // the pad button that was moved, if any
     };
     const std::optional<Move>& last_move() const { return move_; }
 

@@ -162,7 +162,7 @@ void HotkeysPage::draw_cell(WidgetContext& widgets, const Cell& cell, const ImVe
     }
 }
 
-// "Space plays this game: no hotkey while you play", or empty.
+// Warns about keys that do not work as hotkeys because the running game uses them. Empty if there are none.
 std::string HotkeysPage::keys_of_the_game(Hotkey hotkey) const {
     if (is_cabinet_button(hotkey)) return {};
     Names names;

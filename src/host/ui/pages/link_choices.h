@@ -1,4 +1,4 @@
-// What the Link page and the bar offer for a cabinet's place in the link.
+// The cabinet numbers and ports that the player can choose for a link, on the Link page and in the bar.
 #pragma once
 
 #include <array>

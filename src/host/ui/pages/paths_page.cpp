@@ -138,15 +138,15 @@ void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText 
         ask_for(widgets, setting);
 }
 
-// Opens the dialog, and takes the focus off the row. While the dialog is open, the rows have no buttons, and
-// the footer is about the dialog.
+// Opens the dialog and removes the focus from the row. The footer then shows a hint about the dialog instead
+// of the row's help text.
 void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
     if (widgets.focus) focus_before_ = std::exchange(widgets.focus->item, 0);
     world_.ask_for_folder(setting);
 }
 
-// Returns the focus to the row after the dialog has closed. If no dialog could be opened, the footer shows an
-// error, and the focus does not return until the player moves it or clicks.
+// Gives the focus back to the row when the dialog has closed. If the system has no dialog for folders, the
+// footer shows an error until the player moves the focus or clicks.
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
     const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);

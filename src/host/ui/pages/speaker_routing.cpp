@@ -10,7 +10,8 @@ namespace {
 constexpr uint32_t front_pair = FrontLeftSpeaker | FrontRightSpeaker;
 constexpr uint32_t rear_pair = RearLeftSpeaker | RearRightSpeaker;
 
-// The pair's speaker on the same side as the part, or both if the part is on neither side.
+// The left and right speakers of the screen and the seat play on the same side of the pair. All other parts
+// play on both sides.
 uint32_t side_of(const SoundPart& part, uint32_t pair) {
     const uint32_t left = pair & (LeftSpeaker | FrontLeftSpeaker | RearLeftSpeaker);
     if (part.at == SoundPlace::FrontLeft || part.at == SoundPlace::SeatLeft) return left;
@@ -20,7 +21,7 @@ uint32_t side_of(const SoundPart& part, uint32_t pair) {
 
 constexpr uint32_t both = LeftSpeaker | RightSpeaker;
 
-// sentence() has one name for all parts of a group, and lists the groups in this order.
+// sentence() names whole groups, such as "the seat speakers", in this order.
 enum class Group : uint8_t { Screen, Woofer, PanelShaker, Seat, SeatShaker, Unwired, Dash };
 constexpr size_t groups = static_cast<size_t>(Group::Dash) + 1;
 

@@ -17,8 +17,7 @@ public:
     std::string_view text() const { return text_.data(); }
     bool is_typed_in() const { return is_active_; }
 
-    // Call this when the player leaves the page. Ends typing. True if there is a new text, which text()
-    // returns.
+    // Call this when the player leaves the page, to end typing. True if the player has typed a new text.
     bool leave();
     // Ends typing and drops what was typed, as Escape does. False if the player was not typing.
     bool step_back();

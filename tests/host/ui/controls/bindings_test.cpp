@@ -1,5 +1,5 @@
-// The bindings of a game as the Input page shows, asks for and changes them. ControlTest must see every input
-// that BindingCapture has bound, so that the two check each other.
+// Tests how the Input page shows and changes a game's bindings. Whatever BindingCapture binds must also light
+// up the control in ControlTest.
 #include <gmock/gmock.h>
 
 #include <deque>
@@ -136,7 +136,7 @@ protected:
     std::optional<uint64_t> now_;  // the time of events, instead of SDL's own
 };
 
-// --- What is pressed is bound, and then lights the control
+// --- Any input can be bound, and then lights up its control
 
 TEST_F(BindingsTest, EveryKeyPlays) {
     const Hotkeys hotkeys = Hotkeys::defaults(Hotkeys::guide_button);
@@ -236,7 +236,8 @@ TEST_F(BindingsTest, TheMousePlays) {
         EXPECT_THAT(bound(fire), testing::EndsWith(std::string("mouse:") + buttons[button - 1]));
     }
 
-    // The mouse must cross a fifth of the window, measured again for each question.
+    // The first movement after start_capture() sets the starting point. From there, the mouse must cross a
+    // fifth of the window.
     choices_.change({{"controls.drive", "aim", ""}});
     start_capture({aim});
     move(10, 10);
@@ -490,7 +491,7 @@ TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     EXPECT_THAT(bound(fire), testing::EndsWith("joy:+axis1"));
 }
 
-// The first turn binds a control, so the next control is already asked for when the player turns back.
+// Turning a wheel or pushing a stick binds a control. The way back must not bind the next control.
 TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     VirtualDevice& stick = devices_.emplace_back(big_joystick);
@@ -532,10 +533,8 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        // The first call skips gear_2, which ends the capture of all controls. The second call starts a
-        // capture of gear_2 alone, so that it can share the pedal with `gas`.
-        start_capture({gear_2});
-        start_capture({gear_2});
+        start_capture({gear_2});  // skips gear_2, which ends the capture of all controls
+        start_capture({gear_2});  // a new capture, in which gear_2 can share the pedal with `gas`
         press(5);
         EXPECT_FALSE(capture_->asked());
     }
@@ -587,8 +586,8 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         const char* what;
         const VirtualDevice::Kind& kind;
         int axis;
-        // The axis's positions: `found` before Ivra opens the device, `told` before it asks for a control,
-        // and `moves` after that.
+        // The axis goes to `found` before Ivra opens the device, to `told` before the capture, and to `moves`
+        // during the capture.
         std::vector<int> found, told, moves;
         const char* answers;
         bool is_next_game = false;
@@ -654,8 +653,8 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }
 
-// Every movement gives the player more time. If it didn't, the rest of a late or slow movement would answer
-// the next question.
+// Every movement gives the player more time, up to a limit. Otherwise, the end of a slow push would bind the
+// next control.
 TEST_F(BindingsTest, WhatMovesGetsMoreTimeButNotForever) {
     VirtualDevice& wheel = devices_.emplace_back(known_wheel);
     handle_events();
@@ -697,7 +696,8 @@ TEST_F(BindingsTest, AFootMayRestOnThePedal) {
     EXPECT_THAT(bound(gas), testing::EndsWith("joy:axis2:invert"));
 }
 
-// If the wheel were taken for a pedal, the gas would steer.
+// When Ivra starts, the wheel is turned and a foot rests on the pedal. Even then, turning the wheel must not
+// bind the gas.
 TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
     VirtualDevice& wheel = devices_.emplace_back(VirtualDevice::Kind{
         .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 1, .axes = 4});
@@ -827,7 +827,7 @@ TEST_F(BindingsTest, AJoystickKeepsWhatAnotherOnePlays) {
     EXPECT_EQ(bound(fire), "key:X, " + other + ":button2, " + one + ":button3");
 }
 
-// Which joystick is listed first may change from start to start.
+// The system may list the joysticks in a different order at the next start.
 TEST_F(BindingsTest, TheJoystickThatWasBoundStaysThePlayersOwn) {
     constexpr SDL_JoystickType stick = SDL_JOYSTICK_TYPE_FLIGHT_STICK, wheel = SDL_JOYSTICK_TYPE_WHEEL;
     const struct {

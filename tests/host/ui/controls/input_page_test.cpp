@@ -327,7 +327,8 @@ TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     }
 }
 
-// After a click the pad is no longer in use, but the clicked button must stay where it is.
+// With a click, the player switches from the pad to the mouse, which changes the footer. The clicked button
+// must not move.
 TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     open();
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});

@@ -161,7 +161,8 @@ TEST_F(LightGunsTest, AMouseAimsWhereItDidBeforeTheMenu) {
     EXPECT_EQ(x(), 420.5);
 }
 
-// While the menu is open, players aim with the guns of the game that it shows, even if no game is running.
+// While the menu is open, players aim with the guns of the game that the menu is editing. Another game may be
+// running, or none.
 TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     guns_.plug("event1", "A");
     guns_.plug("event2", "B");

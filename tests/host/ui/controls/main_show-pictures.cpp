@@ -27,7 +27,7 @@ namespace {
 
 using Picture = std::function<void(WidgetContext&, const Box&)>;
 
-// The room for a picture in a window, and how many pictures are on a sheet.
+// A grid of pictures. Each picture has a cell of the size `room`.
 struct Sheet {
     const char* name;
     float scale;

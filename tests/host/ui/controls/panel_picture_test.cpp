@@ -99,7 +99,7 @@ public:
         }
     }
 
-    // Letters that another letter or a line runs through.
+    // Returns the positions of letters that overlap another letter or are crossed by a line.
     std::vector<std::pair<float, float>> unreadable(const ThemeColours& colours) const {
         std::vector<std::pair<float, float>> found;
         for (size_t i = 0; i < boxes_.size(); ++i) {

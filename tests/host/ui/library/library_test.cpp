@@ -172,7 +172,7 @@ TEST_F(ChangingGames, AreLeftWithoutWaitingForTheirDisk) {
     while (chip.is_untouched()) std::this_thread::yield();
     const auto start = std::chrono::steady_clock::now();
     games.reset();
-    // The search hangs until the system ends the file's lease after 45 s. reset() must not wait for it.
+    // The search is stuck, because `chip` blocks the file for 45 s. reset() must not wait for the search.
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(30));
 }
 

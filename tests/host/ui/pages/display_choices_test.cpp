@@ -8,7 +8,8 @@ namespace {
 
 class DisplayChoicesTest : public MenusTest {};
 
-// Blur fills the part of the window that a widened picture leaves free. A bezel never does.
+// Blur still works in widescreen if the picture leaves part of the window free. A bezel image is never shown
+// in widescreen.
 TEST_F(DisplayChoicesTest, BezelTellsWhatItDoesInWidescreen) {
     constexpr std::string_view idle = "not in widescreen", blurs = "only Blur in widescreen";
     const struct {

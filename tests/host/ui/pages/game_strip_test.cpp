@@ -28,7 +28,8 @@ protected:
     std::string edited() { return menus_->world().edited.game().name; }
 };
 
-// The Link page shows a game that links, but the other pages stay with the player's choice.
+// The Link page only shows games that can link cabinets, so it may switch to another game. The other pages
+// then return to the player's choice.
 TEST_F(GameStripTest, PassingTheLinkPageLeavesTheEditedGameAlone) {
     start(games, "cat");
     open(MenuTab::Outputs);

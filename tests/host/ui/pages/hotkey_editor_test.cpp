@@ -34,7 +34,7 @@ protected:
         pad(button, false);
         pad(held, false);
     }
-    // The hotkeys as the next start reads them.
+    // Reads the hotkeys back from the settings file.
     Hotkeys kept() {
         Settings anew;
         EXPECT_TRUE(anew.load(file_));
@@ -117,8 +117,8 @@ TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
     EXPECT_EQ(settings_.defaults[0].value, "P");
 }
 
-// Only the guide button can be a hotkey when it is pressed alone. Here, the hotkey button is Back, which also
-// acts on the menu or the game.
+// The hotkey button is Back here. Pressing only Back cannot be a hotkey, since Back already does something in
+// the menu or the game.
 TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
     const std::string before = written();
@@ -132,8 +132,8 @@ TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     EXPECT_EQ(kept()[Hotkey::Quit].pad, SDL_GAMEPAD_BUTTON_WEST);
 }
 
-// If the button that opens the menu is given to another hotkey, the menu gets a new button. The same happens
-// if that button becomes the one that must be held for all hotkeys.
+// The menu gets a new pad button if its old button is given to another hotkey. It also gets a new button if
+// the old button becomes the hotkey button.
 TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     constexpr uint8_t guide = SDL_GAMEPAD_BUTTON_GUIDE;
     const auto give = [&](Hotkey hotkey, uint8_t button) {

@@ -97,8 +97,8 @@ protected:
     std::string files_;
 };
 
-// While the player types, the page's hint names the keys that end it. The usual hint returns even if the
-// field disappears.
+// While the player types, the hint says how to finish. Afterwards, the usual hint returns, even if the text
+// field has disappeared.
 TEST_F(PagesTest, LinkPageTellsHowTypingEnds) {
     Start start(*display_, folder_ / "ivra.ini");
     const auto page = make_link_page(*start.world);
@@ -163,8 +163,8 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
             }
             for (int32_t i = 0; i < 30 && lines_of(start) != before; ++i) try_steps({.right = 1});
 
-            // An item that left and right do not change may be a list or a hotkey, so it is pressed. On the
-            // page "paths", a press would open the system's own dialog.
+            // If left and right changed nothing, the item may be a list or a hotkey. Press it to find out,
+            // but not on the page "paths", where this would open a system dialog.
             const bool is_list = seen.size() == seen_before && std::string_view(name) != "paths";
             for (int32_t entry = 0; is_list && entry < 12; ++entry) {
                 try_steps({.press = true});

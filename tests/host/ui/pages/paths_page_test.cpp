@@ -1,5 +1,5 @@
-// SDL looks for the program that shows the system's dialogs only when the first dialog opens. This test
-// replaces that program, so no other test in this executable may open a dialog.
+// This test replaces the program that shows SDL's dialogs. SDL looks for the program only once, before the
+// first dialog, so no other test in this executable may open a dialog.
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 

@@ -12,7 +12,8 @@
 
 namespace ivra {
 
-// Rounds the polygon until it only touches the middle of each edge. Corners that are given twice stay sharp.
+// Rounds all corners as much as possible. The outline still passes through the middle of each edge. A corner
+// that is given twice stays sharp.
 Path smooth(const Path& polygon);
 // The smooth() shape of a symmetrical polygon, given by its right half, which begins and ends at x = 0.
 Path smooth_both(const Path& right_half);

@@ -9,7 +9,8 @@ namespace ivra {
 
 namespace {
 
-// The other points and distances are measured from `middle`. The left spoke mirrors the right one.
+// `middle` is a point on the panel. All other members are measured from there. The left spoke is a mirror
+// image of the right spoke.
 struct WheelShape {
     ImVec2 middle;
     float outer_radius, inner_radius;

@@ -7,8 +7,8 @@ namespace ivra {
 
 namespace {
 
-// Turns everything drawn after this call by the handlebar's angle, until the caller's keep_place() object is
-// destroyed. `height`: y of the bar's middle.
+// Call this after keep_place(). Everything that follows is then drawn at the handlebar's angle, until the
+// result of keep_place() is destroyed. `height` is the y of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }

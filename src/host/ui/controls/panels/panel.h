@@ -34,8 +34,8 @@ public:
     void set_look_of_any(std::initializer_list<std::string_view> ids);
     void reset_look() { set_look({}); }
 
-    // --- Controls that many panels have. These functions reset the look at the end, and leave out buttons
-    // that the game lacks.
+    // --- Controls that many panels have. Buttons that the game lacks are skipped. After drawing a control,
+    // these functions call reset_look().
     enum Side : uint8_t { Above, Below, Beside };
     void round_button(std::string_view id, const ImVec2& middle, float size, std::string_view label,
                       Side side);

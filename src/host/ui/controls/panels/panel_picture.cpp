@@ -39,7 +39,8 @@ const PanelDrawing* panel_drawing(const Game& game) {
     return nullptr;
 }
 
-// Lets the player choose one of the game's cabinets, at the right edge. Moves `place` below the choice.
+// Draws a row of buttons for the game's cabinets. Returns the cabinet that the player has just chosen, if
+// any. `place` is the upper right corner, and moves down below the buttons.
 std::optional<std::string> draw_cabinets(WidgetContext& widgets, ImVec2& place, const Game& game,
                                          bool awaits_reset) {
     std::vector<std::string_view> ids = {"standard"}, names = {"Standard"};

@@ -1,5 +1,5 @@
-// The panel of a game's cabinet, with the buttons for coins, service and test below. What the player presses
-// lights up, and the drawn wheels, sticks and levers move with the player's.
+// Draws the panel of a game's cabinet, with the buttons for coins, service and test below. Buttons light up
+// when the player presses them, and wheels, sticks and levers move.
 //
 //     const PanelState state = {.values = values, .coin = ..., .highlight = "gas_pedal"};
 //     if (const auto cabinet = draw_panel_picture(widgets, room, game, state))
@@ -35,8 +35,8 @@ struct PanelState {
 struct PanelFrame {
     bool is_titled = true;      // drawn in a frame, with the game's title or its cabinets above
     bool awaits_reset = false;  // the running game gets the chosen cabinet only after a reset
-    float beside_cabinets = 0;  // room to leave free to the right of the choice of cabinets
-    bool takes_clicks = true;   // the drawing uses up clicks on it, so that they bind no control
+    float beside_cabinets = 0;  // free space to the right of the cabinet buttons
+    bool takes_clicks = true;   // clicks on the panel do not bind a mouse button
 };
 
 // `game.cabinet` is the cabinet to draw. If the game has no panel, only its title and the choice of cabinets

@@ -209,7 +209,7 @@ void draw_luge(Panel& panel) {
     draw_captions(panel, captions);
 }
 
-// --- The seat before its screen, from behind
+// --- The seat and the screen in front of it, seen from behind
 
 void draw_seated_screen(Panel& panel) {
     const Canvas::Kept place = panel.keep_place();

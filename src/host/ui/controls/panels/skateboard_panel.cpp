@@ -101,7 +101,7 @@ void draw_airtrix_panel(Panel& panel) {
     }
     panel.reset_look();
     panel.label({290, 460}, "YAW · ROLL");
-    // While the picture's size is measured, an empty label keeps room for the board's nose, which can rise.
+    // The board's nose can rise. An empty label reserves room for it when the picture's size is measured.
     if (panel.is_measuring()) panel.label({286, 30}, "");
 
     panel.shape(rounded_box({110, 470}, {360, 112}, 20), Canvas::Body);
