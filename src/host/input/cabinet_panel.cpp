@@ -100,7 +100,7 @@ uint16_t CabinetPanel::read_analog(Control& control, const PlayerDevices& device
     const GameControl& described = control.bound.control;
     const BindingList& bindings = control.bound.lists[MainList];
 
-    // A device that has just appeared, for the first time or again, does not count as moved.
+    // Plugging in a device does not count as moving it. Moves are measured from the device's first position.
     std::vector<std::optional<uint16_t>> values = {control.key_value};
     for (size_t i = 0; i < bindings.size(); ++i) {
         const auto value = analog_value(devices, bindings[i], described, turning_);

@@ -15,8 +15,8 @@ namespace ivra {
 
 class CabinetPanel {
 public:
-    // `turning`: how many times farther the cabinet's wheel turns than the player's. `levers`: those of the
-    // game's previous panel, which keep their positions.
+    // Steering is multiplied by `turning`. Pass the `levers` of the game's previous panel to keep their
+    // positions.
     CabinetPanel(BindingTable table, double turning, const std::vector<Lever>& levers = {});
 
     bool is_made_of(const BindingTable& table, double turning) const;
@@ -30,8 +30,8 @@ public:
 private:
     // An analog control follows the source that moved last: its keys, or one of its analog bindings.
     struct Source {
-        // Moves are measured from this value. The source had it when it last drove the control, or when its
-        // device was plugged in.
+        // The source counts as moved once it is far enough from this value. The value is updated while the
+        // source drives the control, and when its device is plugged in.
         uint16_t value = 0;
         bool was_there = false;
         bool was_seen = false;

@@ -48,7 +48,7 @@ Controls::Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game
     devices_.set_away(is_another_window_active());
     ignore_held();
     if (player_settings_.vibration) tell_what_shakes(game);
-    // Looking for the guns logs their names, which players need for the settings.
+    // Prints the names of the guns in the log, because players need them for the settings.
     if (has_control(game, ControlRole::GunX) && controllers_are_wanted()) pointers_.devices();
 }
 

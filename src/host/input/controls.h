@@ -1,5 +1,5 @@
-// The player's side of a game's cabinet. Keys, pads, joysticks, wheels, mice and light guns become the inputs
-// of the board's next frame; what the cabinet's motors do comes back as force and rumble.
+// Connects the players' devices to the emulated cabinet. Keys, pads, joysticks, wheels, mice and light guns
+// control the game. In return, the cabinet's motors turn the player's wheel, and shake pads and guns.
 //
 //     Controls controls(keyboard, gamepads, game, settings);
 //     while (...) {
@@ -70,8 +70,8 @@ public:
     // Call this after each frame, with the sound that shakes the cabinet's seat: interleaved stereo.
     void feed_back(const Board& board, std::span<const int16_t> shaking_sound);
 
-    // Call this repeatedly while the game is paused: wheel and pads rest, and keys that were pressed and
-    // released meanwhile are forgotten.
+    // Call this repeatedly while the game is paused. It stops the motors in the wheel and the pads, and
+    // discards keys that are pressed and released during the pause.
     void rest();
 
     // Keys and buttons held now are ignored until released, for example those still held when a menu closes.

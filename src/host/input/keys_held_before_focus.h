@@ -22,7 +22,7 @@ public:
 
 private:
     void* display_ = nullptr;
-    // Each held key's X11 key code, with the key's bit in SDL's modifier state. The bit is 0 if the key is
+    // Maps the X11 code of each held key to the key's bit in SDL's modifier state. The bit is 0 if the key is
     // not a modifier, or if SDL has not reported the key yet.
     std::map<uint16_t, uint16_t> keys_;
 };

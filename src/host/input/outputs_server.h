@@ -24,8 +24,8 @@ namespace ivra {
 class OutputsServer {
 public:
     static constexpr uint16_t port = 8000;
-    static constexpr size_t longest_wait = 16384;  // bytes; a client that leaves more unread is disconnected
-    static constexpr size_t most_clients = 32;     // one more client disconnects the oldest
+    static constexpr size_t longest_wait = 16384;  // disconnects clients with more unsent bytes
+    static constexpr size_t most_clients = 32;     // disconnects the oldest client to stay within this limit
 
     OutputsServer(Descriptor listener, const Game& game);
     ~OutputsServer();  // sends the last line and closes the connections

@@ -15,7 +15,7 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-constexpr int half_pushed = 0x3fff;                 // beyond this, half an axis counts as pressed
+constexpr int half_pushed = 0x3fff;                 // an axis beyond this value counts as pressed
 constexpr int centre = CabinetInputs::analog_rest;  // the cabinet's value for an axis at 0
 constexpr int full = 0xffff;
 
@@ -25,8 +25,8 @@ bool is_hat(Part part) {
     return part >= Part::HatUp && part <= Part::HatLeft;
 }
 
-// A binding may name a model of joystick. If two of that model are plugged in, the binding means the one that
-// is not the player's own.
+// If the binding names no model, returns the player's own joystick. Otherwise returns a joystick of that
+// model, preferably not the player's own. Null if there is none.
 const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& binding) {
     if (binding.joystick.empty()) return devices.joystick;
     const JoystickState* found = nullptr;
@@ -38,8 +38,8 @@ const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& bi
     return found;
 }
 
-// If the binding names a part of a wheel, returns the button or axis that is this part on the player's wheel,
-// or null if the wheel lacks the part. Returns other bindings as they are.
+// If the binding is for a part of a wheel, such as the gas pedal, returns the axis or button that this wheel
+// uses for it. Null if the wheel lacks the part. Returns all other bindings unchanged.
 const Binding* wheel_input(const JoystickState& joystick, const Binding& binding) {
     if (binding.part != Part::Wheel) return &binding;
     const auto& input = joystick.wheel_parts[binding.number];

@@ -23,12 +23,12 @@ struct PadState {
     uint16_t trigger_level = 1;     // a trigger counts as pressed from this value on
     Buttons buttons;
     std::bitset<32> taken;  // buttons that were pressed for a hotkey
-    // Buttons that the pad lacks. If a binding needs one of them held, players hold the guide button instead.
+    // Buttons that the pad lacks. In combinations with such a button, players hold the guide button instead.
     std::bitset<32> missing;
 };
 
-// While another window is active, the game ignores an axis that moves away from its rest, but not one that
-// returns to it. Returns the position that the game sees.
+// While another window is active, the game only sees an axis move back towards its resting position. Returns
+// the position that the game sees.
 int16_t towards_rest(int16_t before, int16_t rest, int16_t now);
 
 struct JoystickAxis {
@@ -60,17 +60,17 @@ struct PlayerDevices {
 bool is_pressed(const PlayerDevices& devices, const Binding& binding);
 bool is_any_pressed(const PlayerDevices& devices, const BindingList& bindings);
 
-// Like is_pressed(), but for a lever's position, which counts even if the lever stood there before the game
-// began.
+// Like is_pressed(), but also counts joystick buttons that were already held when the game began, because a
+// real gear lever may be in gear by then.
 bool stands_in(const PlayerDevices& devices, const Binding& binding);
 
-// The analog value that a binding gives a control. `turning` multiplies a wheel's travel. Empty if the device
-// is missing, or has not moved yet.
+// Reads an analog control's value from the device that is bound to it. Steering is multiplied by `turning`.
+// Empty if the device is not plugged in, or has not moved yet.
 std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding& binding,
                                      const GameControl& control, double turning);
 
-// Converts a value to the control's own direction. `value` is 0 to 0x10000, and grows to the right,
-// downwards, or as a pedal is pressed.
+// Converts `value` for a control whose lowest value is at `low`. `value` is between 0 (left, up or released)
+// and 0x10000 (right, down or pressed).
 uint16_t cabinet_value(ControlLow low, int value);
 
 }  // namespace ivra

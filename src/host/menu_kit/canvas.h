@@ -33,7 +33,7 @@ Path ellipse(const ImVec2& middle, float x_radius, float y_radius);
 Path ellipse(const ImVec2& middle, float radius);
 Path rounded_box(const ImVec2& corner, const ImVec2& size, float radius);
 Path arc(const ImVec2& middle, float radius, float from, float to);
-Path rounded(std::span<const ImVec2> polygon, float radius);  // a corner takes at most half an edge
+Path rounded(std::span<const ImVec2> polygon, float radius);  // limits the radius to half of each edge
 Path thick(std::span<const ImVec2> line, float half_width);   // a bar along a line
 // Completes a half with its mirror image. The half begins and ends on the vertical axis at `middle`.
 Path mirrored(Path half, float middle = 0);
@@ -81,9 +81,9 @@ public:
     void set_look(const Look& look) { look_ = look; }
     void tint(Colour colour, float amount);  // tints all later fills; an amount of 0 ends that
 
-    // --- Shapes may be concave, and their points may run either way round. Only the fill has an opacity.
-    // With a `width` of 0, a line has its style's width: Ink lines grow with the picture, others do not.
-    void shape(const Path& outline, Style style, float opacity = 1);
+    // --- Shapes and lines. A shape may be concave, and its points may go clockwise or anticlockwise.
+    void shape(const Path& outline, Style style, float opacity = 1);  // `opacity` only affects the fill
+    // If `width` is 0, the width depends on the style. Only Ink lines then grow with the picture.
     void line(const Path& points, Style style, float width = 0);
     void dashed_line(const ImVec2& from, const ImVec2& to);
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
@@ -95,9 +95,9 @@ public:
         Align align = Centre;
         float size = 19;
         bool is_bright = false;
-        bool is_painted = false;  // painted on the drawn device, and scaled with it
+        bool is_painted = false;  // lettering on the cabinet itself, which scales exactly with the picture
         bool turns = false;       // turn() turns the letters, too
-        bool hangs = false;       // if the letters must be larger to be readable, their top stays in place
+        bool hangs = false;       // letters that are enlarged to be readable grow downwards, not upwards
     };
     void label(const ImVec2& place, std::string_view text, const LabelStyle& style);
     void label(const ImVec2& place, std::string_view text, Align align = Centre);
@@ -115,7 +115,8 @@ private:
     };
 
     void include(const ImVec2& placed);
-    // Measures the points, or puts them into taken_ for drawing. False if they were only measured.
+    // While measuring, adds the points to the bounds and returns false. Otherwise converts them to pixels,
+    // stores them in `taken_` and returns true.
     bool take(const Path& points);
     float letter_size(const LabelStyle& style) const;  // in pixels
     void close_taken();

@@ -7,8 +7,8 @@ namespace ivra {
 
 static constexpr int32_t frames_to_follow = 2;
 
-// Follows the steps to the left or right from button to button, up to the line's end. Returns the index of
-// the button that they lead to. Items that are not buttons use such steps themselves, and keep the focus.
+// Moves left or right along a line of buttons, and stops at its end. Returns the new index. Other items keep
+// the focus, because they may use left and right to change their value.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
@@ -69,8 +69,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
     } else {
-        // No item has the focus. A step only gives the focus to an item. So does a press, unless it was meant
-        // for an item that has disappeared: such a press does nothing.
+        // No item has the focus, so the player's first step or press only selects an item. But if the
+        // previous item was removed, a press is ignored, because it was meant for that item.
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {
@@ -80,8 +80,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
         place = std::min(place, items.size() - 1);
         item = items[place].id;
         if (!down) return false;
-        // Giving the focus to an item has used up one step. If the player made several steps during a slow
-        // frame, the others move the focus.
+        // The first step has selected an item. If the player made more steps during a slow frame, they move
+        // the focus on from there.
         down -= down > 0 ? 1 : -1;
     }
     if (down) {

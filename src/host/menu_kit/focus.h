@@ -17,10 +17,9 @@ struct MenuSteps {
     bool back = false;
 };
 
-// The item that keys and pads act on. It keeps the focus when other items are added or removed. While the
-// item itself is missing, nothing has the focus, and the next step leads to the item in its place. The kit
-// moves the focus at the beginning of a frame: up and down to any item, left and right from a button to the
-// next one on the same line. So the buttons of a line must be drawn from left to right.
+// Remembers which item has the focus, so that keys and pads act on it. Other items can be added or removed.
+// If the focused item itself is removed, the next step selects the item in its place. Left and right move
+// along a line of buttons, so draw these buttons from left to right.
 struct MenuFocus {
     uint32_t item = 0;   // the item's ImGui ID; 0: none
     int32_t column = 0;  // the chosen cell in a row with several cells; 0 after a step to another row
@@ -37,14 +36,14 @@ struct MenuFocus {
     };
     uint32_t item_before_steps = 0;  // `item` at the beginning of the frame
     std::vector<Item> drawn;         // the items that have been drawn so far, in order
-    size_t place = 0;                // the focused item's index; if the item is missing, the index it had
+    size_t place = 0;                // index of the focused item; unchanged if the item disappears
     std::optional<size_t> start;     // index of the item that gets the focus when it is drawn
     std::optional<uint32_t> before;  // the item that had the focus before the page was covered
     bool is_covered = false;         // cover() was called in this frame
     // How many more frames the page scrolls to the item. One frame is not enough: the item's help text, which
     // takes up room, may appear only in the next one.
     int32_t moved = 0;
-    int32_t down = 0;  // the player's steps down in this frame; a part without items scrolls by them
+    int32_t down = 0;  // the player's steps down in this frame, to scroll pages without items
     std::string new_help;
 
     void start_at(size_t first);  // call this when the page shows other items

@@ -97,7 +97,7 @@ MenuSize menu_size(float window_width, float window_height) {
     return {width, height, std::max(std::min(width / least_width, height / least_height), 1.0f)};
 }
 
-// --- From its start to its end
+// --- Creating and destroying the kit
 
 MenuKit::MenuKit(SDL_Window* window) : window_(window), context_(make_context()) {
     use();
@@ -141,8 +141,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
-// After a key press, the menu ignores the pointer. But ImGui may need three frames to process a click, so the
-// pointer still counts for three frames after each click.
+// ImGui may need this many frames to process a click. During these frames, the menu does not ignore the
+// pointer, even if the player presses a key.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::handle_event(const SDL_Event& event) {
@@ -214,7 +214,7 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
     io.ConfigFlags = (steers_popup ? ImGuiConfigFlags_NavEnableKeyboard : ImGuiConfigFlags_None) |
                      (pointer_rests() ? ImGuiConfigFlags_NoMouse : ImGuiConfigFlags_None);
     if (steers_popup) steer_popup(frame.steps);
-    if (frame.steps.down && takes_text()) ImGui::ClearActiveID();  // a pad's step leaves the text field
+    if (frame.steps.down && takes_text()) ImGui::ClearActiveID();  // moving up or down ends the typing
     if (focus_) focus_->begin_frame(steers_popup ? MenuSteps{} : frame.steps);
 
     if (frame.shows_only) {

@@ -62,8 +62,8 @@ public:
     std::shared_ptr<const MenuPicture> end_frame();
 
     // --- What the last frame left open
-    // True if a list, a menu of the bar or a dialog is open. handle_event() then passes the keys to it, so
-    // don't pass the same keys as steps, too.
+    // True if a list, a menu or a dialog is open. It gets its keys from handle_event(), so don't turn them
+    // into MenuSteps as well.
     bool has_popup() const;
     bool takes_text() const;   // a field is being typed in, so keys mean letters
     bool wants_mouse() const;  // the pointer is over a part of the menu
@@ -81,8 +81,8 @@ private:
     ImGuiContext* const context_;
     MenuFocus* focus_ = nullptr;  // the focus in the frame that is being made
     bool close_popups_ = false;
-    std::optional<std::pair<float, float>> rests_at_;  // where the ignored pointer is on the screen
-    int32_t frames_of_use_ = 0;  // frames in which ImGui may still take the last click or turn of the wheel
+    std::optional<std::pair<float, float>> rests_at_;  // the pointer's position while it is ignored
+    int32_t frames_of_use_ = 0;  // frames that ImGui may still need for the last click or scroll
     std::vector<std::shared_ptr<const MenuImage>> images_;
     std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's texture number
 };

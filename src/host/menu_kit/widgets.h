@@ -113,16 +113,15 @@ public:
 
     // --- Rows of a panel. They return true if their value was just changed. An index of -1, or beyond the
     // choices, means that none of them is chosen.
-    bool row_choice(const RowText& text, const Labels& labels, int32_t& index);  // side by side
-    bool row_choice(const RowText& text, const Labels& labels, bool& second);    // a choice of two
-    // Choices in a list that opens. row_long_list is for choices with long texts: the row shows the text
-    // `now` and a button "Change...", which opens the list.
-    bool row_list(const RowText& text, std::span<const ListItem> items, int32_t& index);
+    bool row_choice(const RowText& text, const Labels& labels, int32_t& index);           // side by side
+    bool row_choice(const RowText& text, const Labels& labels, bool& second);             // a choice of two
+    bool row_list(const RowText& text, std::span<const ListItem> items, int32_t& index);  // a drop-down list
+    // For choices with long texts: shows `now`, the current choice, and a button that opens the list.
     bool row_long_list(const RowText& text, std::string_view now, const Labels& choices, int32_t& index);
     bool row_slider(const RowText& text, int32_t& value, const Range& range, std::string_view value_text);
-    // A text with a button. True if the button was pressed. row_value shows only the text, with or without a
-    // tag after it.
+    // Shows `value` and a button. True if the button was pressed.
     bool row_button(const RowText& text, std::string_view value, std::string_view button);
+    // Shows `value`, and a tag after it if there is one.
     void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
     // Whether the row just drawn is under the pointer or has the focus, for pages that explain it.
     bool row_is_looked_at() const { return row_has_focus_ || row_is_pointed_at_; }
@@ -150,8 +149,8 @@ public:
     // Whether the pointer is on something drawn in this frame that can be clicked.
     bool is_mouse_on_item() const;
 
-    // --- Parts that scroll. They follow the focus. If their first or last item has the focus, they also show
-    // as much as possible of what is above or below it. A part without items scrolls with each step.
+    // --- Parts that scroll, so that the focused item stays visible. The first and the last item also bring
+    // the top and the bottom of the part into view. A part without items scrolls with each step up or down.
     void begin_scrolling(const char* id, const ImVec2& size);
     void end_scrolling();
 
@@ -196,7 +195,8 @@ private:
     void push_id(std::string_view label);
     void pop_id();
     void draw_ring(const Box& box);
-    // Begins a row with a value, and leaves room of the size `side` to the right of the value.
+    // Begins a row and draws its value. `side` is the size of the button or tag that the caller draws to the
+    // right of the value.
     ValueRow begin_value_row(const RowText& text, std::string_view value, const ImVec2& side,
                              bool takes_focus);
     float combo_width(std::span<const ListItem> items) const;

@@ -11,8 +11,8 @@
 namespace ivra {
 namespace {
 
-// The first byte's upper four bits are the lamp, the seat, the mute and the second seat. The second byte is
-// the command to the drive board.
+// Layout of the first byte, from the highest bit: start lamp, seat motor, mute, second seat's motor. The
+// second byte is the command to the drive board.
 using Outputs = std::array<uint8_t, 2>;
 
 class OutputsServerTest : public testing::Test {

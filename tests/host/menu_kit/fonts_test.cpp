@@ -14,7 +14,8 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// A collection whose second font is the menu's.
+// Makes a file with two fonts. The first font's offset lies beyond the end of the file, and the second font
+// is the menu's font.
 Bytes collection() {
     const std::span<const uint8_t> font = menu_font();
     Bytes file(20 + font.size());
@@ -44,7 +45,7 @@ TEST(Fonts, OnlyWholeOnesAreUsed) {
             << size;
 }
 
-// Whatever the tables say, nothing is read beyond the file's end: the sanitizers would report that.
+// Damaged tables must not make Ivra read beyond the end of the file. The sanitizers would report such a read.
 TEST(Fonts, NonsenseInTheirTablesIsHarmless) {
     const Bytes whole = collection();
     std::srand(1);

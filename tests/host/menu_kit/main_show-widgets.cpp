@@ -1,6 +1,6 @@
 // Draws every widget in every theme and in small, medium and large windows, for people to look at:
 //     build/tests/show-widgets FOLDER
-// It also prints how long a frame takes the main thread.
+// It also prints how much time the main thread needs per frame.
 #include <SDL3/SDL.h>
 
 #include <algorithm>

@@ -45,7 +45,8 @@ TEST_F(MenuKitTest, PicturesAreWhole) {
     for (const uint32_t index : picture->indices) ASSERT_LT(index, picture->vertices.size());
 }
 
-// The letters are only sent to the card again if there are new ones.
+// All letters are in one picture, which must not change until new letters are needed. Otherwise it would be
+// sent to the graphics card again.
 TEST_F(MenuKitTest, LettersStayUntilNewOnesAreShown) {
     const auto say = [&](const char* text) {
         return frame([&](WidgetContext&) { draw_text(window_list(), {10, 10}, 0xFFFFFFFF, text); })->images;

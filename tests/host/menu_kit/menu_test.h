@@ -50,7 +50,7 @@ protected:
         for (int i = 0; i < 3; ++i) frame(draw);
     }
 
-    // Moves the focus to an item, as steps would.
+    // Gives the focus to the item with this index.
     void focus_on(size_t place, const std::function<void(WidgetContext&)>& draw) {
         focus_.start_at(place);
         frame(draw);

@@ -48,7 +48,7 @@ TEST_F(WidgetsTest, TextsKeepTheirWidthAndTheirLetters) {
     });
 }
 
-// What a row with the focus does with the steps of keys and pads.
+// Left, right and press change the choice in the focused row, unless the row is disabled.
 TEST_F(WidgetsTest, RowsFollowKeysAndPads) {
     const struct {
         RowText text;
@@ -94,7 +94,7 @@ TEST_F(WidgetsTest, SlidersGoInTwentiethsAndStayInTheirRange) {
     }
 }
 
-// Two lines of buttons, an item that does nothing, and a row that uses left and right itself.
+// Draws two lines of buttons, an item that does nothing, and a row in which left and right change the choice.
 TEST_F(WidgetsTest, LeftAndRightLeadAlongALineOfButtons) {
     int32_t pressed = -1, choice = 1;
     const auto draw = [&](WidgetContext& widgets) {
@@ -161,7 +161,7 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(after(usual, press), "Map");
     for (int i = 0; i < 2; ++i) EXPECT_EQ(after(without_it, press), "");
     EXPECT_EQ(after(usual, press), "Map");
-    EXPECT_EQ(after(without_it, {.down = -1}), "");  // the step only gives the focus to "Clear"
+    EXPECT_EQ(after(without_it, {.down = -1}), "");  // the step selects "Clear", without pressing it
     EXPECT_EQ(after(without_it, press), "Clear");
     EXPECT_EQ(after({{"Test"}, {"Undo", "Clear"}, {"Map"}}, press), "Undo");
 
@@ -251,8 +251,8 @@ TEST_F(WidgetsTest, HelpOfTheFocusedRowIsKnown) {
     EXPECT_EQ(focus_.help, "");
 }
 
-// Keys and pads also reach a title above the first row and a text below the last one, and scroll a part that
-// is only text.
+// With keys or a pad, players must be able to scroll to everything: the title above the first row, the text
+// below the last row, and a page without any rows.
 TEST_F(WidgetsTest, KeysAndPadsScrollToAllThereIs) {
     int rows = 9;
     float scrolled = 0, most = 0;
@@ -339,7 +339,7 @@ TEST_F(WidgetsTest, AnOpenListKnowsItsItem) {
     step({.press = true});
     items.pop_back();
     step({.press = true});
-    EXPECT_EQ(index, 2);  // the wheel was removed from the open list, so the press chooses nothing
+    EXPECT_EQ(index, 2);  // nothing was chosen, because "Wheel" has disappeared from the list
     step({.down = -1});
     step({.press = true});
     EXPECT_FALSE(kit_->has_popup());

@@ -29,16 +29,18 @@ using PlayerIds = std::array<uint32_t, 2>;
 using WantedDevices = std::array<WantedDevice, 2>;
 using LastDevices = std::array<PluggedDevice, 2>;  // the last device that each player had
 
-// Whether a player may get the other player's device. WhatIsFree forbids it, and applies when a device is
-// plugged in or unplugged. Anything allows it, and applies after a choice or when another game begins.
-// AnythingAlone also allows it, and always applies in a game for one player.
-enum class AssignmentRule : uint8_t { WhatIsFree, Anything, AnythingAlone };
+// Whether a player can lose their device to the other player.
+enum class AssignmentRule : uint8_t {
+    WhatIsFree,    // no, when a device is plugged in or unplugged
+    Anything,      // yes, after a choice or when another game begins
+    AnythingAlone  // yes, always, in a game for one player
+};
 
 // The devices' ids, sorted by port. In SDL's own list, a device that was plugged in again comes last.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
-// Each player gets the device that they chose. Otherwise they keep their current one, or take the next free
-// one. Separate pedals come last, and a player keeps them only until a wheel or a stick is plugged in.
+// Each player gets the device that they chose. Players who chose none keep their current device, or get the
+// next free one. Separate pedals are a last resort, and are replaced when a wheel or a stick is plugged in.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
                          const LastDevices& own, AssignmentRule rule);
 
@@ -46,19 +48,18 @@ PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDev
 PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const PluggedDevice> others,
                         const WantedDevices& wanted_devices, const LastDevices& own, AssignmentRule rule);
 
-// True if this device is the one that a player chose among several identical ones. Compares its lasting name
-// or its current path.
+// True if the player chose this very device, not just its model. Compares serial numbers or ports.
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 
-// Follows the lasting name of a port, which is a link, to the device's current path. A path that does not
-// exist is returned unchanged.
+// Resolves a link from lasting_device_path() to the device's current path. Returns the path unchanged if it
+// does not exist.
 std::string resolve_device_path(const std::string& path);
-// The lasting name of the port that the device is plugged into. It stays the same when the computer restarts.
-// Empty if the port has none.
+// Returns a link to the device that stays valid after a restart of the computer, as long as the device is in
+// the same port. Empty if the system has no such link.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
-// The lasting name of a device with this serial number, without the characters that are not safe in the
-// settings. Empty if no characters are left.
+// Makes a name for the settings from a device's serial number. Leaves out characters that are not safe there.
+// Empty if no characters are left.
 std::string serial_name(uint16_t vendor, uint16_t product, const char* serial);
 
 }  // namespace ivra

@@ -175,14 +175,13 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
                              rule_when_chosen(game));
 }
 
-// Notes each player's device. A player who has none may get their last one back, unless the players have made
-// a new choice.
+// Stores each player's current device in `own`. If a device was unplugged, its entry stays, so that the
+// player gets it back later. A new choice or another game clears the entry.
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
-    // If only player 2 had a device, it may be switched off when the next game begins. The device is then
-    // kept in `own`, so player 2 gets it back when it is switched on again. But if the settings choose
-    // devices for the new game, only those count.
+    // An exception when another game begins: if player 2 had the only device and it is switched off, its
+    // entry stays. But if the settings name devices for the new game, only those count.
     const bool is_off =
         own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
     const bool may_come_back = rule == AssignmentRule::WhatIsFree || is_off;

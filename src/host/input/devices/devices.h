@@ -1,5 +1,5 @@
-// All pads and joysticks that are plugged in, and which player has which. They can be plugged in and
-// unplugged at any time; SDL also reports those present at the start as just plugged in.
+// All plugged-in pads and joysticks, and the players who use them. Devices can be plugged in and unplugged at
+// any time. SDL also sends an event for each device that was there from the start.
 #pragma once
 
 #include <SDL3/SDL_events.h>

@@ -91,8 +91,8 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
                 device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
 }
 
-// If the player held a stick to one side at its first report, `rests_` has that side instead of the middle.
-// So this also checks `starts_`, which gets the middle when the player releases the stick.
+// Checks two values, because `rests_` can be wrong: if the player was holding a stick to one side at its
+// first report, `rests_` stays at that side. `starts_` is corrected when the player releases the stick.
 bool Joystick::rests_in_middle(size_t axis) const {
     return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
 }
@@ -117,8 +117,8 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    // If a pedal is half pressed, its value does not show at which end it rests. With -0x8000, the binding
-    // decides: an inverted one means that the pedal rests at 0x7fff, any other that it rests at -0x8000.
+    // A half-pressed pedal may rest at either end. If this returns -0x8000, pedal_travel() assumes that the
+    // pedal rests at the high end if its binding is inverted, and otherwise at the low end.
     return is_moved ? -0x8000 : found;
 }
 
@@ -126,8 +126,8 @@ Joystick::Start Joystick::start_at(int16_t place) {
     return std::abs(place) > half_pushed ? Start{place, place} : Start{place};
 }
 
-// The position from which the player will push the axis. A pedal may be pressed when the game begins: this
-// then returns its resting value, if that is known from an earlier game.
+// Returns the position from which pushes of the axis are measured. If the player is already pressing a pedal
+// when the game begins, this is its resting position from an earlier game, if known.
 Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     if (steers(axis)) return {0};
     const bool has_pedals = is_wheel() || !device_.has_buttons;
@@ -137,11 +137,9 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     return std::abs(found - place) > half_pushed ? Start{place} : start_at(place);
 }
 
-// Many devices report nothing before they are touched. Until then, SDL returns an end or the middle of each
-// axis. So an axis starts at the first value that it reports. If that is an end, the axis may be a resting
-// pedal, or a stick that the player holds there. The next values show which: a released stick jumps to the
-// middle and stays there, but a pedal moves on past the middle. A stick that the player swings from one end
-// to the other also moves on. It is recognised when it comes back to exactly the same middle value.
+// Keeps the axis's starting position up to date. If the axis first reports an end, it may be a resting pedal,
+// or a stick that the player is holding to one side. The next values show which: a released stick stops in
+// the middle, but a pedal moves on.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {
@@ -149,6 +147,7 @@ void Joystick::find_start(uint8_t axis, int16_t value) {
         return;
     }
     const bool was_beyond = (axes_[axis] < 0) != (start.place < 0);
+    // A stick that was swung from one end to the other looked like a pedal, but has now come back.
     if (start.middle == value && was_beyond) start = {value};
     if (!start.end) return;
     const int16_t end = *start.end;

@@ -32,8 +32,8 @@ public:
     int push_of(size_t axis) const { return axis < axes_.size() ? axes_[axis] - starts_[axis].place : 0; }
     bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
     bool rests_in_middle(size_t axis) const;
-    // True for the axis of the wheel itself. SDL may also take separate pedals for a wheel, but their axes
-    // rest at an end.
+    // True if this axis is the steering wheel itself. SDL may report separate pedals as a wheel, too, but
+    // pedals do not rest in the middle.
     bool is_steering_axis(size_t axis) const {
         return steers(axis) || (axis == 0 && is_wheel() && rests_in_middle(axis));
     }
@@ -54,10 +54,11 @@ public:
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        // Set while the axis may still be a pedal that rests at this end, or a stick that is held there.
+        // The end at which the axis was first seen. Empty once it is clear whether a pedal rests there or the
+        // player was holding a stick to that side.
         std::optional<int16_t> end = {};
-        // Set when the axis has passed the middle: the value that it reported there. Only a stick comes back
-        // to exactly this value.
+        // The value that the axis reported on its way through the middle. If the axis comes back to exactly
+        // this value, it is a stick.
         std::optional<int16_t> middle = {};
     };
 

@@ -1,4 +1,4 @@
-// Which axes and buttons are the pedals, paddles and buttons of common wheels.
+// The axes and buttons that common wheels use for pedals, paddles, start and select.
 #pragma once
 
 #include <cstdint>

@@ -24,7 +24,7 @@ std::vector<ListedDevice> listed_joysticks(const Devices& devices);
 // "Pad", and "Pad (2)" for the second of that name.
 std::string numbered_name(std::span<const ListedDevice> all, size_t place);
 
-// How the menu names the choice to play without a pad or a joystick.
+// The menu's name for playing without a pad or joystick.
 constexpr const char* keyboard_name(bool has_mouse) {
     return has_mouse ? "Keyboard and mouse" : "Keyboard";
 }

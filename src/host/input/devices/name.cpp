@@ -7,8 +7,7 @@ namespace ivra {
 
 namespace {
 
-// The length of the control character that the text begins with: 2 if UTF-8 writes it as 0xC2 and another
-// byte, 0 if there is none.
+// If the text begins with a control character, returns the character's length in bytes, otherwise 0.
 size_t control_length(std::string_view text) {
     const auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
     if (byte(0) < ' ' || byte(0) == 0x7f) return 1;

@@ -13,8 +13,8 @@ namespace {
 
 constexpr int full = 0x7fff;
 
-// Within the dead zone, a stick counts as untouched, because an untouched stick is not exactly in the middle.
-// Outside the dead zone, a stick still covers its full range.
+// Moves a stick in the dead zone to the middle, because a released stick never returns there exactly. Outside
+// the dead zone, the stick still covers its full range.
 void cut_dead_zone(int percent, int16_t& x, int16_t& y) {
     if (percent <= 0) return;
     const double zone = percent / 100.0;
@@ -102,7 +102,7 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (!down) return {};
 
     hotkey_button_alone_ = false;
-    // A button tapped during this frame still counts as held, but is no longer down.
+    // After a quick tap, is_held() stays true until the end of the frame, so this also checks is_down().
     const bool is_held = state_.buttons.is_held(holding) && state_.buttons.is_down(holding);
     const bool is_combined = button != Hotkeys::guide_button && is_held;
     const auto hotkey = is_combined ? hotkey_of(hotkeys, button) : std::nullopt;

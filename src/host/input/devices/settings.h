@@ -28,7 +28,7 @@ public:
     std::vector<SettingChange> take_gun(size_t player, const ListedGun& gun) const;
     SettingChange remove_gun(size_t player) const;
     SettingChange play_with(size_t player, DeviceKind kind) const;
-    // `usual`: whether the game's bindings hide the cursor if the settings say nothing about it.
+    // `usual`: whether this game hides the cursor by default, which depends on its bindings.
     std::vector<SettingChange> hide_cursor(bool hidden, bool usual) const;
 
 private:

@@ -27,8 +27,8 @@ bool Gun::follow(GunUse use) {
     if (!events) return false;
     for (const MouseEvent& event : *events) take(event, use);
     const bool plays_here = use == GunUse::Game;
-    // The window system must see the release of every button whose press it saw. So when a game begins, the
-    // gun moves the pointer until no button is held.
+    // When a game begins, the gun keeps moving the system's pointer until all its buttons are released.
+    // Otherwise the system would not see the release, and would think that the button was still held.
     if (moves_pointer_ == plays_here && !(plays_here && is_any_button_down())) {
         moves_pointer_ = !plays_here;
         mouse_->move_pointer(moves_pointer_);

@@ -12,11 +12,11 @@ namespace {
 
 using Kind = LightGunKind;
 
-// A gun's kind is the one in the first row that fits the gun.
+// Recognises a kind of gun by its name. The first matching row decides.
 struct KindRow {
     Kind kind;
-    std::string_view name;             // fits if the gun's name contains it; in lower case
-    std::string_view model_name = {};  // also fits if this is the gun's model name; empty: never
+    std::string_view name;             // a part of the gun's name, in lower case
+    std::string_view model_name = {};  // an alternative: the exact model name
 };
 constexpr KindRow kinds[] = {
     {Kind::Sinden, "sinden"},          {Kind::XGunner, "xgunner"},

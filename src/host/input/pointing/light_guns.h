@@ -12,7 +12,7 @@ namespace ivra {
 
 enum class LightGunKind : uint8_t { Other, Aimtrak, GunCon2, GunCon3, Sinden, AeLightgun, XGunner };
 
-inline constexpr uint32_t xgunner_vendor = 0x1209;  // its USB product ids are the guns' numbers
+inline constexpr uint32_t xgunner_vendor = 0x1209;  // the USB vendor ID; the product ID is the gun's number
 
 // These functions take the names of a PointerDevice.
 LightGunKind light_gun_kind(std::string_view display_name, std::string_view model_name);

@@ -1,5 +1,5 @@
-// Where the window shows the game's picture, to find out where players point in the picture. The caller fills
-// this in, since this code has no access to the window.
+// Converts positions in the window to positions in the game's picture. The caller has to describe the window,
+// because this code has no access to it.
 #pragma once
 
 #include <cstdint>

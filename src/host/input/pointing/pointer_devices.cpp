@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-// The key name of a device that is known by its port begins with this.
+// The prefix of key names that identify a device by its port.
 constexpr std::string_view port_start = "path:";
 
 std::string ids_text(const char* format, const PluggedMouse& mouse) {

@@ -46,9 +46,9 @@ public:
     const std::vector<PointerDevice>& list() const { return devices_; }
     const SystemDevices& system() const { return *system_; }
 
-    // The device that each player chose. Null if the player chose none, or one that was never plugged in. If
-    // several devices have the chosen name, the player gets one that is plugged in, if possible, but never
-    // the one that the other player chose by its port.
+    // The device that each player chose. Null if the player chose none, or a device that was never plugged
+    // in. If the choice fits several devices, those that are plugged in come first. The players never get the
+    // same device.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
     // All devices that were plugged in since the start, and those that a player chose, even if they were

@@ -103,9 +103,9 @@ std::array<const PointerDevice*, 2> Pointers::plugged_guns(const GunNames& names
 }
 
 void Pointers::open_guns() {
+    // The players aim with the guns in `in_use`. While the menu shows another game, these are that game's
+    // guns. The cabinet's motors only shake the running game's guns, which are in `own`.
     const auto in_use = plugged_guns(names_in_use()), own = plugged_guns(names_);
-    // In the menu, the players may aim with another game's guns (`in_use`). But only the running game shakes
-    // guns, so `numbers` is for the running game's guns (`own`).
     SerialGuns::Numbers numbers;
     for (size_t player = 0; player < own.size(); ++player) {
         open_gun(players_[player], in_use[player]);
@@ -129,7 +129,7 @@ void Pointers::open_gun(Player& player, const PointerDevice* device) {
         player.gun.emplace(std::move(mouse));
 }
 
-// --- Buttons, and what happens while the game rests
+// --- Buttons, and aiming while the game is paused
 
 void Pointers::end_frame() {
     mouse_.end_frame();

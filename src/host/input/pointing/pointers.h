@@ -1,5 +1,5 @@
-// Where the players point: each with a light gun or a mouse of their own, or player 1 with the system's
-// pointer.
+// Finds out where the players aim. Each player can have a light gun or a mouse of their own. Without either,
+// player 1 aims with the system's pointer.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -45,7 +45,7 @@ class Pointers {
 public:
     using FindDevices = std::function<std::unique_ptr<SystemDevices>()>;
 
-    // `routes`: which guns the cabinet's motors shake.
+    // `routes` assigns the cabinet's motors to the players' guns.
     Pointers(const Game& game, GunNames names, const OutputRoutes& routes, FindDevices find = system_devices);
 
     void handle_event(const SDL_Event& event) { mouse_.handle_event(event); }
@@ -59,7 +59,9 @@ public:
     void shake_guns(std::span<const uint8_t> outputs) { serial_guns_.shake(outputs); }
 
     void ignore_held();
-    void rest();  // the guns also move the system's pointer until the next aims()
+    // Call this while the game is paused. The guns then also move the system's pointer, so that players can
+    // use the menu.
+    void rest();
     // Where the players aim after rest().
     Aims aims_at_rest(const PictureGeometry& shown);
 

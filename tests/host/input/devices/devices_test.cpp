@@ -12,7 +12,8 @@
 namespace ivra {
 namespace {
 
-// Devices that are called a, b and c here are identical, and B is of another kind.
+// The tests name each device with a letter. Lower-case letters stand for devices of the same model, and B for
+// a device of another model.
 class DevicesTest : public testing::Test {
 protected:
     void choose_game(const std::string& name, size_t players) {
@@ -72,7 +73,7 @@ protected:
         const Joystick* const joystick = devices_->joystick(player);
         return joystick ? joystick->device().id : 0;
     }
-    // The letters of player 1's and player 2's devices.
+    // Returns "aB" if player 1 has device a and player 2 has device B. A dot stands for no device.
     std::string in_hand() const {
         std::string names;
         for (const size_t player : {0, 1}) {

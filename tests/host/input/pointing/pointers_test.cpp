@@ -156,7 +156,7 @@ TEST_F(PointersTest, AGunThatPlaysLeavesTheSystemsPointerAlone) {
     play({"path:A", ""});
     frame();
     frame();
-    EXPECT_TRUE(guns_.moves_pointer);  // other programs must first see the held button released
+    EXPECT_TRUE(guns_.moves_pointer);  // until the button that was held from the start is released
     guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
     EXPECT_FALSE(guns_.moves_pointer);

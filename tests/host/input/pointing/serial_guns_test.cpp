@@ -85,8 +85,7 @@ TEST_F(SerialGunsTest, AGunThatWasUnpluggedRecoilsAgainAfterItIsBack) {
     }
 }
 
-// When the game begins, a motor of the cabinet shakes the gun. Then the player chooses that no motor shakes
-// it.
+// At first, one of the cabinet's motors shakes the gun. The player then turns this off in the settings.
 TEST_F(SerialGunsTest, AGunThatNothingDrivesAnyMoreRests) {
     const TestGun gun(1);
     VirtualGuns plugs;
