@@ -28,7 +28,8 @@ public:
     }
 
     void set_pins(bool select, bool clock, bool data_in, bool words = false);
-    bool data_out() const;  // the data bit or, before a command, true if the chip is ready
+    // Returns the current data bit during a read. Before a command, returns true if the chip is ready.
+    bool data_out() const;
     void pass(uint64_t cycles) { busy_ -= static_cast<uint32_t>(std::min<uint64_t>(busy_, cycles)); }
     uint32_t busy_cycles() const { return busy_; }  // until the chip is ready again
 

@@ -13,7 +13,7 @@ namespace ivra::m68000 {
 
 using namespace m68k;
 
-// --- Pieces of long numbers at -(Ay) and -(Ax). Pieces in registers are computed like any operand.
+// --- ADDX, SUBX, ABCD and SBCD with both operands in memory, at -(Ay) and -(Ax)
 
 template <class T>
 T read_before(M68000Core& cpu, unsigned reg) {

@@ -27,8 +27,9 @@ public:
 
     M68000Registers regs{};
 
-    // --- For instructions. An access at an odd address is refused, and so are the instruction's later
-    // accesses. When the instruction has ended, everything that it did after the first refusal is undone.
+    // --- For instructions. An instruction keeps running after an address error, but its accesses no longer
+    // reach the bus. When the instruction has ended, the core restores the registers as they were at the
+    // error.
     using Space = m68k::Space;
 
     void work(unsigned count) { cycles += count; }  // without using the bus

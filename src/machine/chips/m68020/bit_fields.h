@@ -81,7 +81,7 @@ inline void bfextu(M68020Core& cpu, const BitField& field) {
 inline void bfexts(M68020Core& cpu, const BitField& field) {
     cpu.regs.d(field.reg()) = static_cast<int32_t>(field.at_top()) >> (32 - field.width);
 }
-// Finds the offset of the first bit that is set or, if there is none, of the bit after the field.
+// Finds the offset of the first bit that is 1. If all bits are 0, the result is offset + width.
 inline void bfffo(M68020Core& cpu, const BitField& field) {
     const unsigned zeros = field.value() != 0 ? std::countl_zero(field.at_top()) : field.width;
     cpu.regs.d(field.reg()) = field.offset + zeros;

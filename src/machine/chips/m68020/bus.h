@@ -10,8 +10,7 @@ class M68020Bus {
 public:
     virtual ~M68020Bus() = default;
 
-    // Addresses have 24 bits. Those of words are even, those of longs divisible by 4: the processor splits
-    // other accesses.
+    // Addresses have 24 bits. Every access is aligned, because the core splits unaligned words and longs.
     virtual uint8_t read8(uint32_t address) = 0;
     virtual uint16_t read16(uint32_t address) = 0;
     virtual uint32_t read32(uint32_t address) = 0;

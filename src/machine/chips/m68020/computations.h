@@ -10,7 +10,7 @@
 
 namespace ivra::m68020 {
 
-// --- Pieces of long numbers, in Dy and Dx or at -(Ay) and -(Ax)
+// --- ADDX, SUBX, ABCD and SBCD with both operands in memory, at -(Ay) and -(Ax)
 
 template <class T, Operation<T> operation>
 void memory_piece(M68020Core& cpu, uint16_t opcode) {
@@ -25,7 +25,7 @@ void cmpm(M68020Core& cpu, uint16_t opcode) {
     const T y = read_operand<T>(cpu, operand_of(Increment, reg_y(opcode)));
     compare(cpu, read_operand<T>(cpu, operand_of(Increment, reg_x(opcode))), y);
 }
-// CMP2 and CHK2: the range between the bounds may wrap round, so both signed and unsigned bounds work.
+// CMP2 and CHK2. Because `lower` is subtracted first, one comparison works for signed and unsigned bounds.
 template <class T>
 void compare_with_bounds(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
@@ -56,7 +56,7 @@ void clr(M68020Core& cpu, uint16_t opcode) {
     cpu.set_ccr(logic_flags<T>(0, cpu.ccr()));
 }
 
-// --- Decimal digits: two in a byte, or one
+// --- PACK and UNPK, which convert between one and two decimal digits per byte
 
 inline void pack_digits(M68020Core& cpu, unsigned from, unsigned to) {
     unsigned digits = read_operand<uint16_t>(cpu, from);

@@ -10,12 +10,12 @@ namespace ivra::m68020 {
 
 // --- Exceptions
 
-// Raises an exception instead of running the instruction. The handler may emulate it, or return to it.
+// Raises an exception instead of running the instruction. The return address is the instruction itself.
 template <unsigned vector>
 void refuse(M68020Core& cpu, uint16_t) {
     cpu.exception(vector, cpu.instruction_address());
 }
-// Raises an exception after the instruction. The handler returns to the next one.
+// Raises an exception after running the instruction. The return address is the next instruction.
 inline void trap_after(M68020Core& cpu, unsigned vector) {
     cpu.exception(vector, cpu.regs.pc, M68020Core::Frame::WithInstruction);
 }
@@ -100,7 +100,7 @@ inline void rtr(M68020Core& cpu, uint16_t) {
     cpu.regs.pc = cpu.pop();
 }
 
-// The number of bytes that a frame of this format has after SR, the return address and the format itself.
+// Returns how many bytes of a stack frame come after its format word.
 constexpr unsigned further_bytes(unsigned format) {
     switch (format) {
         case 0x2: return 4;

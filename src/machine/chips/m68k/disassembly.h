@@ -56,8 +56,8 @@ public:
     }
 
 protected:
-    // Called before the operands are written as text. Reads the word that describes the operands, if the
-    // instruction has one: it comes before the operands' own words.
+    // Called before the operands are written as text. Reads the extension word of instructions that have one.
+    // In MOVEM, for example, this word lists the registers.
     virtual void begin(std::string_view& name) {
         const size_t dot = name.find('.');
         const char size = dot != name.npos ? name[dot + 1] : 'W';

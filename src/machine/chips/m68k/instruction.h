@@ -8,7 +8,7 @@
 
 namespace ivra::m68k {
 
-// The kinds of operand that an effective address can name, in the order in which its six bits number them.
+// The addressing modes, in the order of their codes in an effective address.
 enum class Mode : uint8_t {
     DataRegister,
     AddressRegister,
@@ -74,9 +74,9 @@ struct Instruction {
     uint16_t mask;
     uint16_t value;
     const char* name;               // "ADD.z e,Dx": small letters stand for operands
-    ModeSet modes;                  // of the effective address in bits 0 to 5; 0: there is none
+    ModeSet modes;                  // allowed addressing modes, or 0 if there is no effective address
     Function execute[3];            // one for each size in bits 6 and 7 (byte, word, long), or one for all
-    ModeSet destination_modes = 0;  // only for MOVE: the modes that its destination can have
+    ModeSet destination_modes = 0;  // MOVE only: the allowed addressing modes of its destination
 
     bool has_sizes() const { return execute[1] != nullptr; }
 

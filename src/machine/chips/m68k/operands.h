@@ -1,7 +1,7 @@
 // Finds, reads and changes the operands of an instruction.
 //
-// The 68000 and the 68020 share this code, and `cpu` is the core of either. Calls of work() and the order of
-// accesses are those of a 68000, and make no difference to a 68020.
+// The 68000 and the 68020 share this code, so `cpu` is either an M68000Core or an M68020Core. The calls of
+// work() and the order of accesses follow the 68000. The 68020 ignores both.
 #pragma once
 
 #include <concepts>

@@ -45,8 +45,8 @@ public:
 class MieLine {
 public:
     virtual ~MieLine() = default;
-    // Takes a byte that begins to leave the MIE, `time` line units (1/9,216,000,000 s) after the current
-    // Mie::run() began.
+    // Called when the MIE begins to send a byte. `time` counts from the start of the current Mie::run(), in
+    // line units (1/9,216,000,000 s).
     virtual void push(uint8_t byte, uint64_t time) = 0;
 };
 

@@ -9,28 +9,36 @@
 //            8000-FFFF  RAM that belongs to the board, whose processors put programs there
 //
 //   Ports    00-07  parallel ports; the board decides what they are wired to
-//            08     their direction: a set bit makes an input. All are inputs after a reset.
-//            0F     the next of 8 analog inputs; a write starts over with the first
+//            08     directions of the parallel ports: 1 is an input. All are inputs after a reset.
+//            0F     the next of 8 analog inputs. A write starts again with the first input.
 //            10-17  the UART, like a 16550; LSR is port 15. Its clock gives 921,600 baud / divisor.
-//            30, 70 interrupts that are enabled (30) and requested (70): bits 0 to 5. Bit 3 is also the
-//                   UART's interrupt. In interrupt mode 2, bit n gives the vector F2 + 2n.
-//                   Bit 6 of port 30 lets the board have the bus.
+//            30     enables interrupts with bits 0 to 5. Bit 6 lets the board have the bus.
+//            70     requests interrupts with bits 0 to 5. The UART also requests interrupt 3.
+//                   In interrupt mode 2, interrupt n has the vector F2 + 2n.
 //            90     JVS control
 //            91     JVS state: 8E if every device has an address, 8C if not, 8D if there is no device
 //
-//   Upload   A processor of the board asks for the bus and gets it as soon as bit 6 of port 30 is set, by the
-//            Z80 or by the processor itself. The Z80 stops until the bus is given back. Ports and memory
-//            can be reached through the window at any time; a write to port 70 interrupts the Z80. So the ROM
-//            needs little more than: LD A,40h / OUT (30h),A / wait for a byte in shared memory / JP 8000h.
+//   Upload   1. The Z80 starts in its ROM, sets bit 6 of port 30, and waits for a byte in memory to change.
+//            2. A processor of the board requests the bus, which stops the Z80.
+//            3. The processor writes a program to 8000, changes the byte and releases the bus.
+//            4. The Z80 jumps to 8000.
+//            The processor can also set bit 6 itself. Even without the bus, it can access memory and ports at
+//            any time. By writing to port 70, it can interrupt the Z80.
 //
-//   Packets  To set 115,200 baud, once: OUT 13h,80h / 10h,8 / 11h,0 / 13h,03h.
-//            To send: set bit 0 of port 90; write the packet to port 10 whenever LSR bit 5 says that all 16
-//            places are free; wait for LSR bit 6, which says that all is sent; clear bit 0 of port 90.
-//            To receive: read port 10 whenever LSR bit 0 says that a byte of the answer has arrived.
-//            A packet is E0, node, length, data, sum. The length counts all bytes after it, the sum adds
-//            node, length and data. After the first byte, D0 is sent as D0 CF, and E0 as D0 DF.
-//            To begin with: E0 FF 03 F0 D9 CB resets the devices, E0 FF 03 F1 01 F4 gives the first address.
+//   Packets  Layout: E0, node, length, data, sum. The length is the number of bytes that follow it. The sum
+//            is node + length + all bytes of data. After the first byte, D0 is escaped as D0 CF, and E0 as
+//            D0 DF.
+//            E0 FF 03 F0 D9 CB resets all devices, and E0 FF 03 F1 01 F4 gives the first address.
 //            E0 01 04 20 02 02 29 reads the switches of two players, two bytes each.
+//
+//   Speed    To set 115,200 baud: OUT 13h,80h / 10h,8 / 11h,0 / 13h,03h.
+//
+//   Send     1. Set bit 0 of port 90.
+//            2. Wait until bit 5 of LSR is 1. Then write up to 16 bytes to port 10. Repeat this if necessary.
+//            3. Wait until bit 6 of LSR is 1, which means that the last byte has been sent.
+//            4. Clear bit 0 of port 90.
+//
+//   Receive  Whenever bit 0 of LSR is 1, read a byte from port 10.
 #pragma once
 
 #include <array>
@@ -58,7 +66,7 @@ public:
     // The board owns both memories.
     Mie(MieHost& host, std::span<const uint8_t> rom, std::span<uint8_t> shared_memory);
 
-    // Without a line, the board answers whole packets itself.
+    // The chip at the other end of the JVS line. If there is none, the MIE passes JVS packets to its MieHost.
     void set_line(MieLine* line) { line_ = line; }
     void set_serial_device(MieSerialDevice* device) { serial_device_ = device; }
 
@@ -79,7 +87,7 @@ public:
     bool host_requested() const { return regs_.host_request; }
     bool bus_granted() const { return regs_.host_request && regs_.interrupts_enabled & bus_request; }
 
-    // --- memory.cpp and ports.cpp: what the Z80 and, through the window, the board's processors reach
+    // --- memory.cpp and ports.cpp: accesses by the Z80, and by the board's processors through the window
     uint8_t read(uint16_t address) override;
     void host_write(uint16_t address, uint8_t value);
     uint8_t io_read(uint16_t port) override;
@@ -144,7 +152,8 @@ private:
 
     // --- trace.cpp
     void trace_instruction();
-    // Unknown accesses, which report() logs only once each. Add a port's number to PortRead and PortWrite.
+    // report() logs each kind of unknown access once. For a port, pass PortRead or PortWrite plus the port's
+    // number.
     enum Oddity : uint16_t {
         PortRead = 0,
         PortWrite = 256,

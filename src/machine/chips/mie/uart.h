@@ -20,13 +20,13 @@ public:
     bool interrupt() const;
 
     void receive(uint8_t byte);  // the byte is lost if the buffer is full
-    // `in` is the time until the reply's first byte begins to arrive. 0 stands for the time that the line
-    // needs for one byte.
+    // `in` is the delay before the reply begins to arrive. If the delay is unknown, pass 0: the UART then
+    // waits for as long as one byte takes.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
-    // Lets `time` pass, beginning at `begin` on the line's clock. If there is a line, it gets a byte as soon
-    // as the UART begins to send it. If not, the host gets a byte once the UART has sent all of it. Returns
-    // true if a byte was sent or received.
+    // Lets `time` pass. `begin` is the time since Mie::run() was called. `line` gets each byte when the UART
+    // begins to send it. If `line` is null, `host` gets each byte when it has been sent. Returns true if a
+    // byte was sent or received.
     bool pass(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
         const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, begin, line, host);
         const bool received = reply_position_ != reply_length_ && take_reply(time);

@@ -30,7 +30,7 @@ inline void decfsz(Pic16c71& pic, uint16_t word) {
 
 // --- Jumps
 
-// PCLATH has the upper bits of the address, for which an instruction has no room.
+// GOTO and CALL contain only 11 bits of the address. PCLATH supplies the upper bits.
 inline unsigned target(const Pic16c71Registers& regs, uint16_t word) {
     return bits(word, 0, 11) | (regs.pclath & 0x18u) << 8;
 }

@@ -1,4 +1,4 @@
-// Microchip PIC16C71 without its watchdog, the clock input of its timer and the interrupts of its pins.
+// Microchip PIC16C71. The watchdog, the timer's clock input and the pins' interrupts are not emulated.
 //
 // A board creates a core with the words of its program, puts levels on its pins and runs it up to a time,
 // counted in instruction cycles. Between two runs it reads port B. A loop in which the program only waits for

@@ -1,4 +1,4 @@
-// What exceptions and interrupts leave on which stack, and how programs return from them.
+// Checks the stack frames of exceptions and interrupts, and how RTE returns from them.
 #include <gtest/gtest.h>
 
 #include "machine/chips/m68020/m68020_machine.h"

@@ -1,5 +1,4 @@
-// Instructions that witness_test.cpp can't compare: the emulator that it uses lacks some, and gets others
-// wrong.
+// Instructions that witness_test.cpp can't compare, because its emulator lacks them or gets them wrong.
 #include <gtest/gtest.h>
 
 #include "machine/chips/m68020/m68020_machine.h"
@@ -9,7 +8,7 @@ namespace {
 
 constexpr uint32_t operands = M68020Machine::operands;
 
-// A0 is the address of `memory`, and A1 that of the byte after it.
+// A0 points to `memory`, and A1 to the byte after `memory`.
 TEST(M68020Instructions, Compute) {
     struct State {
         uint32_t d0, d1, memory;

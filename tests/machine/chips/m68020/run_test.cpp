@@ -103,7 +103,7 @@ TEST(M68020Run, SkipsALoopThatWaits) {
         const char* text;
         Words program;
         bool waits;
-        unsigned visits;  // how often idle() is called, or 0 if every round of the loop calls it
+        unsigned visits;  // expected calls of idle(). 0 means that no round is skipped.
     };
     for (const Case& c :
          {Case{"equal rounds", {0x4A78, 0x2000, 0x60FA}, true, 3},  // tst.w 0x2000; bra
