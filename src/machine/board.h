@@ -27,7 +27,7 @@ struct LinkStatus {
     bool previous_connected = false;
     bool previous_runs_another_game = false;  // now or in the last two seconds
     bool previous_is_contested = false;       // two cabinets connect here and keep replacing each other
-    // If this cabinet and the previous one have the same number, this is that number. Otherwise, it is 0.
+    // The number that this cabinet and the previous cabinet have in common, or 0 if their numbers differ.
     // Cabinets with the same number play alone.
     uint8_t shared_number = 0;
     bool next_connected = false;
@@ -77,17 +77,16 @@ public:
     virtual std::optional<int> commanded_force() const { return {}; }
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const { return {}; }
-    // The link settings that the board was started with. Empty if the board cannot link cabinets. `cabinet`
-    // is 0 in two cases: the game keeps the cabinet number in its own settings, or it gets the chosen number
-    // only at its next start.
+    // The link settings that the board was started with. Empty if the board cannot link cabinets. If the
+    // cabinet number in these settings is 0, the game uses the number from its own settings.
     virtual std::optional<NetLinkSettings> link_settings() const { return {}; }
     virtual CardReader* card_reader() { return nullptr; }
 
     virtual std::vector<KeptMemory> kept_memories() const { return {}; }
     // False, with nothing changed, if the board has no such memory or cannot use these bytes.
     virtual bool restore_memory(const KeptMemory&) { return false; }
-    // True if the game has stored a setting that Ivra does not support, and that would end Ivra at each
-    // start. The memories' files must then keep the content that they had at the start of this run.
+    // True if the game has saved a setting that Ivra does not support. Ivra would then fail at every start,
+    // so the files of all memories must be restored as they were before this run.
     virtual bool should_revert_memories() const { return false; }
 
     // Saves or loads the board's state, with the pictures that the screen keeps, if any. Prints an error line

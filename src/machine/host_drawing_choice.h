@@ -10,8 +10,9 @@ namespace ivra {
 
 class HostDrawingChoice {
 public:
-    // begin_frame() logs one line if a higher resolution is wanted, but textures with `texture_rows` rows are
-    // too large for the graphics card. `whose` names their owner, such as "the Gaelco 3D's".
+    // `texture_rows` is the height of the board's textures. If the graphics card cannot hold textures of that
+    // height, the board draws every picture itself. `whose` names the board for the log, in the form "the
+    // Gaelco 3D's".
     HostDrawingChoice(const char* whose, uint32_t texture_rows)
         : whose_(whose), texture_rows_(texture_rows) {}
 

@@ -28,7 +28,7 @@ class Archive {
 public:
     using Bytes = std::vector<uint8_t>;
 
-    // Null if there is no such file, or if it is not a valid archive: then `trouble` says why.
+    // Null if the file cannot be opened as an archive. `trouble` then says why, unless there is no such file.
     static std::unique_ptr<Archive> open(const std::string& path, std::string& trouble);
     virtual ~Archive() = default;
 
@@ -38,8 +38,8 @@ public:
     // The first entry with that size and CRC. If either CRC is unknown, the name must match instead.
     std::optional<size_t> find_entry(std::string_view name, uint64_t size, std::optional<uint32_t> crc) const;
 
-    // Reads some entries of one block, still packed. The returned function unpacks them: call it once, on any
-    // thread, while the archive exists. An entry is empty if its size or CRC is not the stored one.
+    // Reads packed entries, all from the same block. Call the returned function to unpack them: once, on any
+    // thread, while the archive exists. Entries with a wrong size or CRC are empty.
     using Unpacking = std::function<std::vector<std::optional<Bytes>>()>;
     virtual Unpacking fetch(const std::vector<size_t>& entries) = 0;
 

@@ -1,5 +1,5 @@
-// Skips the rounds of an idle loop, in which a program only waits. Once two rounds in a row have taken
-// equally long, only the last round before the end of the wait is run.
+// Skips the rounds of an idle loop, in which a program only waits. Skipping begins after two rounds of equal
+// length. The last round before the end of the wait is run as usual.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +10,8 @@ class IdleLoop {
 public:
     void forget() { last_visit_ = last_period_ = 0; }
 
-    // Call this at the loop's first instruction while the board says that the program waits. Returns the time
-    // at which that instruction runs: `now`, or a whole number of rounds later, but before `end`.
+    // Call this when the program is at the first instruction of the loop and would only wait until `end`.
+    // Returns the new time: `now` plus all rounds that can be skipped.
     uint64_t visit(uint64_t now, uint64_t end) {
         const uint64_t period = last_visit_ != 0 ? now - last_visit_ : 0;
         if (period != 0 && period == last_period_ && now < end) {

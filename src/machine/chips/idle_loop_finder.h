@@ -31,9 +31,9 @@ public:
         if (period_ == 0) note_write(address, value);
     }
 
-    // Call this before each instruction, at the time `now`. Returns how much time to skip: as many whole
-    // rounds as end before the time end(), or 0. read(address) returns a byte of memory. The only register
-    // that this changes is the Z80's instruction counter R.
+    // Call this before each instruction. Returns the time to skip: all rounds that finish before end(), or 0
+    // if the program is not known to be idle. read(address) returns a byte of memory. Only one register
+    // changes: R, in which a Z80 counts instructions.
     template <class End, class Read>
     uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
         if (period_ == 0 && !closes_round(regs, now, read)) return 0;
@@ -109,7 +109,7 @@ private:
     std::array<Write, 8> writes_{};
     size_t write_count_ = 0;
     uint32_t window_ = 0, steps_left_ = 0;
-    uint8_t instructions_ = 0;  // in a round, modulo 128, as R counts them
+    uint8_t instructions_ = 0;  // how much a round adds to the Z80's R
 };
 
 }  // namespace ivra

@@ -1,5 +1,5 @@
-// Writes an instruction as text: in its name from the instruction table, each small letter is replaced by an
-// operand, and everything else is changed to lower case.
+// Writes an instruction as text, using its name in the instruction table. Small letters in the name are
+// replaced by operands. Capitals are written in lower case.
 //
 //     instruction_text("MOV r, i", operand_text)  // "mov r2, 0x10"
 #pragma once

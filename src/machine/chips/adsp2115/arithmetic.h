@@ -9,8 +9,8 @@
 
 namespace ivra::adsp2115 {
 
-// X is one of the unit's own registers, `first` or `second`, or one that all units can read: AR, MR0 to MR2,
-// SR0 or SR1.
+// Returns the register that holds operand X. The unit has two registers of its own for this, `first` and
+// `second`. It can also read AR, MR0 to MR2, SR0 and SR1.
 constexpr unsigned x_register(uint32_t word, unsigned first, unsigned second) {
     const unsigned number = bits(word, 8, 3);
     return number == 0 ? first : number == 1 ? second : reg_ar - 2 + number;
@@ -146,8 +146,8 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Adds 0x8000, which rounds the bits from bit 16 on. If the lowest 16 bits of `decider` are 0x8000, also
-// clears bit 16, so that the rounded number is even.
+// Rounds everything above the lowest 16 bits to the nearest number, by adding 0x8000. If `decider` ends in
+// 0x8000, two numbers are equally near. Clearing bit 16 then picks the even number.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
@@ -176,8 +176,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The chip rounds to an even number if the lowest 16 bits of the product are 0x8000. If the product is 0,
-    // the chip checks the lowest 16 bits of the unrounded result instead.
+    // The chip rounds to the even number if the result is halfway between two numbers. It checks this by the
+    // product alone, unless the product is 0.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

@@ -51,8 +51,8 @@ constexpr Adsp2115Computation computations[] = {
     {"a = ABS x", absolute},
 };
 
-// Operations of the shifter, indexed by bits 11 to 14 of an instruction. In their names, s stands for the
-// operand, followed by the count if the instruction contains one.
+// Operations of the shifter, indexed by bits 11 to 14 of an instruction. In a name, s stands for the operand:
+// "si", or "si by 5" if the instruction contains the shift count.
 constexpr Adsp2115Shift shifts[] = {
     {"SR = LSHIFT s (HI)", shift_into_sr<lshift_high>},
     {"SR = SR OR LSHIFT s (HI)", shift_into_sr<lshift_high, true>},
@@ -89,12 +89,12 @@ void shift_immediate(Adsp2115& dsp, uint32_t word) {
 // What the small letters in a name stand for:
 //
 //     o        computation or shift              i     address from the first generator
-//     c        condition, with its IF            j     address from the second generator
-//     l        condition that ends a loop        k     the same, if there are two loads
-//     p, q     data registers at bits 4 and 0    t, f  address in the instruction
-//     r, z     data registers of two loads       n, w  number
-//     d, e, g  registers of any group            b     changes to pins
-//     h        I register                        u, v  changes to modes, and to stacks
+//     c        condition, such as "if eq"        j, k  address from the second generator
+//     l        condition that ends a loop        t, f  address in the instruction
+//     p, q     data registers at bits 4 and 0    n, w  number
+//     r, z     data registers of two loads       b     changes to pins
+//     d, e, g  registers of any group            u     changes to modes
+//     h        I register                        v     changes to stacks
 constexpr Adsp2115Instruction table[] = {
     {0xFF8000, 0x020000, "cb", change_pins},
     {0xFF8000, 0x028000, "IDLE", idle},

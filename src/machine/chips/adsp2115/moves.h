@@ -8,7 +8,7 @@
 
 namespace ivra::adsp2115 {
 
-// --- Memory at an address from a generator: bits 2 and 3 name its I register, bits 0 and 1 its M register
+// --- Memory
 
 constexpr uint16_t reversed(unsigned address) {
     unsigned result = 0;
@@ -19,6 +19,8 @@ constexpr uint16_t reversed(unsigned address) {
 // Both address generators can address data memory, but only the second one can address program memory.
 enum class Memory : uint8_t { Data1, Data2, Program };
 
+// Bits 2 and 3 of an instruction select the I register that holds the address. Bits 0 and 1 select the M
+// register that is added to the I register afterwards.
 template <Memory memory>
 uint16_t next_address(Adsp2115Registers& regs, uint32_t word) {
     constexpr unsigned first = memory == Memory::Data1 ? 0 : 4;
@@ -44,7 +46,7 @@ void store(Adsp2115& dsp, uint32_t word, uint16_t value) {
         dsp.write_data(address, value);
 }
 
-// --- What an operation of the arithmetic unit, the multiplier or the shifter can be combined with
+// --- Operations that are combined with a condition, a move, loads or a store
 
 using Operation = void (*)(Adsp2115&, uint32_t word);
 

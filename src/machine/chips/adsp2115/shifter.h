@@ -10,7 +10,7 @@
 
 namespace ivra::adsp2115 {
 
-// --- Functions with a result of 32 bits. HI and LO name the half of it in which the register starts.
+// --- Shifts with a 32-bit result. The operand starts in the upper half (HI) or in the lower half (LO).
 
 constexpr uint32_t high_half(uint16_t value) {
     return uint32_t{value} << 16;
@@ -57,7 +57,7 @@ void shift_into_sr(Adsp2115Registers& regs, uint16_t value, int count) {
     regs.bank.set_sr(keep ? regs.bank.sr() | result : result);
 }
 
-// --- Exponents: 0 minus the number of bits that only repeat the sign
+// --- Exponents. If the n bits below the sign bit are copies of the sign bit, the exponent is -n.
 
 constexpr int exponent(uint16_t value, bool negative) {
     return std::bit_width(static_cast<uint16_t>(negative ? ~value : value)) - 15;

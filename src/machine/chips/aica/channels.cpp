@@ -93,7 +93,7 @@ uint16_t AicaChannels::monitor(uint32_t number, bool filter_envelope) const {
 // --- One sample
 
 void AicaChannels::play(StereoSum& output, AicaDsp::Sends& sends) {
-    constexpr int many = 28;  // fewer channels are faster one by one
+    constexpr int many = 28;  // with fewer channels, play_in_turn() is faster
     read_registers();
     if (at_once && std::popcount(sounding_) >= many && std::popcount(sounding_ & noisy_) < 2)
         play_at_once(output, sends);

@@ -23,8 +23,8 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // Of every eight samples at which the envelope may move, it moves at five, six, seven or all eight,
-        // depending on its rate.
+        // The envelope still skips some of these samples. Depending on its rate, it moves at five to eight
+        // samples out of eight.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }
@@ -41,7 +41,7 @@ private:
     uint32_t shift() const { return 12 - (rate_ - 1) / 4; }
 
     uint32_t rate_ = 0;
-    uint32_t wait_ = ~0u;  // the envelope may move when these bits of the sample's number are 0
+    uint32_t wait_ = ~0u;  // the envelope can only move if sample_number & wait_ is 0
 };
 
 }  // namespace ivra::aica

@@ -14,9 +14,8 @@ constexpr int32_t scaled(int32_t value, int32_t factor, unsigned shift) {
     return static_cast<int32_t>(static_cast<uint64_t>(int64_t{value} * factor) >> shift);
 }
 
-// A gain of 32768 is full volume. `level` is 0 (off) to 15 (full), and `lowered` is subtracted from it. Every
-// two steps down halve the gain.
-constexpr unsigned gain_bits = 15;
+constexpr unsigned gain_bits = 15;  // full volume is a gain of 1 << 15
+// `level` is 0 (off) to 15 (full volume). `lowered` lowers it further. The gain halves every two levels.
 constexpr int32_t send_gain(uint32_t level, uint32_t lowered = 0) {
     const uint32_t steps = 15 - level + lowered, halvings = steps / 2;
     if (level == 0 || halvings > 13) return 0;

@@ -55,8 +55,8 @@ void AicaChannels::next_samples(uint32_t n) {
     }
 }
 
-// Loops or stops the sound if it has reached its end, then loads samples. Also called after the channel's
-// registers or the ADPCM data that was read ahead have changed.
+// Loads the samples at the current position. If the sound has reached its end, it first loops or stops. This
+// is also called when the program has changed the channel's registers, or ADPCM data that was decoded ahead.
 void AicaChannels::follow_loop(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
@@ -108,8 +108,8 @@ void AicaChannels::load_pcm(uint32_t n, uint32_t ahead) {
     }
 }
 
-// At the loop's start, a stream keeps the decoder's current state. Other sounds go back to the state that the
-// decoder had when they first reached the loop.
+// Each time a sound reaches the start of its loop, the decoder goes back to its state from the first time
+// there. In a stream, the decoder simply carries on.
 void AicaChannels::load_adpcm(uint32_t n, uint32_t ahead) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];

@@ -1,12 +1,12 @@
 // Skips the rounds of an idle loop in an ARM7's program.
 //
-// Suppose that a program comes back to an instruction, all registers and all memory that it touched are as
-// before, and it has not written to a device. Then it repeats this round until something else changes memory,
-// a device or an interrupt line.
+// A program is idle if it comes back to the same instruction with the same registers and memory, and has not
+// written to a device. It then repeats this round until an interrupt comes, or until something else changes
+// memory or a device.
 //
-// Such a change only happens between two runs. So everything that the round touches is compared with its old
-// value when the next run begins, and the board need not report changes. A run may still end in the middle of
-// a round, with the right registers and memory.
+// These changes only happen between two runs. So begin_run() checks whether everything that the round reads
+// is still the same, and the board need not report changes. A run can end in the middle of a round. Registers
+// and memory are right even then.
 #pragma once
 
 #include <cstdint>
@@ -21,15 +21,16 @@ class Arm7Idle : private Arm7Watcher {
 public:
     explicit Arm7Idle(Arm7Core& arm) : arm_(arm) {}
 
-    // Call these at the start and at the end of each run. begin_run() may itself run or skip the first part
-    // of the run's `cycles`. It returns the length of that part in cycles.
+    // Call begin_run() at the start of each run, and end_run() at its end. begin_run() returns how many of
+    // the `cycles` it has already used up: it skips rounds, or runs the program while it looks for an idle
+    // loop.
     uint32_t begin_run(uint32_t cycles);
     void end_run();
     void forget() { round_cycles_ = 0; }
 
 private:
-    // A place that a round reads or writes. During the search for an idle loop, `value` is what the place
-    // held before the round. In a known idle loop, it is what the place held at the end of the last run.
+    // An address that a round reads or writes. The program is idle while all addresses still contain their
+    // `value`, which is recorded before the round and at the end of each run.
     struct Place {
         uint32_t address;
         unsigned bytes;
@@ -58,7 +59,8 @@ private:
     std::vector<Place> places_;
     bool does_more_ = false;  // true if the program does more than wait
 
-    // How many runs pass before the next search for an idle loop, and how many after it if it fails.
+    // The next search for an idle loop begins after `pause_` runs. If that search fails, the next pause is
+    // `next_pause_` runs.
     uint32_t pause_ = 0, next_pause_ = 0;
 };
 

@@ -12,13 +12,15 @@ using namespace arm7;
 namespace {
 
 // What the small letters in a name stand for:
-//   d n m r   the registers at bits 12, 16, 0 and 8
-//   o         the second operand
-//   a h       addresses, with a large and a small offset
-//   l e p     a list of registers, a branch's target, a status register
-//   c u       a comment, the whole word
-//   s t       S and T at the end of a mnemonic, if the instruction has them
-//   i w       the order of a block transfer; "!" if it updates the base register
+//
+//     d  register at bit 12             l  list of registers
+//     n  register at bit 16             i  order of a block transfer: "ia", "db" and so on
+//     m  register at bit 0              w  "!" if the base register is updated
+//     r  register at bit 8              e  target of a branch
+//     o  second operand                 p  status register
+//     a  address for LDR and the like   c  comment in a SWI
+//     h  address for LDRH and the like  u  the whole word
+//     s  "s" if the flags are set       t  "t" for an access in user mode
 constexpr Arm7Instruction table[] = {
     {0x0FFFFFF0, 0x012FFF10, "BX m", only<bx>},
     {0x0FBF0FFF, 0x010F0000, "MRS d, p", only<mrs>},

@@ -18,7 +18,7 @@ struct Arm7Instruction {
     Arm7Function (*function_of)(uint32_t word);  // returns the function that fits the word's operands
 };
 
-// The `function_of` of instructions that need only one function.
+// A `function_of` for instructions that have the same function for all operands.
 template <Arm7Function function>
 constexpr Arm7Function only(uint32_t) {
     return function;

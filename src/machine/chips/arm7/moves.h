@@ -8,8 +8,8 @@
 
 namespace ivra::arm7 {
 
-// Sets a register to a loaded value. Returns the extra cycles: 0 unless the register is R15, since loading
-// that is a jump.
+// Writes a loaded value to a register. Returns the extra cycles: 2 for R15, because that is a jump, and 0 for
+// all other registers.
 inline uint32_t load_register(Arm7Core& arm, uint32_t number, uint32_t value) {
     if (number != 15) [[likely]] {
         arm.regs.r[number] = value;
@@ -119,8 +119,8 @@ inline uint32_t store_block(Arm7Core& arm, uint32_t word) {
         const auto number = static_cast<uint32_t>(std::countr_zero(rest));
         arm.write<uint32_t>(
             address, of_user && number != 15 ? arm.regs.of_user(number) : late_register(arm.regs, number));
-        // The base register gets its new value after the first word has been stored. So its old value is
-        // stored if it is the first register in the list, and its new value if it comes later.
+        // The base register changes after the first store. If the base register is itself stored first, its
+        // old value is stored. If it comes later in the list, its new value is stored.
         if (block.moves) arm.regs.r[reg(word, 16)] = block.moved;
     }
     return cycles;

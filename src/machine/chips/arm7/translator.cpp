@@ -63,7 +63,7 @@ uint32_t Arm7Translator::run(uint32_t cycles, bool has_jumped) {
     return cycles - static_cast<uint32_t>(frame_.cycles_left);
 }
 
-// Returns the cycles in the lower half and, in the upper half, 1 if translated code must be left.
+// Returns the cycles in the lower half. The upper half is 1 if translated code has to stop, and otherwise 0.
 uint64_t Arm7Translator::run_row(Arm7Frame& frame, Arm7Function function, uint32_t word) {
     Arm7Core& arm = *frame.arm;
     const uint32_t r15 = arm.regs.r[15];

@@ -109,7 +109,8 @@ void Arm7CodeWriter::write_condition(Label& fails) {
     constexpr Test tests[] = {Test::Zero,   Test::Carry, Test::Negative, Test::Overflow,
                               Test::Higher, Test::Less,  Test::LessEqual};
     const uint32_t pair = word_ >> 29;
-    // The last two tests are for the second conditions of their pairs, LT and LE.
+    // Most tests check the first condition of a pair, such as EQ. The last two check the second condition: LT
+    // (not GE) and LE (not GT).
     const bool is_opposite = pair >= 5;
     const Cond cond = KeptFlags::test(*this, flags, tests[pair]);
     jcc(bit(word_, 28) == is_opposite ? !cond : cond, fails);

@@ -128,7 +128,8 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// `write` writes the inline form of all instructions whose Arm7Instruction::function_of is `row`.
+// An instruction that has an inline form. `row` is its Arm7Instruction::function_of, and `write` writes the
+// inline form.
 struct Arm7InlineForm {
     Arm7Function (*row)(uint32_t word);
     Arm7CodeWriter::Cycles (Arm7CodeWriter::*write)();

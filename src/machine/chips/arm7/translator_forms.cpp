@@ -28,8 +28,8 @@ Arm7CodeWriter::Value Arm7CodeWriter::value_of(uint32_t number, uint32_t r15_val
     return {{}, reg(number)};
 }
 
-// The second operand, which must not be shifted by a register. Stores in `carry` what happens to C, unless
-// `carry` is null.
+// Returns the second operand. Shifts by a register's value are not supported. If `carry` is not null, sets it
+// to what the operand does to C.
 Arm7CodeWriter::Value Arm7CodeWriter::second_operand(Carry* carry) {
     if (!bit(word_, 25)) return shifted_register(carry);
     const uint32_t number = immediate(word_);
@@ -180,8 +180,8 @@ Cycles Arm7CodeWriter::multiply() {
 
 // --- Memory
 
-// Turns the address in EAX into an offset in RAM. If the address is outside RAM or not aligned, jumps to code
-// that lets the instruction table's function make the access.
+// Turns the address in EAX into an offset in RAM. If the address is outside RAM or unaligned, the instruction
+// table's function makes the access instead.
 void Arm7CodeWriter::check_address(uint32_t alignment_bits) {
     test(eax, ~(ram_limit_ - 1) | alignment_bits);
     jcc(Cond::NotZero, slow_call());

@@ -14,21 +14,22 @@ public:
     // board returns.
     virtual uint64_t advance(uint64_t time) = 0;
 
-    // Big-endian values of 1, 2, 4 or 8 bytes, at aligned addresses that are neither on the chip nor mapped
-    // into it. `time` is the accessing processor's own time. It is always before the board's next change, but
-    // may be earlier than another processor's last access.
+    // Reads or writes 1, 2, 4 or 8 bytes as a big-endian number. The address is aligned, and is never on the
+    // chip or in memory that is mapped into it. `time` can be earlier than in the last call, since each
+    // processor has its own time. But it is always before the board's next change.
     virtual uint64_t read(uint32_t address, unsigned bytes, uint64_t time) = 0;
     virtual void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) = 0;
 
-    // If `times` is 0, returns the value that read() would return, but does not count as a read. Otherwise,
-    // reports that `times` reads were skipped in an idle loop; the result then means nothing. Only a board
-    // that counts reads has to override this.
+    // Lets the chip skip reads in an idle loop. Only a board that counts reads has to override this. If
+    // `times` is 0, returns what read() would return, but does not count as a read. Otherwise, `times` reads
+    // have been skipped, and the result is ignored.
     virtual uint64_t read_again(uint32_t address, unsigned bytes, uint64_t time, uint64_t times) {
         return times != 0 ? 0 : read(address, bytes, time);
     }
 
-    // Transfers between memory and a device without an address. The device reads the doubleword at `address`,
-    // or writes only the bytes that `bytes` selects. Bit 0 selects the first byte.
+    // Transfers between the board's memory and a device, which has no address of its own. The device reads or
+    // writes the doubleword at `address` in memory. `bytes` has a bit for each byte to be written, and bit 0
+    // stands for the first byte.
     virtual void peripheral_read(uint32_t address, uint64_t time) = 0;
     virtual void peripheral_write(uint32_t address, uint8_t bytes, uint64_t time) = 0;
 

@@ -6,15 +6,16 @@
 //     PPs     interrupt the MP and each other, and ask the TC for packets
 //     TC      moves packets between all memories, and interrupts the processor that asked for them
 //
-// The processors and the TC reach the board's memory, and all of the RAM except 4 KB that belong to the MP
-// alone. Memory that the board maps into the chip is accessed directly; everything else goes through the
-// board's C82Bus.
+// The processors and the TC share the board's memory and the chip's RAM. The last 4 KB of the RAM are for the
+// MP alone. Memory that the board maps into the chip is accessed directly. All other accesses to the board go
+// through its C82Bus.
 //
-// Time is counted in cycles. It passes in slices of at most 16 cycles, in which the MP, PP0, PP1 and the TC
-// take turns. Each processor keeps its own time, and accesses the board with the time at which its
-// instruction began. A slice also ends when a packet arrives, when the timer may interrupt and when the board
-// changes by itself, so the order within a slice doesn't matter. While all processors wait, one long slice
-// replaces many.
+// Time is counted in cycles. The MP, PP0, PP1 and the TC take turns in slices of at most 16 cycles. Each
+// processor keeps its own time, and its accesses to the board happen at the time when the instruction began.
+//
+// A slice ends early if a packet arrives, if the timer may interrupt or if the board changes by itself. So
+// none of these events comes in the middle of a slice. While all processors wait, one long slice replaces
+// many.
 //
 // Not emulated: caches, the debugging registers, suspended packets, VRAM, guided and transparent transfers.
 #pragma once
@@ -66,7 +67,7 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v);
 
-    // --- The parts, for each other and for tests
+    // --- For the chip's own parts, and for tests
     Mp& mp() { return *mp_; }
     Tc& tc() { return *tc_; }
     Pp& pp(unsigned number) { return *pp_[number]; }
@@ -80,7 +81,7 @@ public:
         return bus_.read_again(address, bytes, time_, times);
     }
 
-    // --- RAM, which lies below the board's addresses in blocks of 4 KB
+    // --- The chip's RAM. Its eight blocks of 4 KB have addresses below `board_address`.
     static constexpr uint32_t board_address = 0x02000000;
     enum Reach : uint32_t {  // how many bytes of the RAM an access can reach, depending on its purpose
         code_reach = 0x6000,
@@ -108,7 +109,7 @@ public:
         if (!page.bytes) change_board().write(address, sizeof(T), value, time);
     }
 
-    // --- All memory that needs no bus: a pointer or null, and how many bytes follow without a gap
+    // --- Memory that can be accessed without the bus. The pointers are null for all other addresses.
     const uint8_t* readable_at(uint32_t address, Reach reach) {
         if (address < board_address) return ram_at(address, reach);
         const uint8_t* const page = pages_[address >> 20].bytes;
@@ -119,6 +120,7 @@ public:
         uint8_t* const page = pages_[address >> 20].writable;
         return page ? page + (address & 0xFFFFF) : nullptr;
     }
+    // How many bytes can be accessed through the pointer to `address`.
     static uint32_t bytes_to_boundary(uint32_t address) {
         const uint32_t size = address < board_address ? 0x1000 : 0x100000;
         return size - (address & (size - 1));

@@ -18,7 +18,8 @@ struct C82Control {
     using One = uint32_t Registers::*;
     using Several = std::array<uint32_t, several> Registers::*;
 
-    uint16_t first, count = 1;  // the first register's number in instructions, and how many registers
+    // In instructions, the row's registers have the numbers from `first` to `first` + `count` - 1.
+    uint16_t first, count = 1;
     const char* name;
     One one = nullptr;  // where a single register is stored, or null
     Several row = nullptr;

@@ -1,13 +1,13 @@
 // Skips the idle loops of a TMS320C82's processors.
 //
-// If a processor comes back to an instruction with unchanged registers, and has only read memory in between,
-// it repeats this round until something changes. So one round is recorded: the registers at each instruction,
-// and all that was read, the program included. As long as that memory stays the same, the processor doesn't
-// run; only its position in the round is updated.
+// A processor is idle if it comes back to an instruction with the same registers, and has written nothing in
+// between. It then repeats this round until something that it reads changes. So one round is recorded: the
+// registers at each instruction, and everything that is read, including the program. From then on, the
+// processor doesn't run until a recorded value changes. Only its position in the round is updated.
 //
-// Other processors run between a processor's turns, never during one. So it is enough to compare the memory
-// when a turn begins, and no processor has to report its stores. Call wake() before changing the processor's
-// registers from outside.
+// Other processors run between a processor's turns, never during a turn. So it is enough to compare the
+// memory when a turn begins, and no processor has to report its stores. Call wake() before changing the
+// processor's registers from outside.
 #pragma once
 
 #include <algorithm>
@@ -82,7 +82,7 @@ private:
 //     void take(const Registers&);   // restores them
 //     bool may_wait() const;         // false during a one-off event, such as an interrupt
 //     uint64_t next_change() const;  // when it next changes by itself while it waits
-//     void read_code();              // passes the next instruction's words to the round
+//     void read_code();              // calls C82Round::read_code() for the next instruction
 //     void step();
 //     regs.pc, time_
 template <class Processor, class Registers>
@@ -96,9 +96,9 @@ public:
         is_on_ = on;
     }
 
-    // Call this when the processor's turn begins. Returns true if the processor only waits until `time`.
-    // Otherwise, if looks_now() returns true, call look_until(). That function runs the processor for part or
-    // all of its turn, and looks for an idle loop.
+    // Call this when the processor's turn begins. Returns true if the processor is idle for the whole turn,
+    // which ends at `time`. Otherwise, call looks_now(). If that returns true, call look_until(), which runs
+    // at least a part of the turn and looks for an idle loop.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
@@ -123,7 +123,7 @@ public:
     }
 
     bool waits() const { return state_ == State::Waits; }
-    // The time until which the processor is certain to wait. 0 if it may have to run.
+    // The processor can be skipped until this time. 0 if the processor may have to run.
     uint64_t waits_until() { return waits() && round_.reads_the_same() ? processor_.next_change() : 0; }
 
     // Call this before changing the processor's registers. The processor runs again in its next turn.
@@ -201,8 +201,8 @@ private:
         } else if (is_full && began_again_) {
             stop_looking();
         } else if (is_full || (is_back && !began_again_)) {
-            // In the first round, some registers may have had values from before the loop. So the search
-            // begins again once.
+            // When the search began, registers may still have had values from before the loop. So the search
+            // gets a second try.
             began_again_ = true;
             begin_look();
         }
@@ -233,7 +233,7 @@ private:
         state_ = State::Runs;
         look_again_later();
     }
-    // Pauses before the next search: at first for 0 turns, then for 1, 2, 4 and so on.
+    // Sets how many turns pass before the next search: at first 0, then 1, 2, 4 and so on.
     void look_again_later() {
         constexpr uint32_t longest_pause = 1024;
         pause_ = next_pause_;

@@ -17,9 +17,9 @@ struct C82MemoryAccess {
     jit::Gp32 cycles_left = jit::ebp;
 };
 
-// Writes code that rounds `address` down to a multiple of the access's size, and translates it into a host
-// address: rdx + rax. If there is no host address, the code jumps to `elsewhere` and subtracts no cycles. The
-// code also changes RCX.
+// Writes code that finds the memory at `address`, and leaves its host address in two parts: rdx + rax. The
+// code first rounds `address` down to a multiple of the access's size. If the memory cannot be accessed
+// directly, the code jumps to `elsewhere` and subtracts no cycles. Overwrites RCX.
 void write_c82_memory_place(jit::X64Emitter& e, const C82& chip, jit::Gp32 address,
                             const C82MemoryAccess& access, jit::Label& elsewhere);
 

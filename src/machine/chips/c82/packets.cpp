@@ -120,7 +120,7 @@ uint64_t bytes_to_move(const Words& word) {
                            : std::min(side_of(word, 0).bytes(), side_of(word, 1).bytes());
 }
 
-// Reading a doubleword from memory takes a cycle, and so does writing one. A device takes none.
+// Each doubleword takes a cycle to read from memory, and a cycle to write to memory. Devices add no cycles.
 uint64_t cycles_of(const Words& word) {
     const uint64_t begin = bit(word[1], is_short) ? 2 : 8;
     if (is_device(word)) return begin + doublewords(memory_of(word).bytes());
@@ -157,8 +157,7 @@ bool C82::Tc::begins_short(unsigned xpt) {
     return read_entry(first) && bit(first.word[1], is_short);
 }
 
-// Starts the packet that a requester's next entry describes. False if that is impossible: the request has
-// then ended, or is on hold.
+// Starts the requester's next packet. If that fails, returns false, and the request is over or on hold.
 bool C82::Tc::start(Requester requester, uint64_t time) {
     Packet packet{.requester = requester, .entry = load_be<uint32_t>(list_of(requester, xpt_))};
     if (!read_entry(packet)) {

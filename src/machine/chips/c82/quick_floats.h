@@ -1,5 +1,6 @@
-// SoftFloat's most common operations, done by the host, which rounds to nearest. They return a result only if
-// it and its flags are certain to match SoftFloat's: operands and results must be neither tiny nor huge.
+// Fast versions of SoftFloat's most common operations, which use the host's floating-point unit. If the
+// result or its flags might differ from SoftFloat's, `is_sure` is false, and SoftFloat has to do the
+// operation. This happens mostly with tiny or huge numbers.
 #pragma once
 
 #include <bit>

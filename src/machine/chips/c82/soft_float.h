@@ -2,7 +2,7 @@
 // follows IEEE 754, except that
 // - an invalid operation or a signalling NaN gives a NaN whose bits are all 1;
 // - denormal operands and results may become zeros;
-// - an overflow or underflow that the program handles itself only wraps the exponent and keeps the digits;
+// - after an overflow or underflow, the exponent wraps around if `wrap_overflow` or `wrap_underflow` is set;
 // - accumulate() always rounds toward zero if its result is a single.
 //
 //     SoftFloat unit{.rounding = SoftFloat::Up};
@@ -40,8 +40,8 @@ struct SoftFloat {
     uint32_t flags = 0;
     bool limited = false;            // a result was too large or too small for an integer, and was limited
     bool product_too_large = false;  // two integers were multiplied; only the product's low half was returned
-    // When a double is converted to a single with a wrapped exponent, the single only has room for bits 0 to
-    // 7 of the exponent. Bits 8 and 9 are stored here.
+    // A double that is converted to a single can get a wrapped exponent. Bits 8 and 9 of the exponent are
+    // then stored here, since a single only has room for bits 0 to 7.
     uint8_t exponent_extension = 0;
 
     uint64_t add(Operand x, Operand y, Type result);

@@ -1,9 +1,9 @@
-// The transfer controller of a TMS320C82. It moves packets of data for the processors and, when the board
-// asks for an external packet transfer (XPT), for the board.
+// The transfer controller of a TMS320C82. It moves packets of data for the processors and for the board. The
+// board's packets are called external packet transfers (XPTs).
 //
-// Each requester has a list of entries in RAM, each of which describes a packet. Packets of different
-// processors take turns; the board's packets go first. All bytes of a packet move at once, at the time at
-// which the last byte would have arrived. Only a huge packet moves in parts.
+// Each requester has a list in RAM, and each entry of the list describes a packet. The board's packets go
+// first, and the processors take turns. A packet moves all its bytes at once, when the last byte would have
+// arrived. Only a huge packet moves in parts.
 #pragma once
 
 #include <array>

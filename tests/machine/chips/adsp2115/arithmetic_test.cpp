@@ -174,12 +174,12 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
-// The chip rounds to an even number if the lowest 16 bits of the product are 0x8000. If the product is 0, the
-// chip checks the lowest 16 bits of the unrounded result instead.
+// The chip rounds to the even number if the result is halfway between two numbers. It checks this by the
+// product alone: the product then ends in 0x8000. Only if the product is 0 does the chip look at MR.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;
-        uint16_t factor;  // multiplied by 0x4000, both as fractions
+        uint16_t factor;  // the product is 0x8000 times this
         int64_t result;
     };
     for (const Case& c : {Case{0x00000, 0, 0x08000},

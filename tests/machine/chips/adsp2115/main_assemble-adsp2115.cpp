@@ -8,8 +8,8 @@
 //             if ne jump next
 //     .at     0x0010                  ; address of the next instruction
 //
-// The output is a boot page with four bytes for each word. The last byte of the first word says how many
-// groups of eight words follow the first group.
+// The output is a boot page with four bytes per word. Byte 3 holds the length of the page: the number of
+// eight-word groups, minus 1.
 #include <map>
 #include <regex>
 #include <stdexcept>

@@ -7,7 +7,8 @@
 namespace ivra {
 namespace {
 
-// Parts of a step's four words, to be added up.
+// A step of an effect program has four words of 16 bits. These constants are parts of a step: their sum makes
+// a whole step.
 constexpr uint64_t word1 = uint64_t{1} << 16, word2 = uint64_t{1} << 32, word3 = uint64_t{1} << 48;
 constexpr uint64_t input(uint64_t number) {
     return (0x8000 | number << 7) * word1;
@@ -61,7 +62,7 @@ TEST(AicaEffects, EchoComesBackFromTheWaveRam) {
     EXPECT_EQ(aica.next_left(6), (std::vector{0, 0, 0, 1000, 0, 0}));
 }
 
-// The program adds up 127 times the loudest sample, and doubles the sum. Cut to 24 bits, the result would be
+// The program adds the loudest sample 127 times, and doubles the sum. Cut to 24 bits, the sum would be
 // negative.
 TEST(AicaEffects, FullAccumulatorStaysPositive) {
     for (const bool fast : {true, false}) {

@@ -1,5 +1,6 @@
-// Instructions with random operands, but only as a careful programmer might write them, so that other tools
-// understand them. R8 is the address of a word, and R9 a small multiple of 32.
+// ARM7 instructions with random operands. Unusual combinations are left out, since assemblers and qemu might
+// not handle them in the same way. Before the instructions run, set R8 to the address of a word, and R9 to a
+// small multiple of 32.
 #pragma once
 
 #include <cstdint>

@@ -1,9 +1,7 @@
-// How fast the emulated processors run, compared with the real ones on their boards. Each processor has a
-// file here with a function
+// Measures how fast the emulated processors run, compared with the real processors on their boards.
 //
-//     BenchResult bench_NAME();
-//
-// that runs a program of its own, and a line in main_bench-chips.cpp.
+// Each processor has a function `BenchResult bench_NAME()` in a file of its own here, which runs a test
+// program. main_bench-chips.cpp calls all of these functions.
 #pragma once
 
 #include <algorithm>

@@ -6,7 +6,8 @@
 
 namespace ivra {
 
-// Reads switches, adds up a report and sends it byte by byte, as the program of an I/O board does all day.
+// Reads switches, builds a report with a checksum, and sends it byte by byte. The program of an I/O board
+// does this all day.
 BenchResult bench_tlcs90() {
     constexpr uint8_t program[] = {
         0x3E, 0x00, 0xFF,                    //         ld sp,#0xff00

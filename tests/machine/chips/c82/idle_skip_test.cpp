@@ -21,8 +21,8 @@ void start_mp(C82& chip, std::span<const std::string> program) {
     chip.mp().regs.r[20] = flag;
 }
 
-// The program has not set the timer's scale, so the timer runs out in every cycle. The loop waits for a
-// frame, and must still be skipped.
+// The timer runs out in every cycle, because the program has not set the timer's scale. But the loop only
+// waits for a frame, so it must be skipped anyway.
 TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     C82BareBoard board;
     const std::string program[] = {"rdcr r2, intpen", "bbz.a 11, r2, " + hex(mp_loop),

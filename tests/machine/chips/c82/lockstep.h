@@ -47,11 +47,13 @@ public:
     uint64_t period = 256;  // the length of the device's periods, in cycles
     C82 chip{*this};
 
+    // An access to the board. Reads (kind 'r') are only counted: `time` is the number of times that `value`
+    // was read from `address` since the last comparison.
     struct Access {
-        char kind;  // 'r': all reads of this value from this address since the last comparison
+        char kind;
         uint32_t address;
         uint64_t value;
-        uint64_t time;  // for 'r': the number of reads
+        uint64_t time;
         bool operator==(const Access&) const = default;
         auto operator<=>(const Access&) const = default;
     };
@@ -157,7 +159,7 @@ struct LockstepCase {
             State,
             Reset
         } event;                          // happens before the chip runs for `cycles`
-        uint32_t address = 0, value = 0;  // for a store by the board; `value` may also be a command word
+        uint32_t address = 0, value = 0;  // Store writes `value` to `address`, Command sends `value`
         uint32_t at_once = ~0u;           // the most cycles for one call of run_until()
     };
     uint64_t seed = 0;

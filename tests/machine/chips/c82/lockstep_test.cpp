@@ -11,7 +11,8 @@ namespace {
 
 constexpr C82::Shortcuts all{};
 
-// The tool lockstep-c82 tries many more programs, and makes those that run differently as small as possible.
+// The tool lockstep-c82 tries many more programs. If a program runs differently with shortcuts, the tool
+// shortens it to the part that causes the difference.
 TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
     constexpr struct {
         C82RandomPrograms::Kind kind;

@@ -18,7 +18,8 @@ constexpr unsigned done = 26, failed = 28, fault = 14;
 
 using Words = std::array<uint32_t, 16>;
 
-// The addresses of one side's bytes, in the order in which they move.
+// Returns the addresses that a packet reads or writes, in this order. Side 0 is the source and side 1 the
+// destination, or the other way round if `exchanged` is set.
 std::vector<uint32_t> addresses(const Words& word, unsigned side) {
     const uint32_t options = word[1], start = word[2 + side];
     const uint32_t step = options & down ? ~0u : 1;
@@ -178,21 +179,21 @@ TEST(C82Packets, RefusedOnesDontKeepOthersWaiting) {
         bool queued;
     };
     for (const Case& c : {
-             // The packet resumes a suspended one.
+             // A packet that resumes a suspended packet.
              Case{{0, last | 1u << 29, 0, 0}, 0, true},
-             // It reads VRAM.
+             // A packet that reads VRAM.
              {{0, last | is_short | 1 << 17, 0, 0}, 0, true},
-             // A guide table lists its addresses.
+             // A packet with a guide table, which lists addresses.
              {{0, last | 4 << 4, 0, 0}, 0, true},
-             // It is for a device, but has two addresses instead of one.
+             // A packet for a device, with two addresses instead of one.
              {{0, last | is_short | device | 8, 0x40000000, 0x40000008}, 0, true},
-             // It is for a device, but its address is on the chip.
+             // A packet for a device, with an address on the chip.
              {{0, last | is_short | device | 8, 0, 0x100}, 1u << failed, false},
-             // Its mode is reserved.
+             // A packet with a reserved mode.
              {{0, last | is_short | 1 << 18, 0, 0}, 1u << failed, false},
-             // Packets can't access its destination.
+             // A packet to an address that packets cannot access.
              {{0, last | is_short | 8, 0x40000000, 0x01810000}, 1u << fault, true},
-             // Packets can't access its source.
+             // A packet from an address that packets cannot access.
              {{0, last | is_short | 8, 0x00002000, 0x40000000}, 1u << fault, true},
          }) {
         C82Board board;
@@ -211,7 +212,8 @@ TEST(C82Packets, RefusedOnesDontKeepOthersWaiting) {
     }
 }
 
-// Each packet writes the last byte of its entry's address, which tells the packets apart.
+// Each packet sends a single byte to the board: the last byte of its own entry's address. So the log shows
+// the order of the packets.
 TEST(C82Packets, OfTheProcessorsTakeTurns) {
     struct Case {
         uint32_t pktreq;
@@ -271,7 +273,7 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
         board.run(arrives - board.chip.time());
         EXPECT_EQ(board.chip.tc().queued(C82::Tc::for_pp1), interrupts);
         board.run(4);
-        // PP1's packet waited no longer than the XPT took.
+        // If the XPT has interrupted PP1's packet, the packet ends at most 4 cycles later.
         EXPECT_FALSE(board.chip.tc().queued(C82::Tc::for_pp1));
         board.run(100);
         EXPECT_EQ(board.log.size(), 9u);
@@ -282,8 +284,8 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
     }
 }
 
-// However an XPT ends, the board is told that the XPT has begun. The board can then ask for another one, and
-// PP1's packet is not held up.
+// Even if an XPT fails, the board is informed that it has begun. Otherwise, the board could never ask for
+// another XPT. PP1's packet is not held up either.
 TEST_F(ExternalPackets, AreAlwaysAcknowledged) {
     struct Case {
         const char* what;

@@ -210,11 +210,11 @@ inline void keep_all_busy(C82& chip) {
     turn_corners(chip, 1);
 }
 
-// --- The idle loops of Rolling Extreme's own game. When PP1's wait ends, it gives the MP something to do,
-// and the MP does the same for PP0. Then each of them waits again.
+// --- The idle loops of Rolling Extreme's own game. PP1 wakes the MP, and the MP wakes PP0. Each processor
+// then goes back to its idle loop.
 
 constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;  // both 0 while the MP waits
-constexpr uint32_t pp0_packet = 0x88;  // not 0: PP0 sends a packet when the 3D chip is idle
+constexpr uint32_t pp0_packet = 0x88;  // if this isn't 0, PP0 sends a packet as soon as the 3D chip is idle
 // How many tasks PP0 has finished, and how many it was given.
 constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;
 // The position up to which PP1's samples have been sent to the sound latch. PP1 waits until it changes.

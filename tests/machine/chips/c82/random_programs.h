@@ -33,9 +33,14 @@ struct Phrase {
     std::string_view lines;
 };
 
-// ANY stands for any instruction that calculates or accesses memory, SOME for a few random phrases, REPEATED
-// for an instruction that gives the same result each time, and AGAIN for the address after the phrase's first
-// line. a4, a12 and r24 to r26 hold addresses of code, r16 to r23 hold addresses of data.
+// These words in capitals have a special meaning:
+//
+//     ANY       any instruction that calculates or accesses memory
+//     SOME      a few random phrases
+//     REPEATED  an instruction that gives the same result each time
+//     AGAIN     the address after the phrase's first line
+//
+// a4, a12 and r24 to r26 hold addresses of code, r16 to r23 hold addresses of data.
 constexpr Phrase of_pp[] = {
     {30, "ANY"},
     {6, "jump CODE || if IF"},
@@ -281,8 +286,8 @@ private:
         }
         return number();
     }
-    // Floating-point instructions only work while interrupts are on. Most programs enable none of the
-    // floating-point interrupts.
+    // Floating-point instructions need bit 0, which switches interrupts on. Most programs do not use the
+    // floating-point unit's own interrupts, the bits in 0xEC.
     uint32_t interrupts_on() { return (any() & (one_in(3) ? ~0u : ~0xECu)) | 1; }
 
     void set_number(const Later& later) {
@@ -327,7 +332,7 @@ private:
             for (C82PpWord::Transfer* const t : {&word.upper, &word.lower}) {
                 if (t->load || t->sign_or_address) t->data = d_register(t->data);
                 t->offset &= 63;
-                // Few addresses start at dba or pba.
+                // Only one address in eight may be relative to dba or pba.
                 if (!one_in(8)) t->place = 0;
                 if (t->size == 0 && !one_in(20)) t->scaled = false;
             }

@@ -1,5 +1,5 @@
-// Shortens programs that a TMS320C82 runs differently with shortcuts than without them. Only the parts that
-// cause the difference remain.
+// Shortens programs that a TMS320C82 runs wrongly when it uses shortcuts. Only the parts that cause the
+// difference remain.
 //
 //     std::vector<LockstepCase> programs = ...;  // that run one after another
 //     make_smaller(programs, shortcuts);
