@@ -30,8 +30,8 @@ public:
 private:
     // An analog control follows the source that moved last: its keys, or one of its analog bindings.
     struct Source {
-        // The source counts as moved once it is far enough from this value. The value is updated while the
-        // source drives the control, and when its device is plugged in.
+        // The source has moved if its current value is far from this one. Updated only while the source
+        // drives the control, and when its device is plugged in.
         uint16_t value = 0;
         bool was_there = false;
         bool was_seen = false;

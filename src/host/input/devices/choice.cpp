@@ -44,8 +44,8 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // A single device goes to player 1. But in a game for two players, player 2 keeps it if player 1 had no
-    // device before, or if the rule is WhatIsFree.
+    // If there is only one device, it goes to player 1. But in a game for two players, player 2 keeps it if
+    // player 1 had no device before, or if the rule is WhatIsFree.
     const bool is_player_1s =
         rule == AssignmentRule::AnythingAlone || (rule == AssignmentRule::Anything && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;

@@ -176,7 +176,7 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
 }
 
 // Stores each player's current device in `own`. If a device was unplugged, its entry stays, so that the
-// player gets it back later. A new choice or another game clears the entry.
+// player gets the device back later. A new choice or another game clears the entry.
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
