@@ -74,8 +74,8 @@ std::string input_name(const Binding& binding) {
     return {};
 }
 
-// Cuts the sign or the ":invert" off an axis, so that `text` is only its name. If the axis has both,
-// ":invert" stays and makes the name invalid, because half an axis cannot be inverted.
+// Cuts the sign or ":invert" off an axis: "-leftx" and "leftx:invert" both become "leftx". Half an axis
+// cannot be inverted, so "-leftx:invert" becomes "leftx:invert", which callers refuse.
 Part cut_axis_part(std::string_view& text) {
     if (cut_prefix(text, "-")) return Part::NegativeHalf;
     if (cut_prefix(text, "+")) return Part::PositiveHalf;
@@ -204,7 +204,8 @@ SDL_Keycode key_at(SDL_Scancode place, bool in_event) {
     return SDL_GetKeyFromScancode(place, SDL_KMOD_NONE, in_event);
 }
 
-// The keycode that a key's events have on the player's keyboard layout.
+// Converts a keycode of the player's keyboard layout into the keycode in SDL's events. On a French keyboard,
+// for example, the events have "1" for the key "&".
 SDL_Keycode event_key(SDL_Keycode key) {
     const bool events_follow_layout = key_at(SDL_SCANCODE_A, true) == key_at(SDL_SCANCODE_A, false);
     if (key == SDLK_UNKNOWN || !events_follow_layout) return key;
@@ -212,8 +213,8 @@ SDL_Keycode event_key(SDL_Keycode key) {
     return place == SDL_SCANCODE_UNKNOWN ? key : key_at(place, true);
 }
 
-// Some keys, such as the dead keys of many layouts, have names that would be read back as another key. In the
-// settings, this word and the keycode replace such a name.
+// The settings contain the names of keys. Some keys have no name of their own, such as the dead keys of many
+// layouts. For these, the settings contain the keycode: "Code 4000002F".
 constexpr const char* code_word = "Code ";
 
 }  // namespace

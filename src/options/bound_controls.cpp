@@ -14,7 +14,7 @@ namespace ivra {
 
 namespace {
 
-// A name as part of a setting's key. In the settings file, a key cannot contain blanks, "=" or "#".
+// Makes a name usable in a setting's key, which cannot contain blanks, "=" or "#".
 std::string key_part(std::string_view name) {
     std::string part = lower_ascii(name);
     std::ranges::replace_if(
@@ -22,7 +22,8 @@ std::string key_part(std::string_view name) {
     return part;
 }
 
-// The control for one of a player's switches. `number`: its index in `jvs_switch_names`, and also its role.
+// The control for one of a player's switches. `number` is the switch's index in `jvs_switch_names`, and also
+// its ControlRole.
 GameControl panel_switch(uint8_t player, size_t number) {
     GameControl control;
     control.name = std::to_string(player + 1) + "P " + jvs_switch_names[number];
@@ -56,7 +57,7 @@ ControlLow opposite(ControlLow low) {
     }
 }
 
-// A switch of the cabinet that is not among the game's controls, by its role.
+// One of the cabinet's own switches, such as coin1 or test.
 GameControl cabinet_switch(ControlRole role) {
     GameControl control;
     control.id = control_role_names[static_cast<size_t>(role)];
@@ -65,8 +66,8 @@ GameControl cabinet_switch(ControlRole role) {
     return control;
 }
 
-// The name of the setting that holds a list. Empty for a list that the control does not have, and for a
-// pedal's keyboard keys, which share the pedal's line.
+// The key of the setting that holds one of the control's lists. Empty if the control has no such list. Also
+// empty for a pedal's keyboard keys, because the pedal has a single setting for all its bindings.
 std::string list_key(const GameControl& control, size_t list) {
     if (list >= PositionList) return control.id + "_" + key_part(control.positions[list - PositionList].name);
     constexpr ControlPart parts[] = {ControlPart::Whole, ControlPart::LowEnd, ControlPart::HighEnd};
@@ -78,7 +79,7 @@ BindingList joined(BindingList list, const BindingList& more) {
     return list;
 }
 
-// The bindings in the settings line of a list. A pedal has a single line for both of its lists.
+// All bindings that share a settings line with `list`. A pedal's two lists share one line.
 BindingList line_bindings(const GameControl& control, const std::vector<BindingList>& lists, size_t list) {
     return control.is_pedal() ? joined(lists[MainList], lists[SecondList]) : lists[list];
 }
@@ -99,7 +100,7 @@ bool read_list(BoundControl& bound, size_t list, std::string_view text) {
     return true;
 }
 
-// The game's controls and all others that the cabinet has.
+// The game's controls and the cabinet's own switches.
 std::vector<GameControl> all_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                                       std::string_view game) {
     std::vector<GameControl> controls = cabinet_control_list(game_controls, settings, game);
@@ -110,7 +111,7 @@ std::vector<GameControl> all_controls(const std::vector<GameControl>& game_contr
     return controls;
 }
 
-// The control that a setting's key belongs to, and the index of its list.
+// Finds the control and the list that a setting belongs to. Null if there is no such control.
 std::pair<BoundControl*, size_t> find_list(BindingTable& table, std::string_view key) {
     for (BoundControl& bound : table) {
         for (size_t list = 0; list < bound.lists.size(); ++list) {
@@ -170,9 +171,8 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// Collects the keyboard keys of a control. `players_of` gets the controls that each key plays, under their
-// names in the settings. `chosen` gets the keys that come from the player or the games list, not from the
-// standard defaults.
+// Collects the control's keyboard keys. `players_of` maps each key to the settings that contain it. `chosen`
+// has the keys that the player or the games list has bound, as opposed to standard defaults.
 void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& players_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {
@@ -250,8 +250,8 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
             std::string key = list_key(control, list);
-            // A shifter's position may be called "Up". Its setting then has the same key as the setting for
-            // shifting up, whose line has already been added.
+            // If a shifter has a position called "Up", that position shares a setting with shifting up. The
+            // setting is already in `lines`.
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;

@@ -18,11 +18,10 @@ namespace ivra {
 
 // A control can have several lists of bindings. All bindings in a list have the same effect:
 enum ControlList : size_t {
-    MainList,    // press a switch, or set an analog control's value
-    FirstList,   // push a control to the left or up, or move a shifter to the previous position
-    SecondList,  // push a control to the right or down, press a pedal, or move a shifter to the next position
-    // Select a shifter's first position. The lists for its other positions follow.
-    PositionList,
+    MainList,      // press a switch, or set an analog control's value
+    FirstList,     // push a control left or up, or shift to the previous position
+    SecondList,    // push a control right or down, press a pedal, or shift to the next position
+    PositionList,  // shift to the first position; the lists for the other positions follow
 };
 
 struct BoundControl {
@@ -35,29 +34,30 @@ struct BoundControl {
 // The game's controls, then the cabinet's own switches: coin1, coin2, test, board_test and board_service.
 using BindingTable = std::vector<BoundControl>;
 
-// The game's controls, or standard controls for two players if it lists none. Then the two service switches.
-// Axes that the player inverted are already inverted here.
+// Returns the game's controls, followed by the service switches of both players. If `game_controls` is empty,
+// uses standard controls for two players instead. Controls that the player has inverted come back inverted.
 std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& game_controls,
                                               const Settings& settings, std::string_view game);
 
-// Lines of the player's section that are not valid are ignored.
+// Ignores invalid lines in the player's section.
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// Logs invalid lines of the player's section and invalid defaults of the games list. Also logs each key that
-// plays two controls, if the section or the list binds that key. A line is valid if any game that shares the
-// section can use it.
+// Logs mistakes in the player's bindings and in the defaults of the games list. Also logs each key that plays
+// several controls, unless all its bindings are standard defaults. Variants of a game share their settings,
+// so a line is valid if any game in `sharing` can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
 // The default lines of the section "controls.GAME".
 SettingPairs control_defaults(const Game& game);
 SettingPairs control_defaults(const Game& game, BindingTexts& texts);  // faster for many games
 
-// The setting that gives a control these bindings. Its value is empty if they are the defaults.
+// Returns the key and the new value of the setting that holds the list. The value is empty if the bindings
+// are the defaults.
 std::pair<std::string, std::optional<std::string>> binding_setting(const BoundControl& bound, size_t list,
                                                                    const BindingList& bindings);
 
-// Replaces the bindings of the given kinds with the defaults, or only removes them.
+// Resets the bindings of the given kinds to the defaults. If `take_defaults` is false, only removes them.
 BindingList reset_bindings(const BindingList& current, const BindingList& defaults,
                            const std::vector<Binding::Kind>& kinds, bool take_defaults);
 

@@ -17,7 +17,8 @@ std::optional<NetBoardMode> parse_net_board(const std::string& mode) {
     return {};
 }
 
-// Returns 0 if no valid number is given: the seat in the game's settings then stays as it is.
+// Reads the cabinet's number in the link. If it is missing or invalid, returns 0, and the game keeps the seat
+// that is in its settings.
 uint8_t read_cabinet_number() {
     constexpr int most_cabinets = 8;
     const std::string text_given = env_text("IVRA_NETBD_CABINET");

@@ -6,8 +6,8 @@
 
 namespace ivra {
 
-// If IVRA_NETBD is set, returns the link that it and related variables choose, even for a game that cannot
-// link cabinets. Otherwise returns the link in the settings, or no link if the game cannot link cabinets.
+// Returns the link that the player has chosen in the settings, or no link if the game cannot link cabinets.
+// The environment variable IVRA_NETBD overrides both.
 NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game);
 
 }  // namespace ivra

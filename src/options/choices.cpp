@@ -21,7 +21,8 @@ void Choices::change(std::span<const SettingChange> changes) {
         save();
 }
 
-// The file shows these defaults in comments, and some depend on the hotkey button.
+// The settings file shows the default hotkeys in comments. They must be updated here, because some of them
+// depend on the hotkey button.
 void Choices::renew_hotkey_defaults() {
     for (const auto& [key, value] : hotkey_defaults(Hotkeys::load(settings_).pad_button)) {
         for (SettingDefault& known : settings_.defaults)

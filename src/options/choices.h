@@ -24,7 +24,7 @@ namespace ivra {
 
 class Choices {
 public:
-    // `file`: if empty, changes last until the program ends.
+    // If `file` is empty, changes are lost when the program ends.
     Choices(Settings& settings, std::string file, RunOptions command_line);
 
     // --- What the next start of a game will use. Options of a single game are read from settings().
@@ -35,21 +35,21 @@ public:
     const NetLinkSettings& link() const { return link_; }
     const OutputSettings& outputs() const { return outputs_; }
 
-    // Call this after the first run: the states that the command line loads and saves are only for that run.
+    // Call this after the first run. The command line can load and save states, but only in that run.
     void forget_states();
 
     // Goes up with every change.
     uint32_t version() const { return version_; }
 
-    // Takes effect at once, and is written at once.
+    // Changes settings and writes them into the file.
     void change(std::initializer_list<SettingChange> changes) { change(std::span(changes)); }
     void change(std::span<const SettingChange> changes);
-    // Takes effect at once, but is only written by save(): for a slider that is being dragged.
+    // Changes a setting, but leaves the writing to save(). Use this while the player drags a slider.
     void try_out(const SettingChange& change);
     void save();
     bool is_saved() const { return file_.empty() || settings_.is_written(); }
 
-    const std::string& file() const { return file_; }  // empty: changes last until the program ends
+    const std::string& file() const { return file_; }  // may be empty
     // True if the last attempt to write the file failed. The next change tries again.
     bool has_failed_to_save() const { return failed_; }
 

@@ -21,7 +21,7 @@ struct Option {
     bool (*take)(RunOptions&, std::string_view value);  // false: the value is not valid
 };
 
-// Whatever number a text begins with, or 0.
+// The number at the beginning of a text, or 0.
 int32_t leading_number(std::string_view text) {
     using Limits = std::numeric_limits<int32_t>;
     const long number = std::strtol(std::string(text).c_str(), nullptr, 10);

@@ -14,8 +14,8 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-// The default bindings of the controls that have this role. Each text is a binding as the settings write it,
-// but without the device at its start, such as "key:". The arrays hold the keys of player 1 and of player 2.
+// The default bindings of all controls with this role. They are written as in the settings, but without the
+// device, such as "key:". Each array has a key for player 1 and a key for player 2.
 struct RoleDefaults {
     ControlRole role;
     std::array<std::string_view, 2> keys = {};
@@ -82,8 +82,8 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-// True if the games list may give a control this default binding. The binding must work as a switch. If it is
-// an input of a joystick, it must also be a named part of a wheel.
+// True if the games list may use this binding as a default. It must work as a switch, and a part of a wheel
+// must have a name, such as "gas". For example, "joy:button3" is refused.
 bool can_be_given(const Binding& binding) {
     return works_as_switch(binding) && (binding.kind != Kind::Joystick || binding.part == Part::Wheel);
 }
@@ -119,7 +119,8 @@ private:
         if (const auto& binding = texts_.parse(device + std::string(input))) list.push_back(*binding);
     }
 
-    // For each kind of device, takes the games list's own defaults, or the standard ones if it gives none.
+    // For each kind of device, uses the defaults from the games list. If it has none, uses the standard
+    // defaults.
     BindingList role_bindings(const GameControl& control, ControlRole role) const {
         struct Source {
             Kind kind;
@@ -160,8 +161,8 @@ private:
         return list;
     }
 
-    // The hotkeys that press a switch of the cabinet. Their keys are only for player 1, their pad buttons for
-    // every player.
+    // Returns bindings for the hotkeys that press the cabinet's test or service switch. The keys are only for
+    // player 1, the pad buttons for every player.
     BindingList hotkey_bindings(ControlRole role, uint8_t player) const {
         if (role != ControlRole::Service && role != ControlRole::Test) return {};
         const HotkeySlot& slot = hotkeys_[role == ControlRole::Service ? Hotkey::Service : Hotkey::Test];

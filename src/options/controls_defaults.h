@@ -1,4 +1,4 @@
-// What plays a game's controls when the player has bound nothing.
+// The default bindings of a game's controls.
 #pragma once
 
 #include <string>
@@ -9,8 +9,8 @@
 
 namespace ivra {
 
-// The default binding lists of each control. `troubles` gets an error line for each default in the games list
-// that is not a valid binding.
+// Returns the default lists of bindings for each control. Adds an error line to `troubles` for each invalid
+// default in the games list.
 std::vector<std::vector<BindingList>> default_bindings(const std::vector<GameControl>& controls,
                                                        const Settings& settings, std::string_view game,
                                                        BindingTexts& texts,

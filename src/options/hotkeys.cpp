@@ -67,7 +67,7 @@ bool is_modifier(uint32_t key) {
     return (key >= SDLK_LCTRL && key <= SDLK_RGUI) || key == SDLK_MODE;
 }
 
-// "Ctrl+R". Names of keys may hold a "+" themselves.
+// Parses texts such as "Ctrl+R". A key's name may itself contain a "+".
 std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
     HotkeyKey key;
     const auto starts_text = [&](const ModifierWord& modifier) { return text.starts_with(modifier.word); };
@@ -82,8 +82,8 @@ std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
     return key;
 }
 
-// In the settings of hotkeys, "guide" always means the hotkey button, even if the player has chosen a button
-// other than the guide button. This text means that the hotkey button is pressed alone.
+// The hotkey button, pressed alone. A hotkey's setting always calls this button "guide", whichever button the
+// player has chosen.
 constexpr std::string_view pad_alone = "pad:guide";
 
 std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {

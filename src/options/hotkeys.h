@@ -32,18 +32,17 @@ enum class Hotkey : uint8_t {
 inline constexpr size_t hotkey_count = static_cast<size_t>(Hotkey::Quit) + 1;
 bool is_cabinet_button(Hotkey hotkey);  // true if the hotkey goes to the emulated machine
 
-// A key with its modifiers, as bits of SDL_Keymod. It does not matter whether the left or the right key of a
-// modifier is held.
+// A key and the modifiers to hold with it, as bits of SDL_Keymod. Left and right modifiers are the same.
 struct HotkeyKey {
     uint32_t key = 0;  // an SDL keycode; 0: none
     uint16_t modifiers = 0;
     bool operator==(const HotkeyKey&) const = default;
 };
 
-// A hotkey's keys and pad button. The pad button counts only while the pad's hotkey button is held. Here,
-// `guide_button` stands for the hotkey button itself, pressed alone.
+// What triggers a hotkey: up to two keys, and a pad button.
 struct HotkeySlot {
     std::array<HotkeyKey, 2> keys;
+    // Pressed while the hotkey button is held. `guide_button` means that the hotkey button is pressed alone.
     std::optional<uint8_t> pad;
     bool operator==(const HotkeySlot&) const = default;
 };
@@ -69,15 +68,15 @@ public:
 
     static Hotkeys defaults(uint8_t pad_button);
 
-    // The defaults, changed by the section "hotkeys". A line that is not valid changes nothing.
+    // Reads the section "hotkeys". Hotkeys without a valid line keep their defaults.
     static Hotkeys load(const Settings& settings);
     static bool accept(std::string_view key, std::string_view value);
 
     HotkeySlot& operator[](Hotkey hotkey) { return slots[static_cast<size_t>(hotkey)]; }
     const HotkeySlot& operator[](Hotkey hotkey) const { return slots[static_cast<size_t>(hotkey)]; }
 
-    // Returns the hotkey for a key that the player presses. `pressed` must have all modifiers that are held
-    // with the key. If several hotkeys match, this returns the one with the most modifiers.
+    // Returns the hotkey for a pressed key and all modifiers that are held. If several hotkeys match, returns
+    // the hotkey with the most modifiers.
     std::optional<Hotkey> match(HotkeyKey pressed) const;
 
     // Sets one of a hotkey's keys; keycode 0 removes it. If another hotkey had the key, that hotkey loses it
@@ -85,16 +84,16 @@ public:
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
     // Like assign(), for the slot's pad button.
     std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);
-    // Call this when another hotkey has taken the menu's pad button. Gives the menu the button `wished` if
-    // that is free, or else the first free one, so that pads can still open the menu.
+    // Gives the menu a new pad button, so that pads can still open it. Call this when another hotkey has
+    // taken the menu's button. Uses `wished` if it is free, and otherwise the first free button.
     void replace_menu_pad(std::optional<uint8_t> wished = {});
 
-    // Removes the hotkeys that the game's controls use: keys without a modifier, and pad buttons that the
-    // game uses together with the hotkey button. Logs a line for each.
+    // Removes every key and pad button that the game itself uses, and logs it. Keys with a modifier are never
+    // removed. A pad button is only removed if the game uses it together with the hotkey button.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Changes the hotkey button. Hotkeys with default pad buttons get the defaults for the new hotkey button.
-    // Pad buttons that the player has chosen stay, unless they conflict with these changes.
+    // Makes `new_pad_button` the hotkey button, and updates all hotkeys that have their default pad button. A
+    // pad button that the player has chosen stays, unless it is now needed elsewhere.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:
@@ -103,7 +102,7 @@ private:
 
 std::string hotkey_key_text(const HotkeyKey& key);    // "Ctrl+R"
 std::string first_key_text(const HotkeySlot& slot);   // the slot's first key; empty if it has none
-std::string hotkey_pad_text(const HotkeySlot& slot);  // the whole slot as the settings write it
+std::string hotkey_pad_text(const HotkeySlot& slot);  // the slot's text in the settings
 
 // The default lines of the section "hotkeys". `pad_button`: the hotkey button.
 SettingPairs hotkey_defaults(uint8_t pad_button);

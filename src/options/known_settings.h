@@ -19,22 +19,24 @@
 
 namespace ivra {
 
-// The settings that the player's file shows, in its order. Some defaults depend on `hotkey_button`, a pad
-// button.
+// All settings to show in the player's file, in the order of the file. Some defaults depend on the hotkey
+// button, which is a pad button.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
-// Call these once, at the start of Ivra or of a game. They log each invalid line and the values that would be
-// valid. They ignore sections of games that are not in the list. If several games share a section, each line
-// that one of them uses is valid.
+// Logs each invalid line in the sections for all games, with the values that would be valid. Call this when
+// Ivra starts.
 void report_settings(const Settings& settings);
+// Does the same for the sections of a single game. Call this when the game starts. Variants of a game share
+// their sections, so a line is valid if any variant can use it.
 void report_game_settings(const Settings& settings, const Game& game, const GameList& games);
 
 // The text of OPTIONS.md.
 std::string options_document();
 
-// The following readers never print. If a setting has several lines, the last valid value counts.
+// The functions below read settings and never print anything. If a setting has several lines, the last valid
+// value counts.
 
-// The command line completed with the settings.
+// Adds the settings to the options from the command line. The command line takes precedence.
 RunOptions with_settings(const RunOptions& command_line, const Settings& settings);
 
 struct GameSound {
@@ -44,7 +46,8 @@ struct GameSound {
     int32_t start_volume = 75;                        // percent, if the board has a volume dial
     bool operator==(const GameSound&) const = default;
 };
-// Depends on what the chosen cabinet has, and on the command line.
+// If the chosen cabinet lacks the game's woofer or shaker, only the main board is heard, whatever the
+// settings say. The command line overrides both.
 GameSound game_sound_settings(const RunOptions& options, const Game& game, const Settings& settings);
 
 enum class LibrarySize : uint8_t { Auto, Large, Huge };
@@ -114,7 +117,8 @@ struct PlayerSettings {
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
-    int32_t wheel_rotation = 0;     // degrees that the player turns a 900° wheel to steer fully; 0: all 900
+    // How far the player turns a 900° wheel from lock to lock, in degrees. 0: all the way.
+    int32_t wheel_rotation = 0;
     bool keep_calibration = false;
     SindenBorder sinden_border;
     std::optional<std::string> cabinet;
@@ -147,11 +151,11 @@ struct OutputSettings {
 };
 OutputSettings output_settings(const Settings& settings);
 
-// What each rumble output of a game's cabinet drives, by the output's id.
+// Where each rumble output of the cabinet goes, by the output's id.
 using OutputRoutes = std::map<std::string, OutputRoute, std::less<>>;
 OutputRoutes output_routes(const Settings& settings, const Game& game);
 
-// The folder for save states if the settings name none. Empty if there is no place for them.
+// The default folder for save states. Empty if there is no settings folder.
 std::string states_folder();
 
 }  // namespace ivra

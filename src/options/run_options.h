@@ -18,9 +18,9 @@ enum class Aspect : uint8_t { Standard, Wide, Screen, Count };  // 4:3, 16:9, th
 enum class SoundMode : uint8_t { Main, Optional, Mix, Quad };
 
 struct DisplayOptions {
-    int32_t scale = 1;  // how many times finer than 640 by 480 the 3D is drawn
+    int32_t scale = 1;  // the resolution of the 3D, as a multiple of 640 by 480
     int32_t anisotropy = 1;
-    int32_t window_scale = 0;    // used unless window_width and window_height are set; 0: the desktop's scale
+    int32_t window_scale = 0;    // the window's size, as a multiple of 640 by 480; 0: the desktop's scale
     uint32_t window_width = 0;   // pixels; 0: from window_scale
     uint32_t window_height = 0;  // pixels; 0: from window_scale
     bool fullscreen = false;
@@ -45,8 +45,8 @@ struct RunOptions {
     std::string rom_dir;
     std::string bios_dir;
     std::string opened_dir;  // the folder of the archive that the player opened; empty: none
-    std::string saves_dir;   // as the settings give it; empty: the default folder
-    std::string states_dir;  // as the settings give it; empty: the default folder
+    std::string saves_dir;   // from the settings; empty: the default folder
+    std::string states_dir;  // from the settings; empty: the default folder
     std::string artwork_dir;
     std::string log_dir;
 
@@ -62,7 +62,7 @@ struct RunOptions {
 
     DisplayOptions display;
 
-    // What the command line gave; no setting replaces it.
+    // True if the command line has the option, which then overrides the setting.
     bool rom_dir_given = false;
     bool bios_dir_given = false;
     bool scale_given = false;

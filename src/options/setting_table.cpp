@@ -15,7 +15,7 @@ namespace ivra {
 
 namespace {
 
-// A setting's default is the value that its field starts with.
+// The field's initial value, which is usually the setting's default.
 template <class Record, class Field>
 Field first_value(Field Record::*field) {
     return Record().*field;
@@ -104,7 +104,7 @@ SettingValue elsewhere(std::string told, std::string standard) {
     return {std::move(told), std::move(standard), {}};
 }
 
-// A setting whose default is not the value that its field starts with.
+// Overrides a setting's default, which is usually the field's initial value.
 SettingValue by_default(std::string standard, SettingValue value) {
     value.standard = std::move(standard);
     return value;
@@ -122,7 +122,7 @@ SettingValue unless(char option, bool RunOptions::*given, SettingValue value) {
     return value;
 }
 
-// One player's own setting.
+// A setting for the devices of a single player.
 SettingValue of_player(size_t player, SettingValue value) {
     value.read = [player, read = std::move(value.read)](SettingRecords& records, std::string_view text) {
         ChosenDevices& own = records.player.devices[player];
@@ -234,7 +234,6 @@ KnownSection hotkeys_section(uint8_t hotkey_button) {
     return section;
 }
 
-// If the list of bindings is not valid, the previous one stays.
 SettingValue menu_step(MenuStep step, const char* standard) {
     const auto read = [step](SettingRecords& records, std::string_view text) {
         auto bindings = parse_binding_list(text, works_in_menu);

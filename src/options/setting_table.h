@@ -27,7 +27,7 @@ struct SettingRecords {
     MenuSettings menu;
     NetLinkSettings link;
     PlayerSettings player;
-    ChosenDevices devices;  // of the player whose setting is read
+    ChosenDevices devices;  // of the player whose setting is being read
     PadTuning pad;
     OutputSettings outputs;
     OutputRoutes routes;
@@ -48,10 +48,10 @@ struct SettingValue {
     std::string accepted;  // the accepted values, for OPTIONS.md and the log
     std::string standard;  // the default
     std::function<bool(SettingRecords&, std::string_view)> read;  // false: not valid, and nothing is changed
-    std::function<std::string(SettingRecords&)> write = {};  // returns the field's value as a setting's text
-    std::vector<std::string> choices = {};                   // all texts, in a menu's order
-    std::optional<NumberRange> range = {};  // for a number: the lowest and the highest valid one
-    bool is_used = true;  // false: the game lacks the part that the setting belongs to, and no value is valid
+    std::function<std::string(SettingRecords&)> write = {};       // returns the field's value as text
+    std::vector<std::string> choices = {};                        // all accepted texts, in the menu's order
+    std::optional<NumberRange> range = {};                        // the lowest and the highest valid number
+    bool is_used = true;  // false: every value is invalid, because the game has no use for the setting
 
     // The command-line option that overrides the settings, and whether it was given.
     char option = 0;
@@ -86,15 +86,15 @@ KnownSection game_sound_section(const Game& game);
 KnownSection game_players_section(const Game& game);
 KnownSection game_outputs_section(const Game& game);
 
-// Reads a line into the records. False if the section does not have it or its value is not valid.
+// Reads a line into the records. False if the section has no such setting, or if the value is invalid.
 bool read_line(const KnownSection& section, const SettingPairs::value_type& line, SettingRecords& records);
 
 // Reads all lines of the section, and returns those that are not valid.
 SettingPairs read_section(const KnownSection& section, const Settings& settings, SettingRecords& records);
 
-inline constexpr std::string_view own_pad_section = "gamepad.";  // a pad's own section; its GUID text follows
+inline constexpr std::string_view own_pad_section = "gamepad.";  // followed by the pad's GUID
 
-// Every section, in the order of the player's file: first those that hold for all games.
+// The sections for all games, and the sections for a single game, in the order of the player's file.
 std::vector<KnownSection> common_sections(uint8_t hotkey_button);
 std::vector<KnownSection> game_sections(const Game& game, BindingTexts& texts);
 

@@ -13,18 +13,18 @@ std::optional<double> parse_decimal(std::string_view text, double low, double hi
 
 inline constexpr uint16_t standard_link_port = 13404;
 
-// "address", "address:port" or ":port". An empty text is this computer, at `own_port`.
 struct HostPort {
     std::string address;
     uint16_t port = 0;
     bool operator==(const HostPort&) const = default;
 };
+// Reads "address", "address:port" or ":port". An empty text means this computer, at `own_port`.
 std::optional<HostPort> parse_host_port(std::string_view text, uint16_t own_port);
 
 // Accepts only digits, at most five of them.
 std::optional<uint16_t> parse_port(std::string_view text);
 
-// What a game's rumble output drives: nothing, or the motor or the recoil of a light gun.
+// Where a game's rumble output goes: to a light gun's motor, to its recoil, or nowhere.
 struct OutputRoute {
     enum class Target : uint8_t { None, Motor, Recoil };
     Target target = Target::None;

@@ -17,8 +17,8 @@ std::string without_marks(std::string text) {
     return text;
 }
 
-// Reports the invalid lines of a section. Several games may read the same line, which is then valid if one of
-// them accepts it. `sharing` has, for each of these games, the settings that it accepts in this section.
+// Logs the invalid lines of a section. Variants of a game share the section, and a line is valid if any
+// variant accepts it. `sharing` has the section's known settings for each variant.
 void report_section(const KnownSection& section, const Settings& settings,
                     std::span<const KnownSection> sharing = {}) {
     SettingRecords records;
@@ -37,8 +37,8 @@ void report_section(const KnownSection& section, const Settings& settings,
     }
 }
 
-// The game, its parent and all clones, since they read the same sections. Each of them is listed once for
-// each cabinet that it has.
+// Returns all variants of a game, which share their settings. A variant with several cabinets appears once
+// with each cabinet.
 std::vector<Game> sharing_games(const GameList& games, const Game& game) {
     const auto first = [](const auto& one) { return one.parent.empty() ? one.name : one.parent; };
     std::vector<Game> sharing;
@@ -52,7 +52,7 @@ std::vector<Game> sharing_games(const GameList& games, const Game& game) {
     return sharing;
 }
 
-// The last line with this key, which is the one that counts. Empty if there is none.
+// The last line with this key, which overrides all earlier lines. Empty if there is no such line.
 SettingPairs::value_type last_line(const Settings& settings, const std::string& section,
                                    std::string_view key) {
     SettingPairs::value_type last;

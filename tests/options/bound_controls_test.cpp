@@ -18,7 +18,7 @@ GameControl control(const char* id, ControlRole role, ControlKind kind = Control
     return made;
 }
 
-// What is logged about a game's controls, on both streams.
+// Everything that is logged about a game's controls.
 std::string report_of(const std::vector<GameControl>& controls, const Settings& settings) {
     Game described;
     described.name = game;

@@ -93,7 +93,7 @@ TEST(Hotkeys, AKeyAndAPadButtonHaveOneHotkey) {
     EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::LoadState]), "none");
     EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Quit]), "pad:guide+back");
 
-    // The held button itself cannot be a hotkey.
+    // A hotkey button other than the guide button cannot trigger a hotkey by itself.
     const Hotkeys held =
         load({{"button", "back"}, {"pause", "P, pad:guide+back"}, {"menu", "F1, pad:guide"}});
     EXPECT_EQ(hotkey_pad_text(held[Hotkey::Pause]), "P");

@@ -22,7 +22,7 @@ Game game_named(const std::string& name) {
     return game;
 }
 
-// The per-game part of the table, a line for each section.
+// The default settings of all games except their controls, with a line for each section.
 std::string game_defaults(const std::string& games) {
     GameList list;
     EXPECT_TRUE(load_text(list, list_of(games)));
@@ -51,7 +51,7 @@ std::string controls(const std::string& list) {
 
 }  // namespace
 
-// A file that shows a setting's default must mean the same as one that lacks the setting.
+// Writing a setting's default into the file must have the same effect as leaving the setting out.
 TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
     std::vector<KnownSection> sections = common_sections(guide);
     sections.push_back(game_players_section(game_named("abc")));
@@ -71,7 +71,7 @@ TEST(KnownSettings, DefaultsAreWhatTheReadersStartWith) {
     }
 }
 
-// A setting that has read a text writes the same text again. The menus rely on that.
+// Reading a text into the records and writing it back must give the same text. The menus rely on that.
 TEST(KnownSettings, WhatIsWrittenIsReadAgain) {
     Game game = game_named("abc");
     game.woofer = game.optional_vibration = true;
@@ -352,7 +352,7 @@ TEST(SettingsReaders, SettleTheSoundOfAGame) {
         const Game& game;
         SettingPairs settings;
         GameSound sound;
-        const char* told;  // the key whose value is not valid
+        const char* told;  // the setting that is logged as invalid; empty: none
     } cases[] = {
         {"plain", plain, {}, {Mode::Main, 0, 0, 75}, ""},
         {"plain, set", plain, {{"mode", "quad"}, {"option_level", "-1.5"}}, {Mode::Quad, -1.5, 0, 75}, ""},
@@ -478,7 +478,7 @@ TEST(SettingsReaders, ReadThePlayersDevicesAndTellWhatIsNotRight) {
               "settings: [outputs.abc]: there is no lamp\n");
 }
 
-// The menu writes the settings of all variants into their parent's sections.
+// All variants of a game share the sections of their parent. A line there is valid if any variant uses it.
 TEST(SettingsReaders, WhatAnotherVariantOfAGameUsesIsRight) {
     const auto variant = [](const std::string& name, const std::string& more) {
         return entry(name, "hikaru", R"(, "parent": "boat")" + more);

@@ -1,4 +1,4 @@
-// Measures how long the settings take at the start, with a games list of 200 games that it makes itself.
+// Measures how long it takes to read the settings at the start, with a made-up list of 200 games.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
