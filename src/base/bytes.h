@@ -41,14 +41,14 @@ void store_be(void* to, std::type_identity_t<T> value) {
     store_le<T>(to, swap_bytes(value));
 }
 
-// The unsigned little-endian value of 1 to 8 bytes.
+// Loads an unsigned little-endian number of 1 to 8 bytes.
 inline uint64_t load_le_value(const void* from, unsigned bytes) {
     uint64_t value = 0;
     std::memcpy(&value, from, bytes);
     return value;
 }
 
-// The bytes that a list of numbers or records has in memory.
+// The memory of a list of numbers or records, as bytes.
 template <class Records>
 std::span<const uint8_t> bytes_of(const Records& records) {
     const std::span bytes = std::as_bytes(std::span(records));
@@ -76,7 +76,7 @@ constexpr int32_t sign_extend(uint32_t value, unsigned width) {
     return static_cast<int32_t>(value << (32 - width)) >> (32 - width);
 }
 
-// The nearest value that fits into 16 bits. Clips samples that are too loud, for example.
+// Clamps a number to 16 bits. For example, this clips samples that are too loud.
 template <class Number>
 constexpr int16_t limit_16(Number value) {
     return static_cast<int16_t>(std::clamp<Number>(value, -32768, 32767));

@@ -1,4 +1,4 @@
-// CRC-32C, the checksum for which x86 processors have an instruction: "123456789" gives 0xE3069283.
+// CRC-32C, for which x86 processors have an instruction. For example, "123456789" gives 0xE3069283.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// A short number that tells contents apart: FNV-1a, of 64 bits.
+// A 64-bit hash (FNV-1a), which shows whether contents differ.
 #pragma once
 
 #include <cstdint>

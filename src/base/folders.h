@@ -27,11 +27,11 @@ std::string find_data(std::string_view name);
 // A folder and a name joined with a slash; an empty folder gives an empty path.
 std::string path_join(std::string_view folder, std::string_view name);
 
-// A path as the player writes it: "~/" is their home folder.
+// Resolves a path that the player wrote, in which "~/" means the home folder.
 std::string written_path(std::string_view path);
 
-// The first of these that is set: the variable's value, `given`, or `name` in the settings folder. The value
-// "none" gives an empty path.
+// Returns the first of these that is set: the variable's value, `given`, or `name` in the settings folder. If
+// the variable is "none", the path is empty.
 std::string env_path(const char* variable, const std::string& given, std::string_view name);
 
 // The path of a file or folder in the "saves" folder, where the boards' memories, save states and players'

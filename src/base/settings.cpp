@@ -12,7 +12,7 @@ namespace ivra {
 
 namespace {
 
-// "controls.GAME" and the like: the sections that a clone shares with its parent.
+// The name of a section that a clone shares with its parent, such as "controls.GAME".
 struct GameSection {
     std::string_view kind;  // including the dot
     std::string_view game;

@@ -20,7 +20,7 @@ constexpr unsigned format_version = 16;
 // Enough for any machine's state, so that the bytes never have to move. The unused rest costs nothing.
 constexpr size_t largest_state = 128 << 20;
 
-// The last item. States of older Ivras lack it.
+// The last item in a state. Older versions of Ivra did not write it.
 struct Checksum {
     static constexpr std::string_view mark = "checksum";
 

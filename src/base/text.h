@@ -10,11 +10,10 @@ namespace ivra {
 
 std::string_view trim_blanks(std::string_view text);
 
-// The pieces between commas, trimmed. A comma at the end adds no piece; an empty piece between two commas
-// counts.
+// Splits a list at its commas, and trims the items. For example, "a, , b," has the items "a", "" and "b".
 std::vector<std::string_view> split_list(std::string_view text);
 
-// Only A to Z change, so that a name means the same in every language.
+// Change only the letters A to Z, so that the result does not depend on the system's language.
 std::string lower_ascii(std::string_view text);
 std::string upper_ascii(std::string_view text);
 

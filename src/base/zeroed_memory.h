@@ -1,5 +1,5 @@
-// Vectors of numbers that start as zeros. New memory from the system is already zero, so parts that are never
-// used are never touched.
+// Vectors of numbers that start as zeros. The system already fills new memory with zeros, so parts that are
+// never used are not touched, and take no memory.
 #pragma once
 
 #include <cstddef>

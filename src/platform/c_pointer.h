@@ -1,4 +1,5 @@
-// Owning pointers to objects of C libraries, which free them with functions of their own.
+// Owning pointers to objects from C libraries. Each type names the function that frees its objects:
+// CPointer<udev, udev_unref>
 #pragma once
 
 #include <memory>

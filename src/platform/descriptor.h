@@ -15,7 +15,7 @@ class Descriptor {
 public:
     Descriptor() = default;
     // Takes ownership of a newly opened descriptor. If the program was started without a terminal, `number`
-    // may be 0, 1 or 2. Other code prints to those numbers, so the descriptor then gets a higher one.
+    // may be 0, 1 or 2. Other code prints to those numbers, so the descriptor then gets a higher number.
     explicit Descriptor(int number);
     Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
     Descriptor& operator=(Descriptor&& other) noexcept {
@@ -31,12 +31,12 @@ public:
     explicit operator bool() const { return number_ >= 0; }
     int number() const { return number_; }
 
-    // Waits for some bytes. Empty at the end and after an error.
+    // Reads at least one byte, waiting if necessary. Empty at the end of the file and after an error.
     std::string_view read(char* buffer, size_t size) const;
     // False if not all of the bytes could be written.
     bool write(std::string_view bytes) const;
 
-    // Makes `other` a duplicate of this descriptor, or closes it if this one is empty. False on failure.
+    // Makes `other` a duplicate of this descriptor. An empty descriptor closes `other`. False on failure.
     bool duplicate_onto(int other) const;
 
 private:

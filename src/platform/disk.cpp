@@ -27,12 +27,11 @@ void take_owner_and_permissions(const Descriptor& file, const struct stat& old) 
     ::fchmod(file.number(), permissions);
 }
 
-// A file in the folder of `path` that replaces the one at `path` once it is complete.
+// A new version of the file at `path`. It is written beside the old file, and replaces it when complete.
 class NewFile {
 public:
     NewFile(const std::string& path, mode_t permissions) : path_(path) {
-        // If the file system allows it, the file has no name yet, so that nothing is left behind if the
-        // program is killed.
+        // Tries to create a file without a name. The system deletes such a file if the program is killed.
         const std::string folder = path.substr(0, path.rfind('/') + 1) + ".";
         file_ = Descriptor(::open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, permissions));
         if (file_) return;
@@ -64,7 +63,7 @@ public:
     }
 
 private:
-    // Tries names until one is free. `name_` stays empty if `make` fails for any other reason.
+    // Tries names until one is free. `name_` stays empty if `make` fails for another reason.
     template <class Make>
     void take_name(Make make) {
         for (int number = 0;; ++number) {

@@ -9,9 +9,9 @@
 
 namespace ivra {
 
-// Writes a new file with the old one's permissions and owner, flushes it to the disk and moves it over the
-// old one. If that fails, or if the old file is write-protected or not a regular file, this returns false
-// with the reason in errno, and leaves the old file as it was.
+// Writes a file in one step: after a power cut, the disk has either the old file or the complete new one. The
+// file keeps its permissions and owner. Refuses write-protected files and anything that is not a regular
+// file. On failure, returns false with the reason in errno, and the old file stays as it was.
 bool write_over(const std::string& path, std::string_view bytes);
 
 // Locks a folder against every other FolderLock, in this program and in others. The lock ends with this

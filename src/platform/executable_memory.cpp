@@ -6,9 +6,8 @@ namespace ivra {
 
 namespace {
 
-// The distance between the addresses to try. It is no round number, so that the addresses of two memories
-// differ in their lower bits. Processors predict jumps by these bits: with equal ones, jumps from one
-// memory's code to the other's took twice as long.
+// The distance between the addresses to try. With a round distance, two memories would have equal lower
+// address bits. Processors predict jumps by these bits, so jumps between the two took twice as long.
 constexpr intptr_t step = 0x4053000;
 constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB, not 2: the program and the memory itself need room, too
 

@@ -7,7 +7,7 @@ namespace ivra {
 
 std::string program_file();  // empty if the system does not say
 
-// If HOME is missing, as in a service, sets it to the user's home folder, because libraries read it, too.
+// Sets the environment variable HOME if it is missing, as it is for a system service. Libraries need it, too.
 // Call this before any thread starts.
 void find_home();
 

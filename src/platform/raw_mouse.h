@@ -1,4 +1,4 @@
-// One mouse or light gun by itself. The window system joins all of them into one pointer.
+// Reads a single mouse or light gun. The window system would combine them all into one pointer.
 #pragma once
 
 #include <array>
@@ -19,7 +19,7 @@ struct MouseEvent {
     Kind kind = Kind::Button;
     // Axes: 0 across, 1 down. Buttons: 0 left, 1 middle, 2 right, 3 side, 4 extra.
     uint8_t number = 0;
-    double value = 0;  // steps moved, a position from 0 to 1, or 1 for a button that is pressed
+    double value = 0;  // Moved: steps. Placed: a position from 0 to 1. Button: 1 if pressed, else 0
 };
 
 class RawMouse {
@@ -30,7 +30,7 @@ public:
     // report changes.
     struct Status {
         struct Axis {
-            int32_t place = 0, low = 0, high = 0;  // low = high: the device only reports moves
+            int32_t place = 0, low = 0, high = 0;  // low = high if the device only reports movement
         };
         std::array<Axis, 2> axes;
         std::array<bool, button_count> buttons{};
@@ -41,12 +41,12 @@ public:
         std::function<void(bool moves)> move_pointer;
     };
 
-    // Null if the system refuses.
+    // Null if the mouse cannot be opened.
     static std::unique_ptr<RawMouse> open(const std::string& node);
     RawMouse(Descriptor events, System system) : events_(std::move(events)), system_(std::move(system)) {}
 
-    // The events since the last call; the first call begins with the current status. Never blocks. An empty
-    // optional if the mouse was unplugged.
+    // Returns the events since the last call. The first call begins with the current status. Never blocks.
+    // Returns an empty optional if the mouse was unplugged.
     std::optional<std::vector<MouseEvent>> read();
 
     // Sets whether the mouse also moves the system's pointer.
@@ -59,7 +59,7 @@ private:
     const System system_;
     Status status_;
     bool is_known_ = false;  // `status_` has been read
-    bool has_lost_ = false;  // events were lost: ignore all up to the next full report
+    bool has_lost_ = false;  // events were lost, so the rest of this report is ignored
 };
 
 }  // namespace ivra

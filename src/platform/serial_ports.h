@@ -12,7 +12,7 @@ namespace ivra {
 // Empty if the system refuses; errno says why.
 Descriptor serial_open(const std::string& node);
 
-// Bytes that the port does not take at once are dropped.
+// Never waits. If the port cannot take all bytes at once, the rest is dropped.
 void serial_send(const Descriptor& port, std::string_view bytes);
 
 bool serial_is_plugged(const Descriptor& port);

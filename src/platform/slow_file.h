@@ -1,5 +1,5 @@
-// A file to read, by one thread at a time, on a disk that may be slow. Unlike files of std::fopen it is not
-// locked during a read, so the program can end without waiting for the disk.
+// Reads files from a disk that may be slow or hang. Normally, a file is locked during a read, and the program
+// cannot end until the disk answers. These files have no lock, so only one thread at a time may use a file.
 #pragma once
 
 #include <cstdio>

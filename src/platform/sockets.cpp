@@ -36,8 +36,8 @@ bool set_option(const Descriptor& socket, int level, int option, int value = 1) 
     return ::setsockopt(socket.number(), level, option, &value, sizeof value) == 0;
 }
 
-// A peer that loses power or its cable does not close the connection, so the system checks that the peer
-// still answers. A program that hangs stays connected: its system answers for it.
+// Makes the system check that the other computer still answers. Otherwise, the connection would stay open
+// after a power cut, or if a cable is unplugged. A program that only hangs stays connected.
 void prepare_connection(const Descriptor& socket) {
     set_option(socket, IPPROTO_TCP, TCP_NODELAY);
     set_option(socket, SOL_SOCKET, SO_KEEPALIVE);
@@ -46,14 +46,14 @@ void prepare_connection(const Descriptor& socket) {
     set_option(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, unanswered_ms);
 }
 
-// True if the socket takes bytes, and also if the connection is closed: the next call on the socket then
-// fails.
+// Waits up to 100 ms until the socket can send. Also returns true after an error, which the next call on the
+// socket then reports.
 bool wait_writable(const Descriptor& socket) {
     pollfd watched{socket.number(), POLLOUT, 0};
     return ::poll(&watched, 1, slice_ms) > 0;
 }
 
-// The number of bytes that a call moved. 0: try again later. Empty: the connection is closed.
+// The number of bytes that were sent or received. 0: try again later. Empty: the connection is closed.
 std::optional<size_t> moved(ssize_t result) {
     if (result > 0) return static_cast<size_t>(result);
     if (result < 0 && (errno == EAGAIN || errno == EINTR)) return 0;

@@ -24,8 +24,8 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port);
 Descriptor socket_accept(const Descriptor& listener);
 // Empty if there is no answer within a second. Looking up a name may take longer.
 Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop);
-// Tests whether a program on this computer responds. Connects to its socket at `path` without sending
-// anything: a program that responds closes the connection. Empty if no program listens there. Never blocks.
+// Connects to another program on this computer, to find out whether it responds. Nothing is sent, and a
+// program that responds closes the connection. Empty if no program listens at `path`. Never blocks.
 Descriptor socket_probe(const std::string& path);
 
 // An address, such as "192.168.1.20", and a port.
@@ -49,13 +49,13 @@ inline void sockets_wait_readable(std::initializer_list<const Descriptor*> socke
 
 // Takes the bytes that have arrived, and returns their number. Empty if the connection is closed.
 std::optional<size_t> socket_receive(const Descriptor& socket, std::span<uint8_t> bytes);
-// Sends as many of the bytes as the system takes at once, and returns their number. Empty if the connection
-// is closed.
+// Sends as many bytes as it can without waiting, and returns their number. Empty if the connection is closed.
 std::optional<size_t> socket_send(const Descriptor& socket, std::span<const uint8_t> bytes);
 // False if the connection is closed, if the peer takes nothing for some seconds, or if `stop` is set.
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes, const std::atomic<bool>& stop);
 
-// Ends another thread's wait if descriptor() is among the sockets that the thread waits for.
+// Wakes a thread that waits in sockets_wait_readable(). That thread must add descriptor() to the sockets that
+// it waits for.
 class WakeUpCall {
 public:
     WakeUpCall();

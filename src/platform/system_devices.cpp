@@ -26,8 +26,8 @@ uint16_t hex_number(const char* told) {
     return static_cast<uint16_t>(std::strtoul(text(told).c_str(), nullptr, 16));
 }
 
-// The name of the device's link in `folder`. Some devices have a second link there, with a newer and longer
-// name that sorts after the first one and is ignored.
+// A name for the port, from the device's link in `folder`. Newer systems add a second link with a longer
+// name. The original link comes first in alphabetical order.
 std::string port_of(udev_device* device) {
     constexpr std::string_view folder = "/dev/input/by-path/";
     std::string port;
@@ -40,8 +40,8 @@ std::string port_of(udev_device* device) {
     return port;
 }
 
-// True if the device reports absolute positions, for which it needs both an x axis and a y axis. The system
-// lists a device's axes as the bits of several words. The first axes are in the last word.
+// True if the device reports absolute x and y positions. The system writes the axes as a hexadecimal number,
+// in which bit 0 is x and bit 1 is y. A long number has several words, with the lowest bits in the last word.
 bool has_places(udev_device* input) {
     const std::string axes = text(udev_device_get_sysattr_value(input, "capabilities/abs"));
     constexpr unsigned long across_and_down = 3;

@@ -12,7 +12,7 @@ namespace ivra {
 
 struct PluggedMouse {
     std::string node;  // valid until the mouse is unplugged
-    // A name for the socket that the mouse is plugged into. It stays the same after a restart. May be empty.
+    // A name for the port that the mouse is plugged into. It stays the same after a restart. May be empty.
     std::string port;
     std::string name;
     uint16_t vendor = 0, product = 0;  // USB ids; 0: unknown

@@ -17,14 +17,14 @@ struct SystemFont {
     bool operator==(const SystemFont&) const = default;
 };
 
-// The best font for each of the languages ("ja", "zh-cn"), except those that no font here can write. A font
-// for several languages is listed once.
+// Finds the best installed font for each language, such as "ja" or "zh-cn". Skips languages without a font.
+// If a font suits several languages, it is only returned once.
 std::vector<SystemFont> find_fonts(std::span<const char* const> languages);
 
-// A file that is mapped into memory: the disk is only read for parts that are used.
+// A file that is mapped into memory. The disk is only read for the parts that are used.
 class MappedFile {
 public:
-    static std::optional<MappedFile> open(const std::string& path);  // empty for an empty file, too
+    static std::optional<MappedFile> open(const std::string& path);  // empty if the file is missing or empty
     ~MappedFile();
     MappedFile(MappedFile&& other) noexcept : bytes_(std::exchange(other.bytes_, {})) {}
     MappedFile& operator=(MappedFile&& other) noexcept {

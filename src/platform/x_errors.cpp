@@ -13,8 +13,8 @@ namespace {
 
 XErrorHandler others = nullptr;
 
-// Guards `last_function`. After the loss of the server, it stays locked until the program has ended, so that
-// no other thread can change the function or end the program a second time.
+// Guards `last_function`. When the server is lost, take_server_loss() locks this for good. No other thread
+// can then change the function or end the program a second time.
 std::mutex last_lock;
 std::function<void()> last_function;
 

@@ -1,4 +1,4 @@
-// Errors from the X server, and the loss of the server. Xlib would end the program for any of them.
+// Handles errors from the X server, and its loss. By default, Xlib ends the program in both cases.
 #pragma once
 
 #include <functional>
@@ -10,8 +10,8 @@ namespace ivra {
 // clean-up, which could delay it.
 void take_x_errors();
 
-// If the X server is lost, for example when the computer is switched off, this calls the function once before
-// the program ends. The call can come at any moment and on any thread. The function must not call X.
+// Calls a function if the X server is lost, just before the program ends. This happens, for example, when the
+// computer is switched off. The call can come at any moment and on any thread. The function must not use X.
 class BeforeServerLoss {
 public:
     explicit BeforeServerLoss(std::function<void()> function);

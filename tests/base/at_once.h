@@ -1,4 +1,4 @@
-// Several programs that do the same thing at the same time.
+// Runs a function in several processes at the same time.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-// Calls the function with 0 to count - 1, each in a process of its own, and expects that each returns true.
+// Calls function(0) to function(count - 1), each in its own process. Expects all of them to return true.
 template <class Function>
 void at_once(int count, Function function) {
     int start[2];

@@ -1,4 +1,4 @@
-// Runs other programs, with which tests check Ivra's work.
+// Runs other programs, which some tests need to check Ivra's work.
 #pragma once
 
 #include <cstdlib>
@@ -8,7 +8,7 @@
 
 namespace ivra {
 
-// A path as one word of a command, whatever characters it has.
+// Quotes a path for a shell command.
 inline std::string shell_word(const std::string& path) {
     std::string word = "'";
     for (const char c : path) word += c == '\'' ? "'\\''" : std::string(1, c);
@@ -25,7 +25,7 @@ inline bool is_installed(const std::string& program) {
     return std::system(("command -v " + program + " > /dev/null").c_str()) == 0;
 }
 
-// The first of the programs that this computer lacks. Empty if it has all of them.
+// Returns the first of these programs that is not installed. Empty if all are installed.
 inline std::string missing_program(std::initializer_list<std::string> names) {
     for (const std::string& name : names)
         if (!is_installed(name)) return name;

@@ -12,7 +12,7 @@
 namespace ivra {
 namespace {
 
-// A light gun as the system sees it, for umockdev, which stands in for the system.
+// The description of a light gun for umockdev, which simulates the devices of a computer.
 constexpr const char* gun_files[][2] = {
     {"device", R"(P: /devices/usb1/1-2/input/input7
 E: SUBSYSTEM=input
