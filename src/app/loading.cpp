@@ -30,8 +30,7 @@ public:
           menus_({host.games, host.choices, host.display, host.keyboard, controls_, host.dialog, &no_game_}) {
     }
 
-    // Handles what the player does, and waits a moment. Returns how the player left, or empty if they
-    // have not.
+    // Handles the player's input, and waits a moment. Empty unless the player has left.
     std::optional<RunEnd> rest() {
         using What = Request::What;
         for (Request request; (request = menus_.next()).what != What::Frame;) {
@@ -49,8 +48,8 @@ public:
     }
 
 private:
-    // The controls need a game even while none is loaded. This one is empty, but has the last game's name, so
-    // that all players keep their pads if that game starts again.
+    // The controls need a game, but none is loaded yet. This empty game has the last game's name, so that
+    // players keep their pads if they start the same game again.
     static Game nothing_after(const std::string& last) {
         Game game;
         game.name = last;

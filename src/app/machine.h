@@ -43,7 +43,7 @@ struct MachineKind {
 };
 std::span<const MachineKind> machine_kinds();
 
-// The parts of Ivra that every game is played with.
+// The parts of Ivra that every game uses.
 struct Host {
     const GameList& games;
     Choices& choices;
@@ -76,7 +76,7 @@ public:
     // not kept, for example because there is no folder.
     virtual std::string kept_file(const std::string& folder, const std::string& memory) const;
 
-    // Called before the first frame, when the board's kept memories are loaded.
+    // Called before the first frame, after the board's kept memories have been loaded.
     virtual void set_up(const KeptMemories&, const std::string& /*folder*/, const Host&) {}
     // Called after the last frame.
     virtual void ended() {}

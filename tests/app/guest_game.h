@@ -1,4 +1,4 @@
-// The games that tests/guest builds for a board, played through the whole program.
+// Plays the games from tests/guest with the whole program.
 #pragma once
 
 #include <cstdlib>

@@ -13,7 +13,7 @@ namespace {
 using namespace std::chrono_literals;
 using testing::HasSubstr;
 
-// A board with an EEPROM, whose file exists, and a memory that has no file yet.
+// The board has an EEPROM, which already has a file, and a memory without a file.
 class KeptMemoriesTest : public testing::Test {
 protected:
     KeptMemoriesTest() {

@@ -51,7 +51,7 @@ private:
     uint64_t end_ = 0;
 };
 
-// `arguments`: [--interpret] [--no-idle-skip] and then those for the program.
+// `arguments` may begin with --interpret and --no-idle-skip. The program gets the rest.
 inline std::optional<GuestRun> run_sh4_guest(const std::string& file, std::span<char* const> arguments) {
     const GuestOptions options = take_guest_options(arguments);
     auto guest = Guest::load(sh4_guest_map, file, arguments);

@@ -7,8 +7,8 @@
 
 namespace ivra {
 
-// The vectors are not part of Ivra. Computers that have them keep them beside Ivra's checkout. Each
-// processor's header in this folder shows their format.
+// The folder of a processor's test vectors. They do not come with Ivra, and are expected beside its checkout.
+// Each processor's header, such as sh4.h, describes their format.
 inline std::filesystem::path step_test_folder(std::string_view processor) {
     return std::filesystem::path(IVRA_SOURCE_DIR "/../shared/step-tests") / processor;
 }

@@ -46,7 +46,7 @@ struct Case {
     std::string name;
     Result before, after;
     std::map<uint32_t, uint16_t> memory;
-    // The number of accesses before the one that causes an address error. Empty if none does.
+    // The number of accesses before an address error. Empty if there is no address error.
     std::optional<size_t> refused;
     bool refused_program = false, refused_write = false;
 
@@ -181,7 +181,7 @@ private:
     M68000Core core_{*this};
 };
 
-// --- Where Ivra's processor differs from the one that the vectors come from
+// --- Known differences between Ivra's processor and the vectors
 
 struct Rule {
     const char* reason;

@@ -105,7 +105,8 @@ public:
     }
 
 private:
-    // Called for each fetch and then, if the instruction reads a value, for that value.
+    // The core calls this for each fetch. If the fetched instruction reads a value, the next call is for that
+    // value.
     std::optional<uint64_t> read(uint32_t, uint32_t size) override {
         if (std::exchange(value_due_, false))
             return load_le_value(case_->steps[fetched_ - 1].read.data(), size);
@@ -136,7 +137,7 @@ inline Result expected_result(const Case& c) {
     return result;
 }
 
-// True if the case accesses something on the SH-4's chip, where the vectors only have memory.
+// True if the case accesses the SH-4's on-chip area, which is plain memory in the vectors.
 inline bool leaves_flat_memory(const Case& c) {
     const auto onchip = [](uint32_t address) { return address >= 0xE0000000 || address >> 24 == 0x1F; };
     return std::ranges::any_of(c.steps, [&](const Case::Step& step) {
@@ -144,9 +145,8 @@ inline bool leaves_flat_memory(const Case& c) {
     });
 }
 
-// The emulator that made the vectors rounds as FPSCR says, while Ivra's SH-4 always rounds to the nearest
-// number. So that both get the same results, this object makes the host's processor round as FPSCR says. Its
-// destructor restores the host's own rounding.
+// Makes this computer's processor round as FPSCR says, until this object is destroyed. Ivra's SH-4 ignores
+// the rounding bits in FPSCR, but the vectors were made with them.
 class HostRounding {
 public:
     explicit HostRounding(uint32_t fpscr) {
@@ -160,7 +160,7 @@ private:
     const unsigned host_ = _mm_getcsr();
 };
 
-// --- Where Ivra's processor differs from the one that the vectors come from
+// --- Known differences between Ivra's processor and the vectors
 
 struct Rule {
     const char* reason;

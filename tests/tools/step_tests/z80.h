@@ -16,7 +16,7 @@ namespace ivra {
 
 namespace z80_steps {
 
-// --- Reading a file: JSON of whole numbers, texts without escapes, and null
+// --- Reading a file: simple JSON, without fractions, escapes, true or false
 
 struct Json {
     int number = -1;  // null is -1, too
@@ -145,7 +145,7 @@ inline Result run(const Json& c) {
     return {regs, cycles, machine.accesses};
 }
 
-// --- Where Ivra's processor differs from the one that the vectors come from
+// --- Known differences between Ivra's processor and the vectors
 
 struct Rule {
     const char* reason;
