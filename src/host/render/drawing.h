@@ -1,9 +1,9 @@
 // The interface between all drawing code and the graphics card. OpenGL and Vulkan both implement it, and draw
 // the same pictures.
 //
-// All drawing happens in passes. A pass names the pictures that it draws into, and what they contain at its
-// start. Each draw() gets a pipeline with everything that the card must know beforehand. Textures, uniform
-// blocks and buffers are bound to numbered slots, where the shaders find them (host/shaders/prelude.glsl):
+// All drawing happens in passes. begin_pass() gets the pictures to draw into. Each draw() gets a Pipeline: a
+// shader program with its blending, depth test and so on. Textures, uniform blocks and buffers are bound to
+// numbered slots, where the shaders find them (host/shaders/prelude.glsl):
 //
 //     drawing.write_buffer(blocks, bytes_of_all_draws);
 //     drawing.begin_pass({.colour = {picture, LoadOp::Clear}});
@@ -12,13 +12,16 @@
 //     drawing.draw(pipeline, 0, 3);
 //     drawing.end_pass();
 //
-// Textures, buffers and programs can only be made, written, copied and forgotten between passes. So it is
-// best to write the uniform blocks of a whole frame into one buffer first, and then to bind the block of each
-// draw at its offset. What is bound stays bound, even in the next pass, and binding it again costs nothing.
-// Call all functions on the drawing thread. An Owned (host/render/owned.h) frees what was made.
+// Textures, buffers and programs can only be made, written, copied and forgotten between passes. So write the
+// uniform blocks of the whole frame into one buffer first. Then bind each draw's block by its offset in that
+// buffer.
 //
-// Rows count from the bottom in pictures and from the top in the window. If the card fails, Ivra prints which
-// step failed, and ends. If a player's own filter fails, only the filter is dropped.
+// A binding lasts until it is replaced, even in later passes, and repeating it costs nothing. Call all
+// functions on the drawing thread. Put textures, buffers and programs into an Owned (host/render/owned.h),
+// which frees them automatically.
+//
+// Row 0 is at the bottom of a picture, but at the top of the window. If the card fails, Ivra prints which
+// step failed, and exits. If a player's own filter fails, Ivra only drops the filter.
 #pragma once
 
 #include <array>
@@ -70,8 +73,8 @@ enum class Filter : uint8_t { Nearest, Linear, Trilinear };  // only Trilinear m
 struct SamplerDesc {
     Wrap wrap_s = Wrap::ClampToEdge, wrap_t = Wrap::ClampToEdge;
     Filter filter = Filter::Nearest;
-    // The level that Nearest and Linear read. True: the one whose texels are about as large as a pixel.
-    // False: always the first one.
+    // True: Nearest and Linear read the level whose texels are about as large as a pixel. False: they always
+    // read the first level.
     bool nearest_level = false;
     float lod_bias = 0;
     uint32_t anisotropy = 1;
@@ -118,8 +121,7 @@ enum class Factor : uint8_t {
     TargetAlpha,
     OneMinusTargetAlpha
 };
-// How a drawn pixel is mixed with the pixel that it covers: the factors for their colours, then those for
-// their alphas.
+// How a drawn pixel is mixed with the pixel that it covers. Colours and alphas have separate factors.
 struct Blending {
     Factor source = Factor::One, target = Factor::Zero;
     Factor source_alpha = Factor::One, target_alpha = Factor::Zero;
@@ -127,8 +129,8 @@ struct Blending {
     bool operator==(const Blending&) const = default;
 };
 
-// Which fragments are drawn: with Less, those whose depth is less than the stored depth, and so on. Off draws
-// all, and never writes depths.
+// Which fragments are drawn. With Less, for example, a fragment is drawn if its depth is less than the stored
+// depth. With Off, all fragments are drawn, and no depths are written.
 enum class DepthTest : uint8_t {
     Off,
     Never,
@@ -193,7 +195,7 @@ public:
     virtual uint32_t uniform_block_alignment() const = 0;  // a bound block's offset is a multiple of this
 
     // --- Textures. A picture is a texture of one level that can be drawn into.
-    // make_texture() takes the formats Rgb5A1, Rgba4, La8, Rgb10A2, Rgba8, R8U and R16U. make_picture() takes
+    // make_texture() accepts Rgb5A1, Rgba4, La8, Rgb10A2, Rgba8, R8U and R16U. make_picture() accepts
     // Rgba8, Rg32F, Rgba32F, R32U, Rg32U, Depth24 and Depth32F.
     virtual HostTexture make_texture(TexelFormat format, std::span<const TextureLevel> levels) = 0;
     HostTexture make_texture(TexelFormat format, uint32_t width, uint32_t height, const void* texels) {
@@ -201,7 +203,7 @@ public:
         return make_texture(format, {&level, 1});
     }
     virtual HostTexture make_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
-    // Makes a picture for a player's filter. None if the card has no room: the filter is then dropped.
+    // Makes a picture for a player's filter. Returns None if the card has no room.
     virtual HostTexture make_filter_picture(TexelFormat format, uint32_t width, uint32_t height) = 0;
     virtual void write_texture(HostTexture texture, const void* texels) = 0;  // replaces the first level
     virtual void forget_textures(std::span<const HostTexture> textures) = 0;
@@ -211,8 +213,8 @@ public:
     // Depths can only be copied to a picture of the same format.
     virtual void copy_picture(HostTexture from, const Area& from_area, HostTexture to, const Area& to_area,
                               Filter filter = Filter::Nearest) = 0;
-    // Returns red, green, blue and alpha bytes, the bottom row first. Waits for the card. Cannot read
-    // pictures of whole numbers or depths.
+    // Returns four bytes per pixel: red, green, blue and alpha. The bottom row comes first. Waits for the
+    // card. Cannot read integer formats or depths.
     virtual std::vector<uint8_t> read_picture(HostTexture picture) = 0;
 
     // --- Buffers

@@ -1,4 +1,5 @@
-// The pictures that a board has drawn itself, enlarged to the size that the graphics card would draw.
+// Shows a picture that the board has computed pixel by pixel. The graphics card only scales it to the size
+// that the player chose.
 #pragma once
 
 #include <memory>

@@ -31,9 +31,8 @@ struct Placement {
     bool operator==(const Placement&) const = default;
 };
 
-// How many columns to add on each side so that a board's picture fills a display with this aspect ratio.
-// `board_columns` is the width of the board's picture. But the result counts columns as if that picture were
-// 640 wide.
+// Returns how many columns to add on each side so that a board's picture fills a display with this aspect
+// ratio. The result is for a picture that is 640 wide, whatever the width of the board's picture.
 uint32_t widening(uint32_t board_columns, double width_by_height);
 
 // True if the bezel can be seen: only a window wider than 4:3 has room for it.

@@ -33,9 +33,8 @@ public:
     using IsKey = std::function<bool(uint64_t key)>;
     ListedPrograms(Drawing& drawing, const std::string& kind, IsKey is_key);
 
-    // Builds the programs of `keys`, which are needed even if no list contains them, and then the programs in
-    // the lists. No program is built twice.
     using Build = std::function<void(uint64_t key)>;
+    // Calls `build` once for each program: first for all `keys`, then for the other programs in the lists.
     void prepare(std::vector<uint64_t> keys, const std::vector<std::string>& lists,
                  const BoardPicture::Progress& progress, const Build& build);
 

@@ -106,7 +106,7 @@ void GameRun::show_or_hide_cursor() {
     game_.choices.change(settings.hide_cursor(hidden, controls.mouse_plays()));
     controls.reload();  // now, since the hotkey may be pressed again before the next frame
     if (!hidden) {
-        menus_.show_bar({});  // in full screen, the cursor only shows with the bar
+        menus_.show_bar({});  // in full screen, the cursor is visible only while the bar is
         return say("Cursor shown: normal pointer");
     }
     say(why_cursor_is_hidden(controls));

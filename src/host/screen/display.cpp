@@ -75,7 +75,7 @@ WindowSize chosen_window_size(const DisplayOptions& options) {
     return {screen_width * scale, screen_height * scale};
 }
 
-// --- From the window's start to its end
+// --- Opening and closing the window
 
 std::unique_ptr<Display> make_display(const RunOptions& options, const ScreenSwitches& switches) {
     std::vector<GraphicsInterface> interfaces;

@@ -81,7 +81,7 @@ public:
 
     // --- The menu
     void set_overlay(std::shared_ptr<const MenuPicture> picture) { overlay_ = std::move(picture); }
-    // What the window shows now, be it a game or the library, stays behind the menu's pictures.
+    // Makes the window's current picture the background of the menu.
     void begin_menu();
     // The background is black if begin_menu() was not called. The library is drawn like this.
     void show_menu(std::shared_ptr<const MenuPicture> picture);
@@ -142,7 +142,7 @@ private:
     AttachedBoard board_;
     uint32_t frame_ = 0;
     uint32_t largest_texture_ = 0;
-    std::function<void()> held_back_;  // the last frame's job, if it is to be drawn late
+    std::function<void()> held_back_;  // draws the last frame; empty unless switches_.late_draw is set
 
     Placement placement_;
     uint32_t drawn_widen_ = 0;  // the widening of the last picture that was drawn

@@ -34,11 +34,11 @@ public:
     bool is_full_screen() const;
     bool is_maximised() const;
     void toggle_full_screen();
-    WindowSize windowed_size();  // the present size, or the last one before full screen
+    WindowSize windowed_size();  // the current size, or the last size before full screen
     // Takes effect at once, or when the window leaves full screen.
     void set_windowed_size(const WindowSize& wanted);
     // The size that was last set, even if it did not fit the display. After the player has resized the
-    // window, this is the window's present size.
+    // window, this is the window's current size.
     WindowSize wanted_size();
 
     // --- Its display. Empty if the system does not say.
@@ -58,7 +58,8 @@ private:
     // `given_` is the size that the window got when `wanted_` was set.
     WindowSize wanted_ = windowed_, given_ = windowed_;
     bool made_full_screen_ = false;
-    // Where the window was before Ivra itself made it fill the screen; empty if Ivra did not.
+    // The window's position before Ivra stretched it over the whole display. Empty if Ivra has not done this,
+    // for example because the window manager did.
     std::optional<SDL_Point> place_before_;
 };
 

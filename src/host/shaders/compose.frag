@@ -24,7 +24,8 @@ vec4 layer_at(sampler2D layer) {
     return texelFetch(layer, ivec2(texel.x, board.y - 1 - texel.y), 0);
 }
 
-// A layer that was chosen instead of a display list's picture lets none of the background show through.
+// Returns the colour of the front or the back picture. A layer hides the background completely, so its alpha
+// is 0.
 vec4 input_of(uint source, float strength, vec4 list, vec4 layer1, vec4 layer2) {
     vec3 layer = mix(layer2.rgb, layer1.rgb, bvec3(source == 1u));
     return mix(vec4(layer * strength, 0), list, bvec4(source == 0u));

@@ -12,7 +12,8 @@ void main() {
     ivec2 share = size / GRID;
     ivec2 first = ivec2(gl_FragCoord.xy) * share;
     vec3 sum = vec3(0);
-    // Sampled at the corner that four texels share, the texture gives their mean.
+    // Reads the texture at the corner between four texels. Smooth filtering then returns the mean of the
+    // four.
     for (int y = 0; y < share.y; y += 2) {
         for (int x = 0; x < share.x; x += 2) {
             sum += texture(u_picture, vec2(first + ivec2(x, y) + 1) / vec2(size)).rgb;

@@ -16,9 +16,9 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// These textures hold the distance and the depth scale of a depth family's nearest surface. With COLLECT,
-// u_eye is for the plain family and u_flagged_eye for the flagged one. Without COLLECT, only u_eye is used: it
-// is for the family that the mesh does not belong to.
+// Only for groups with depth families. Each texture holds the distance and the depth scale of a family's
+// nearest surface. Translucent meshes read the plain family from u_eye and the flagged family from
+// u_flagged_eye. For solid meshes, u_eye holds the opposite family, and u_flagged_eye is not used.
 TEXTURE(1) sampler2D u_eye;
 TEXTURE(2) sampler2D u_flagged_eye;
 TEXTURE(3) sampler2D u_solid_depth;
@@ -46,8 +46,8 @@ vec3 position, normal, ambient, second;
 vec4 diffuse, specular;
 vec4 texel;
 
-// Depths are rounded to 24 bits, even if the card keeps more, so that faces that meet hide each other in the
-// same way on every card.
+// Depths are rounded to 24 bits, even if the card stores more. Otherwise, surfaces that touch would hide each
+// other differently on each card.
 const float depth_steps = 16777215.0;
 
 // Converts a depth so that far depths can be told apart as well as near ones.
@@ -196,8 +196,8 @@ vec4 fade(vec4 colour) {
 // the nearest surface of either family.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
-    // Ignores a difference of up to two steps: cards round stored depths in different ways, and far away a
-    // float's logarithm is coarser than a step.
+    // Allows for rounding errors of up to two steps. Cards round stored depths differently, and logarithms of
+    // large distances are not exact.
     bool hidden = depth > texelFetch(u_solid_depth, pixel, 0).r + 2 / depth_steps;
     if (u_family != 0) {
         vec2 plain = texelFetch(u_eye, pixel, 0).rg, flagged = texelFetch(u_flagged_eye, pixel, 0).rg;

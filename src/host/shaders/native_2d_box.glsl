@@ -1,5 +1,5 @@
-// Each triangle of a flat piece becomes the box of all the board's pixels that it touches. The fragment
-// shader keeps the pixels whose centres lie in the triangle (native_2d.glsl).
+// Replaces each triangle of a flat piece with a box that covers every board pixel the triangle touches. The
+// fragment shader then drops the pixels whose centres lie outside the triangle (native_2d.glsl).
 layout(triangles) in;
 layout(triangle_strip, max_vertices = 4) out;
 

@@ -22,8 +22,8 @@ layout(location = 2) in vec4 v_offset;
 layout(location = 0) out vec4 o_colour;
 #endif
 
-// The table has sixteen steps from one power of two to the next. So the upper bits of the distance, as a
-// float, give the step's number.
+// The table has 16 steps for each doubling of `distance`. The exponent and the first four fraction bits of
+// this float therefore give the step's number.
 float table_fog() {
     const uint fraction_bits = 19u;
     float distance = clamp(gl_FragCoord.w * u_fog_density, 1, 255.9999);

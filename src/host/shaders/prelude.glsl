@@ -1,21 +1,21 @@
-// This text begins every shader, after the version line. Shaders name the slots in which Drawing binds
-// things:
+// This text is put at the start of every shader, after the version line. Shaders use it to declare what
+// Drawing binds, with the number of the slot:
 //
 //     TEXTURE(0) sampler2D u_picture;
 //     BLOCK(1) View { mat4 projection; };
 //     STORAGE(0) buffer Nodes { Node nodes[]; };
 //     IMAGE(0) uimage2D u_heads;
 //
-// A vertex's position is set with POSITION(place), as in OpenGL with z from -w to w. Values that go from one
-// shader to the next, and the results of a fragment shader, have a layout(location = ...).
+// Set a vertex's position with POSITION(place). Its z goes from -w to w, as in OpenGL. All other inputs and
+// outputs of a shader need a layout(location = ...).
 //
-// gl_FragCoord counts rows as the picture does, from the bottom. A fragment shader that draws into the window
-// and reads gl_FragCoord begins with WINDOW_ROWS: rows then count from the top, as the window's do.
+// In gl_FragCoord, row 0 is at the bottom, as in every picture. But in the window, row 0 is at the top. So a
+// fragment shader that draws into the window and reads gl_FragCoord must begin with WINDOW_ROWS.
 //
-// If only uniforms decide between two results, use mix() instead of a branch: for a branch, Mesa's software
+// If only uniforms decide between two results, use mix() instead of a branch. With a branch, Mesa's software
 // Vulkan would make a new shader for each draw, and never free it.
 //
-// PEELING is defined for cards without fragment lists, which have neither STORAGE nor IMAGE.
+// PEELING is defined for cards without fragment lists. They have neither STORAGE nor IMAGE.
 #if defined(VULKAN)
 #define BLOCK(place) layout(std140, set = 0, binding = place) uniform
 #define TEXTURE(place) layout(set = 1, binding = place) uniform
@@ -31,7 +31,8 @@
 #define POSITION(place) gl_Position = place
 #define WINDOW_ROWS layout(origin_upper_left) in vec4 gl_FragCoord;
 #if defined(PEELING)
-// GLSL for OpenGL 4.1 cannot name the slot: Ivra reads it from the shader's text when it links the program.
+// In OpenGL 4.1, a shader cannot declare slot numbers. Instead, Ivra reads them from the shader's text when
+// it links the program.
 #define BLOCK(place) layout(std140) uniform
 #define TEXTURE(place) uniform
 #else

@@ -174,8 +174,9 @@ void AudioOutput::wait_for_device() {
     std::fprintf(stderr, "sound: no device, waiting for one\n");
 }
 
-// Starts SDL's sound again, because SDL does not find a restarted server. Such a server can take some seconds
-// to open a device, so a thread waits for the default device. The player's choice is opened later.
+// SDL does not reconnect to a sound server that has restarted, so this restarts SDL's sound. The server can
+// take some seconds to open a device. A thread therefore opens the default device, and follow_choice() later
+// switches to the player's choice.
 void AudioOutput::restart_system() {
     server_.reset();
     removed_.clear();
@@ -199,8 +200,8 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
     if (opening_.valid() || stream_) return;
-    // While SDL still lists a removed device, that device may also still be SDL's default, because only a
-    // sound server names a new default. In that case, the device that was just added is opened instead.
+    // As long as SDL lists a removed device, that device may still be SDL's default. Then open the device
+    // that was just added instead of the default.
     const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }

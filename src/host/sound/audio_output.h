@@ -90,7 +90,7 @@ private:
     std::optional<SoundStream> stream_;  // empty: there is no device
     SDL_AudioDeviceID playing_on_ = 0;
     std::vector<SDL_AudioDeviceID> removed_;
-    // Finds out when a sound server has started, because that server may have devices.
+    // While there is no device, this watches for a sound server to start. The server may have a device.
     std::optional<SoundServerProbe> server_;
     std::future<SDL_AudioStream*> opening_;
     size_t played_since_look_ = 0;  // pairs, since the last look_at_devices()

@@ -42,8 +42,9 @@ void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }
 
-// Estimates the delay from the sound that was added and played. The measured length of the queue corrects the
-// estimate only slowly, because that length jumps whenever the device takes a block.
+// Updates the estimated delay. Added sound makes it longer, and played sound makes it shorter. The measured
+// length of the queue corrects the estimate only slowly, because this length jumps whenever the device takes
+// a block.
 void DynamicRateControl::count(double added, double waiting, double since) {
     counted_ += added - since * speed_;
     counted_ += (waiting - counted_) / (8 + more_taken_);
@@ -58,8 +59,8 @@ double DynamicRateControl::newest_pace(double frame) const {
     return frame * (frame_times_.size() - 1) / std::max(time, frame);
 }
 
-// Sets the speed that brings back the usual delay. pace_ slowly adapts to the difference between the game's
-// clock and the device's. Otherwise, the delay would always stay too long or too short.
+// Plays faster or slower to bring back the usual delay. pace_ slowly learns how much the game's clock differs
+// from the device's clock. Without pace_, the delay would always stay too long or too short.
 void DynamicRateControl::set_speed(double newest_pace) {
     // Delays outside this range are corrected faster, even if that can be heard.
     constexpr double shortest = 55, longest = 100;  // ms

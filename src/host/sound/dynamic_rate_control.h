@@ -1,6 +1,8 @@
 // Keeps the audio device's queue at about the same length. The game's frames and the device follow different
 // clocks, so the sound is played a little faster or slower, by less than anybody can hear. If this computer
 // is too slow for a game, the sound slows down with the game: gaps would be worse.
+//
+// Sound is measured in pairs. A pair is one sample for each channel.
 #pragma once
 
 #include <array>
@@ -13,12 +15,12 @@ public:
     explicit DynamicRateControl(uint32_t rate) : rate_(rate) {}
 
     struct Step {
-        uint32_t silence;  // pairs of silence to queue first, because the device had nothing left to play
-        bool dropped;      // leave the frame's samples out: the device is far behind
+        uint32_t silence;  // queue this many silent pairs first, because the device had nothing left to play
+        bool dropped;      // don't queue the frame's samples, because the device is far behind
         double speed;      // the speed at which the queue is played; 1 is normal
     };
-    // Call this before each frame of `pairs` is queued. `waiting`: pairs that are still in the queue. `now`
-    // is in seconds.
+    // Call this before you queue a frame's sound. `pairs` is the length of that sound, and `waiting` is the
+    // length of the queue. `now` is in seconds.
     Step step(uint32_t waiting, uint32_t pairs, double now);
 
     static constexpr uint32_t usual_delay = 75, longest_delay = 150;  // ms
@@ -33,10 +35,10 @@ private:
 
     uint32_t rate_;                         // pairs a second
     uint32_t queued_ = 0;                   // pairs in the queue after the last step
-    double queued_at_ = 0;                  // seconds
-    std::array<double, 12> frame_times_{};  // ms, the newest last
-    double more_taken_ = 0;                 // ms of sound; how much more than usual the device takes at once
-    double counted_ = usual_delay;          // ms; the estimated delay before a frame's samples are played
+    double queued_at_ = 0;                  // in seconds
+    std::array<double, 12> frame_times_{};  // in ms, the newest last
+    double more_taken_ = 0;                 // how much longer than usual the device's blocks are, in ms
+    double counted_ = usual_delay;          // estimated delay before a frame's samples are played, in ms
     double delay_ = usual_delay;            // `counted_`, smoothed
     double pace_ = 1;  // speed of the game's clock, divided by the speed of the device's clock
     double speed_ = 1;

@@ -17,8 +17,8 @@ public:
 
     uint32_t channels() const { return mode_ == SoundMode::Quad ? 4 : 2; }
     void set_mode(SoundMode mode, double optional_level);
-    // Call this if the optional output drives a woofer. The mode Quad still plays that output unchanged. The
-    // modes Optional and Mix play its left channel on both sides, and Mix plays only the low notes of it.
+    // Call this if the optional output drives a woofer. Both speakers then play the left channel of that
+    // output. In the mode Mix, they play only its low notes. The mode Quad leaves the output unchanged.
     void set_woofer(LowPass low_pass) { woofer_ = low_pass; }
 
     // Takes interleaved stereo from both outputs. Returns the channels of the mode, valid until the next

@@ -18,7 +18,7 @@ namespace ivra {
 
 namespace {
 
-// Items for a setting's choices. If the present value is not among them, it is listed last.
+// Adds a menu item for each choice of the setting. If the current value is not among them, it comes last.
 void setting_items(SettingRows& rows, std::string_view key, const Labels& labels, const Labels& values) {
     const std::span<const std::string_view> names = labels, given = values;
     const auto& choices = rows.setting(key).value.choices;
@@ -193,7 +193,8 @@ void draw_input_menu(const BarContext& bar) {
 
 // --- DISPLAY
 
-// Ticks the window's real size, not the setting, since F11 and dragging an edge resize the window, too.
+// The tick shows the window's real size, not the setting. F11 or dragging an edge can change the size without
+// changing the setting.
 static void draw_window_sizes(const BarContext& bar, SettingRows& rows) {
     Display& display = bar.world.display;
     if (!begin_bar_menu(bar, "Window size", rows.lock("window").empty() && !display.is_full_screen())) return;

@@ -1,5 +1,5 @@
-// The game whose settings the pages for single games show and change: the one that the menu was opened for,
-// until the player chooses another in the strip of games.
+// The game that the menu is editing. At first, this is the game that the menu was opened for. The player can
+// pick another game in the strip of games.
 #pragma once
 
 #include <cstddef>
@@ -32,8 +32,9 @@ public:
     size_t own_place() { return find(own_); }  // index of the game that the menu was opened for
     void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
     void open_for(std::string_view name);  // called by the library; `name` may be a variant
-    // Call this for a page that is only for the games at `places`. If the player's choice is not among them,
-    // the page edits one of them instead. The next page returns to the player's choice.
+    // Call this for a page that applies only to some games. `places` are their indices in all(). If the
+    // player's choice is not among them, the page edits another of these games. Other pages still edit the
+    // player's choice.
     void show_one_of(std::span<const size_t> places);
 
     // The edited game, without its chips, and with the cabinet that its next start will use.
@@ -47,8 +48,8 @@ private:
     const Choices& choices_;
     const Game* const running_;
     std::vector<Entry> all_;
-    // Names in all_: own_ is the game that the menu was opened for, chosen_ the player's choice, and name_
-    // the edited game.
+    // own_ is the name of the game that the menu was opened for. chosen_ is the player's choice, and name_ is
+    // the game that is being edited.
     std::string own_, chosen_, name_;
 
     Game game_;

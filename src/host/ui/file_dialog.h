@@ -21,7 +21,7 @@ public:
     // `setting`: the folder's key in the section "paths".
     void ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start);
     void ask_for_game(SDL_Window* window, const std::string& start);
-    bool is_open() const;  // also true until the answer is taken
+    bool is_open() const;  // stays true until take_answer() returns the answer
 
     struct Answer {
         std::string path;     // empty: the player has chosen nothing
@@ -29,7 +29,7 @@ public:
         std::string setting;  // the setting that the folder is for; empty: a game's archive was asked for
     };
     std::optional<Answer> take_answer();  // returns each answer only once
-    // True if the system had no dialog when a folder was last asked for.
+    // True if the system could not show its dialog when the player last wanted to pick a folder.
     bool has_no_folders() const { return has_no_folders_; }
 
 private:

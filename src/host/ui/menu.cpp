@@ -91,13 +91,14 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
     const bool is_key = is_key_event(event), is_pad = is_pad_event(event);
     const bool is_escape = event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE;
     const bool tests = page_->is_testing();
-    // Only the kit gets these keys: all keys while the player types a text, and Escape while a list is open.
+    // While the player types a text, only the kit gets the keys. While a list is open, only the kit gets
+    // Escape.
     const bool is_kits = is_key && (kit_->takes_text() || (is_escape && kit_->has_popup()));
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 
     if (hotkey && !is_kits) {
-        // On a keyboard, only the menu's key ends a test, since the game may use other keys. On a pad, every
-        // hotkey ends it, except the cabinet's buttons, which are tested as well.
+        // On a keyboard, only the menu's key ends a test, because the game may use all other keys. On a pad,
+        // any hotkey ends the test except Test and Service: the player may want to test these two.
         const bool ends_test = is_pad ? !is_cabinet_button(*hotkey) : hotkey == Hotkey::Menu;
         if (tests ? ends_test && take_hotkey(Hotkey::Menu) : take_hotkey(*hotkey)) return;
     } else if (has_steps) {

@@ -1,5 +1,5 @@
 // The bar over a game's picture, or over the library, and the messages that appear below it. Over a game, the
-// bar shows while the mouse moves, unless the mouse plays the game.
+// bar appears while the mouse moves, unless the mouse plays the game.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -26,19 +26,19 @@ public:
     // Shows a message for four seconds.
     void say(std::string message);
 
-    // --- In the library, where the bar always shows. The caller begins and ends the frame.
+    // --- In the library, where the bar is always visible. The caller begins and ends the frame.
     void draw_in(WidgetContext& widgets, const BarStatus& status);
     bool take_step(MenuStep step);  // a pad's step; true: it was for the bar's open menu
     MenuSteps take_steps() { return std::exchange(steps_, {}); }  // steps for the kit's next frame
 
     // --- Over a game
-    // Null while neither bar nor message shows. In full screen, where no window title says that the game is
-    // paused, the message "Paused" stays.
+    // Null if neither the bar nor a message is visible. In full screen, the message "Paused" stays while the
+    // game is paused, because there is no window title to say so.
     std::shared_ptr<const MenuPicture> draw(const BarStatus& status);
     bool is_in_use() const { return pointer_ && (is_open_ || is_over_ || pressed_buttons_ != 0); }
-    // True while the bar or a message shows.
+    // True while the bar or a message is visible.
     bool shows() const { return has_mouse() || !message_.empty(); }
-    bool has_mouse() const { return pointer_.has_value(); }  // the bar itself shows
+    bool has_mouse() const { return pointer_.has_value(); }  // true while the bar itself is visible
 
     void show(std::optional<int32_t> open_menu = {});  // as if the mouse had moved
     void hide();
@@ -52,12 +52,12 @@ private:
 
     MenuWorld& world_;
     Menu& menu_;
-    std::optional<MenuPointer> pointer_;  // exists while the bar shows
+    std::optional<MenuPointer> pointer_;  // exists while the bar is visible
     uint64_t shown_until_ = 0;            // ms
     std::optional<int32_t> open_menu_;    // the menu to open with the next frame
     MenuSteps steps_;
     uint32_t pressed_buttons_ = 0;  // mouse buttons pressed on the bar; bit n for button n
-    bool hears_key_ = false;        // the key pressed last was for the bar, so its repeats are, too
+    bool hears_key_ = false;        // the bar got the last key press, so it also gets the key's repeats
 
     // As of the last frame.
     bool is_open_ = false;  // one of the bar's menus is open

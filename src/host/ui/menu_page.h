@@ -1,5 +1,5 @@
-// A page of the settings window. Each has a file of its own, with a function that makes it, and is named in
-// pages/pages.h and pages/pages.cpp:
+// A page of the settings window. Each page is a class in its own file, together with a function that makes
+// the page. MenuTab in pages/pages.h and the table in pages/pages.cpp list all pages. An example:
 //
 //     class LinkPage : public MenuPage {
 //     public:
@@ -18,8 +18,8 @@
 //         return std::make_unique<LinkPage>(world);
 //     }
 //
-// A page shows what the settings and the running game hold now, and keeps no copy of it. It is made when it
-// is first opened and lives as long as the menu.
+// A page keeps no copies of settings, but reads the current values in every frame. It is made when the player
+// first opens it, and lives as long as the menu.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -41,8 +41,8 @@ struct PageSteps {
 
 std::string why_no_settings_file();  // why changes last only until the program ends
 
-// Ends a page's hint, such as "These settings apply to every game". Adds a full stop if the settings are
-// saved, or else the reason why they are not.
+// Completes a hint such as "These settings apply to every game". Usually, this only adds a full stop. If the
+// settings are not saved, the hint also says so and gives the reason.
 std::string ended_hint(std::string text, const Choices& choices);
 // A sentence that says why the settings are not saved, to add to a row's help text. Empty if they are saved.
 std::string not_saved_note(const Choices& choices);

@@ -29,7 +29,7 @@ struct MenuWorld {
     Display& display;
     Keyboard& keyboard;
     Controls& controls;            // made for the running game; in the library, for an empty Game
-    FileDialog& dialog;            // the only one, so that two are never open
+    FileDialog& dialog;            // shared by all, so that two dialogs are never open at once
     const Game* game = nullptr;    // the running game; null in the library, like `board` and `sound`
     Board* board = nullptr;        // only for reading, since GameRun changes the board
     AudioOutput* sound = nullptr;  // also null without a sound system

@@ -52,8 +52,8 @@ Request Menus::next() {
 
 // --- Events
 
-// True for mouse and pad buttons, and for keys that type no letter, digit or sign. A typed character must not
-// wait until the previous one is drawn, since players may type fast.
+// True for mouse buttons, pad buttons, and keys that type no visible character. After these, the menu is
+// redrawn before it handles the next event. Typed characters don't wait, because players may type fast.
 static bool is_button(const SDL_Event& event) {
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
@@ -66,8 +66,8 @@ static bool is_button(const SDL_Event& event) {
     }
 }
 
-// A press can change what the next event is for. The next event therefore waits until the change is drawn,
-// except for repeats of a held key and movements of the mouse, which would pile up if frames are slow.
+// A press can change the menu, and with it what the next press does. So the next event waits until the menu
+// is redrawn. Repeats of a held key and mouse movements don't wait, because they would pile up.
 bool Menus::poll_event(SDL_Event& event) {
     if (!std::exchange(has_pumped_, true)) SDL_PumpEvents();
     const auto look = [&](SDL_EventAction action) {

@@ -1,5 +1,5 @@
-// Handles all input from the player, in the library and in a running game. Menus takes every event and passes
-// it to the part that it is for. What the library or the game must do itself, next() returns as a request:
+// Handles all input from the player, in the library and in a running game. Menus passes each event to the
+// part that needs it. Some events ask the library or the game to do something. next() returns these requests:
 //
 //     Menus menus({games, choices, display, ...});
 //     while (!end) carry_out(menus.next());

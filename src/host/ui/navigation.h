@@ -14,13 +14,12 @@
 
 namespace ivra {
 
-// Adds `step` to `steps`, which the menu kit takes in its next frame. False, with nothing added, if the step
-// is for the page or the menu itself.
+// Adds a step that moves the focus or presses an item. The menu kit carries out `steps` in its next frame.
+// Returns false for all other steps, which the page or the menu must handle.
 bool add_step(MenuSteps& steps, MenuStep step);
 
 class Navigation {
 public:
-    // `settings` and `hotkeys` are the player's present ones.
     Navigation(const MenuSettings& settings, const Hotkeys& hotkeys) { set_bindings(settings, hotkeys); }
     void set_bindings(const MenuSettings& settings, const Hotkeys& hotkeys);  // held buttons stay held
 

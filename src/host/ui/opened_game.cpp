@@ -9,8 +9,8 @@ namespace ivra {
 
 namespace {
 
-// The game whose archive has this name, or empty. Upper and lower case matter only if the names of two games
-// differ in nothing else.
+// Finds the game for an archive's name. Tries the exact name first, then ignores upper and lower case. Empty
+// if there is no such game.
 std::string game_of_archive(const std::string& name, const GameList& games) {
     if (games.find(name)) return name;
     const std::string lowered = lower_ascii(name);

@@ -34,7 +34,7 @@ std::string decibels(int32_t number) {
 SettingRows::SettingRows(Choices& choices, KnownSection section)
     : choices_(choices), section_(std::move(section)) {}
 
-// --- Present values
+// --- Current values
 
 size_t SettingRows::index(std::string_view key) const {
     const auto known = std::ranges::find(section_.settings, key, &KnownSetting::key);
@@ -66,8 +66,8 @@ const SettingRows::Shown& SettingRows::shown(std::string_view key) {
                     if (name == known.key) now.value = value;
                 }
             }
-            // If the setting has choices, an empty text means that its value is not among them. Otherwise, an
-            // empty text stands for the default.
+            // An empty text stands for the default, but only if the setting has no list of choices.
+            // Otherwise, it means that the current value is not among the choices.
             if (now.value.empty() && known.value.choices.empty()) now.value = known.value.standard;
             if (known.value.given && records.run.*known.value.given)
                 now.lock = std::string("set on the command line: -") + known.value.option;

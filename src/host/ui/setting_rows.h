@@ -30,9 +30,9 @@ class SettingRows {
 public:
     SettingRows(Choices& choices, KnownSection section);
 
-    // choice() shows `values` side by side, list() in a list that opens. Without `values`, both show all
-    // choices of the setting. `labels` has a text for each choice. If the present value is not among the
-    // choices, a list shows it, too. True if the player has just chosen another value.
+    // choice() shows the values side by side, and list() shows them in a list that opens. `values` defaults
+    // to all choices of the setting, and `labels` has a text for each value. list() adds the current value if
+    // it is missing. True if the player has just chosen another value.
     bool choice(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
                 const Labels& values = {});
     bool list(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
@@ -41,9 +41,8 @@ public:
     bool slider(WidgetContext& widgets, std::string_view key, RowText text, NumberText text_of);
 
     // --- For all other rows
-    // The present value. For a setting without choices, an empty text can be the value itself: a folder that
-    // is not set, for example. For a setting with choices, an empty text means that the command line has set
-    // a value that the choices do not include. For example, it can turn off the sound.
+    // The current value. Empty if a setting such as a folder is not set. Also empty if the command line has
+    // set a value that is not among the setting's choices.
     const std::string& value(std::string_view key);
     // Changes the setting. If `value` is the default, the setting's line is removed from the file.
     void put(std::string_view key, std::string_view value);

@@ -26,7 +26,7 @@ float ways_width(const std::vector<ExitHint>& ways) {
     return width;
 }
 
-// Returns the hotkey of the exit hint that was clicked.
+// If the player has clicked an exit hint, returns its hotkey.
 std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
                                     const std::vector<ExitHint>& ways) {
     std::optional<Hotkey> clicked;
@@ -41,8 +41,8 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
     return clicked;
 }
 
-// The room for the help text. It is to the left of the exit hints, or above them if it would need more than
-// three lines there.
+// The room for the help text. The text stands to the left of the exit hints if it needs at most three lines
+// there. Otherwise, it stands above them and has the whole width.
 struct HelpRoom {
     float width;
     float below;  // the height of the exit hints if they are below the help text, otherwise 0
@@ -106,8 +106,8 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
 
-    // A click may end what fills the footer, such as a question. The exit hints then appear under the mouse,
-    // but the same click must not press one.
+    // Sometimes a question fills the footer. The click that answers it makes the exit hints appear under the
+    // mouse, but must not press them, too.
     const bool clicked_while_full = page.fills_footer() && ImGui::IsMouseClicked(ImGuiMouseButton_Left);
 
     // Each page keeps its own scroll position.

@@ -1,4 +1,5 @@
-// The settings window around its pages: tabs above; the help text and the keys that close the menu below.
+// Draws the settings window around a page. The tabs are at the top. The help text and the exit hints are at
+// the bottom.
 #pragma once
 
 #include <optional>
@@ -28,7 +29,8 @@ struct WindowTexts {
     std::string page_before, page_after;  // names of the pad buttons that turn the page
 };
 
-// Returns the hotkey of the exit hint that was clicked.
+// If the player has clicked an exit hint, returns its hotkey. If the player has chosen another tab, changes
+// `tab`.
 std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage& page,
                                            const PageSteps& steps, const WindowTexts& texts);
 

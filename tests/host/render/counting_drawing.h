@@ -23,9 +23,9 @@ public:
     } counts;
     std::vector<size_t> storage_sizes;  // bytes of each storage buffer that was made
     std::vector<std::string> programs;  // the names of the programs that were made
-    SamplerDesc sampler;                // the last one that was made
+    SamplerDesc sampler;                // the last sampler that was made
 
-    // What readback_result() and the functions for stamps return.
+    // Results for readback_result(), stamp_time() and stamp_ready().
     uint32_t next_readback_result = 0;
     uint64_t stamp_step = 1000;  // nanoseconds from one stamp to the next
     bool stamps_ready = true;

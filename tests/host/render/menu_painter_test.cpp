@@ -62,7 +62,8 @@ TEST_P(MenuPainterTest, DrawsImagesInTheirPlacesOverWhatIsThere) {
     EXPECT_EQ(pixel(apart, 640, 299, 479 - 110) & 0xFFFFFF, 0U);
 }
 
-// A page that changes an image makes a new one, perhaps at the old one's address.
+// When a page replaces an image, the new image may get the old image's address. The painter must still notice
+// the change.
 TEST_P(MenuPainterTest, ShowsEachPicturesOwnImages) {
     MenuPainter painter(drawing());
     for (const uint32_t colour : {0xFF0000FFU, 0xFF00FF00U, 0xFFFF0000U}) {

@@ -26,7 +26,7 @@ protected:
     void SetUp() override {
         WindowTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
-        other_alphabets();  // the first call logs a line, which no test must capture
+        other_alphabets();  // logs a line when first called, so call it before a test captures the log
         options_.unthrottled = true;
         choices_.change({{"paths", "states", folder_ / "states"}});
         open();

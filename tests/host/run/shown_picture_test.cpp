@@ -83,8 +83,8 @@ TEST_F(ShownPictureTest, LightGunsAimAtTheWholeDisplay) {
     EXPECT_EQ(shown.display.width, bounds.w);
 }
 
-// Without a window manager, SDL misses that the window moves into the display's corner. The other tests start
-// a window manager, so this test runs in a new process.
+// Without a window manager, SDL does not notice that the window has moved into the display's corner. This
+// test needs a process of its own, because the other tests start a window manager.
 TEST(ShownPicture, FullScreenIsTheWholeDisplayWithoutAWindowManager) {
     constexpr const char* is_alone = "IVRA_TEST_ALONE";
     if (!std::getenv(is_alone)) {

@@ -1,5 +1,5 @@
-// A window manager for the tests' display, unless it has one already. Without a window manager, no window
-// becomes full screen.
+// Starts a window manager on the tests' display if none is running there. Without a window manager, windows
+// cannot become full screen.
 #pragma once
 
 #include <cstdio>

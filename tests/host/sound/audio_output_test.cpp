@@ -42,7 +42,8 @@ public:
         reader_ = std::async(std::launch::async, [this] { read(); });
     }
     ~DiskDevice() {
-        std::fclose(std::fopen(path_.c_str(), "r+"));  // ends the pipe
+        // Ends read() even if SDL has never opened the pipe.
+        std::fclose(std::fopen(path_.c_str(), "r+"));
         reader_.wait();
     }
     // Four samples, taken shortly after the silence at the start.
@@ -141,8 +142,8 @@ bool comes_true(const std::function<bool()>& condition) {
     return true;
 }
 
-// True as soon as only this device plays. Waits for that, because the server still lists a closed stream for
-// a moment.
+// Waits until this is the only device that plays, because the server lists a closed stream for a moment
+// longer. False if that takes too long.
 bool comes_to_play(SoundServer& server, const std::string& device) {
     return comes_true([&] { return server.playing() == device; });
 }
@@ -243,7 +244,8 @@ TEST_F(AudioOutputTest, OutlastsDefaultDevicesThatComeAndGo) {
     }));
 }
 
-// The server asks for no sound while another user is logged in to the desktop, for example.
+// PulseAudio suspends a device while another user is logged in to the desktop, for example. It then requests
+// no more sound, but closing the output must still work.
 TEST_F(AudioOutputTest, EndsWhileItsServerAsksForNoSound) {
     SoundServer server;
     if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";

@@ -8,7 +8,7 @@
 namespace ivra {
 namespace {
 
-// A game that plays on a device with another clock.
+// A game and a sound device, each with its own clock.
 struct Play {
     double frames_a_second;
     double device_rate = 44100;  // pairs a second, measured with the game's clock

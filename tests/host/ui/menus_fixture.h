@@ -91,7 +91,7 @@ protected:
         event.text.text = text;
         SDL_PushEvent(&event);
     }
-    // The place of the item with the focus, from 0 for the tabs; -1: none has it.
+    // The position of the item with the focus. The tabs are at position 0. -1 if no item has the focus.
     int focused() {
         const MenuFocus& focus = menus_->menu().focus();
         return focus.is_drawn() ? static_cast<int>(focus.place) : -1;

@@ -66,7 +66,8 @@ TEST(Navigation, PadWithItsHotkeyButtonHeldMeansHotkeys) {
     navigation.steps_of(button(1, guide, false));
     EXPECT_THAT(navigation.steps_of(button(1, a, true)), ElementsAre(MenuStep::Press));
 
-    // While a hotkey button other than Guide is held, the buttons that no hotkey uses still work in the menu.
+    // Unlike Guide, other hotkey buttons don't reserve the whole pad while they are held. Only buttons that
+    // hotkeys use are blocked, so Down still works in the menu.
     Hotkeys hotkeys = Hotkeys::defaults(back);
     for (HotkeySlot& slot : hotkeys.slots) slot.pad.reset();
     hotkeys[Hotkey::Pause].pad = a;

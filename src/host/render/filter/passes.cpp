@@ -22,8 +22,8 @@ constexpr VertexLayout corner_layout = {sizeof(Corner), corner_attributes};
 
 constexpr std::array<float, 4> black = {0, 0, 0, 1};
 
-// The pictures that a pass may read. Each pair holds the prefix for the names of the picture's uniforms, and
-// the picture's number. The pass's input comes first.
+// Returns the pictures that a pass may read, its input first. The text is the prefix of the picture's
+// uniforms, such as "Orig" for OrigTexture. The number is the picture's index.
 std::vector<std::pair<std::string, size_t>> pictures_before(size_t pass) {
     std::vector<std::pair<std::string, size_t>> pictures = {{"", pass}, {"Orig", 0}};
     for (size_t i = 1; i <= pass; ++i) pictures.emplace_back("Pass" + std::to_string(i), i);

@@ -98,8 +98,9 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Makes the sides of a widened picture black. Without wide edges, even a polygon that fills the board's
-    // own picture leaves half a board pixel open at its left and right edges. These gaps become black, too.
+    // Adds black bars at the sides of a widened picture. Polygons end in the middle of the board's outermost
+    // pixels, so the bars also cover the outer half of these pixels. With wide edges, polygons cover this
+    // half themselves.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;

@@ -6,8 +6,8 @@ namespace ivra::hikaru {
 
 namespace {
 
-// One of the two pictures that are mixed. If the upper bit is set, it is a layer, otherwise the picture of a
-// display list.
+// The game's choice for the front or the back picture. 0 and 1 mean a display list's picture, 2 and 3 mean a
+// layer.
 struct Choice {
     explicit Choice(uint32_t choice) : layer(bit(choice, 1)), number(bits(choice, 0, 1)) {}
 

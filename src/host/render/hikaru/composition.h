@@ -13,17 +13,18 @@ namespace ivra::hikaru {
 
 // What happens to a display list's picture. A game can keep two such pictures.
 struct KeepRule {
-    // The number of the kept picture that the list's picture replaces in the next frame.
+    // In the next frame, the list's picture overwrites the kept picture with this number.
     uint32_t keep_into = 0;
-    // The number of the kept picture that is mixed into the list's picture right after drawing.
+    // The kept picture with this number is mixed into the list's picture right after drawing. Empty if the
+    // list is not mixed.
     std::optional<uint32_t> merge_from;
     uint32_t merge_mode = 0;  // 0 to 255: the kept picture's share of the mixture
 };
 KeepRule keep_rule(const Scene& scene);
 
-// A front and a back picture are mixed. Layers can then be drawn over the mixture or below it. A layer below
-// it is visible only where no polygon was drawn. The uniform block in host/shaders/compose.frag has the same
-// layout.
+// How a finished picture is put together. First, a front and a back picture are mixed. Other layers are then
+// drawn over the mixture or below it. Below the mixture, a layer is visible only where no polygon was drawn.
+// The uniform block in host/shaders/compose.frag has the same layout.
 struct alignas(16) Composition {
     enum class Source : uint32_t { List, Layer1, Layer2 };
 

@@ -1,5 +1,5 @@
-// The pictures that stay on the graphics card from frame to frame: those of the last three display lists, and
-// the two that a game keeps, to mix them with later ones.
+// Pictures that stay on the graphics card from frame to frame. Three belong to the latest display lists. The
+// other two are older pictures that the game keeps, and can mix into later pictures.
 #pragma once
 
 #include <array>
@@ -22,7 +22,8 @@ public:
 
     HostTexture list(uint32_t number) const { return pictures_[kept + number]; }
     void keep(uint32_t list, uint32_t into);
-    // The picture into which a display list is drawn before merge() mixes it with a kept one.
+    // If a display list needs merge(), draw the list into this picture. merge() then mixes this picture with
+    // a kept picture, and writes the result into list().
     HostTexture unmixed();
     void merge(uint32_t list, uint32_t kept_one, uint32_t rate);
 

@@ -106,9 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // If some of the previous list's fragments did not fit, the list is drawn and mixed again further below.
-    // This needs the kept picture with which the list was mixed. If keep() would replace that picture, the
-    // list must be finished now.
+    // If the previous list had too many fragments, it is drawn again further below, and mixed with the same
+    // kept picture as before. If keep() would overwrite that kept picture, finish the list now.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 

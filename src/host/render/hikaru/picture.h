@@ -1,9 +1,9 @@
-// The Hikaru's finished picture, frame by frame.
+// The Hikaru's finished picture, frame by frame. Each display list goes through these steps:
 //
-// The board draws each display list into one of three pictures, and shows that picture two lists later. It
-// also keeps two older pictures. Right after a list has been drawn, its picture may be mixed with a kept one.
-// In the next frame, it replaces one of the kept pictures. The shown picture is combined with two layers of
-// plain pixels.
+//  1. The list is drawn into one of three pictures.
+//  2. The game can mix this picture with one of two older pictures that the board keeps.
+//  3. In the next frame, the picture replaces one of the two kept pictures.
+//  4. Two lists later, the picture is shown, together with two layers of plain pixels.
 #pragma once
 
 #include <array>

@@ -1,6 +1,6 @@
-// The pipelines that draw batches. Drivers finish compiling a program only when it first draws, and compile
-// it again for each blending. So before a game starts, each program in its ProgramLists draws once with each
-// blending that is listed for it.
+// The pipelines that draw batches. Drivers compile a program when it first draws, and again for each new
+// blending. This would hold up the game, so each listed program draws once with each of its blendings before
+// the game starts.
 #pragma once
 
 #include <array>

@@ -38,8 +38,8 @@ SortedPixels::SortedPixels(std::span<const Vertex> vertices, std::span<const Bat
 SortedPixels::Triangle SortedPixels::triangle(std::span<const Vertex, 3> corners, bool native_2d,
                                               const PictureSettings& picture) {
     const uint32_t columns = screen_width + 2 * picture.widen;
-    // Native 2D triangles cover whole pixels of the chip, so the chip's pixels are counted for them. For
-    // other triangles, the picture's pixels are counted.
+    // Native 2D triangles consist of the chip's pixels. All other triangles consist of the picture's smaller
+    // pixels.
     const uint32_t grid = native_2d ? 1 : picture.scale, pixel = native_2d ? picture.scale : 1;
     constexpr float rounding = 1 / 64.0;  // cards move corners a little
 

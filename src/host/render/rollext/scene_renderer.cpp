@@ -30,8 +30,8 @@ constexpr Blending by_opacity = {.source = Factor::SourceAlpha, .target = Factor
 // The texture holds all tables one after the other, cut into rows of this length.
 constexpr uint32_t table_texture_side = 2048;
 
-// Returns the contents of the texture that holds a scene's snapshots, one after the other. The texture always
-// has room for Scene::most_snapshots, so the rest is zeros.
+// Joins a scene's snapshots, to fill a texture with them. The texture always has room for
+// Scene::most_snapshots, and zeros fill the unused part.
 template <class Number, size_t size>
 std::vector<Number> joined(const std::vector<Snapshot<Number, size>>& snapshots) {
     std::vector<Number> all(Scene::most_snapshots * size);

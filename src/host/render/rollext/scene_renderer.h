@@ -1,9 +1,9 @@
 // Draws the 3D chip's pictures at the scale that the player chose. At each pixel, the card computes what the
 // chip would show there.
 //
-// Late pieces are translucent and sorted. They are drawn after the early pieces, and each is mixed with the
-// picture that the early pieces have left. Panels come last, and skip pixels where the picture's depth is
-// almost equal to theirs.
+// Pieces are drawn in three steps. Early pieces come first. Late pieces are translucent, and each is blended
+// with the picture as it was before the first late piece. Panels come last. They skip pixels that already
+// have almost the same depth.
 #pragma once
 
 #include <cstdint>

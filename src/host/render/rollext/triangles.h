@@ -26,9 +26,9 @@ struct Vertex {
 static_assert(sizeof(Vertex) == 64);
 
 enum class DrawKind : uint8_t {
-    Sorted,         // covers earlier pieces, except where they are nearer
-    Unsorted,       // covers earlier pieces, even nearer ones; can itself hide later pieces
-    UnsortedMixed,  // is blended with earlier pieces, even with nearer ones
+    Sorted,         // hidden by nearer pieces
+    Unsorted,       // covers all earlier pieces, and can hide later pieces that are farther away
+    UnsortedMixed,  // blended with all earlier pieces, whatever their depth
     Late,
     Panel
 };

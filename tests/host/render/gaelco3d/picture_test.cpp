@@ -64,8 +64,8 @@ TEST_P(Gaelco3dPicture, LooksTheSameWhoeverDrawsIt) {
     EXPECT_LT(share(far), 0.015);  // the card's edges are finer, and its shadows smooth
 }
 
-// When the player returns from the board's own picture to a finer one, lines of the earlier finer picture
-// must not show.
+// The player switches from the graphics card's picture to the board's own picture, and back again. The card
+// must then start with an empty picture.
 TEST_P(Gaelco3dPicture, BeginsAnewAfterTheBoardsOwn) {
     ASSERT_FALSE(boards_own().empty());
     const std::vector<uint8_t> first = picture_of({for_card()[0]});

@@ -24,8 +24,9 @@ public:
           colours_(colours),
           settings_(settings) {}
 
-    // Makes the picture's sides black. Without wide edges, even a polygon that fills the board's own picture
-    // leaves half a board pixel open at its left and right edges. These gaps become black, too.
+    // Makes the sides of a widened picture black. Polygons end in the middle of the board's outermost pixels,
+    // so the outer half of these pixels becomes black, too. With wide edges, polygons cover this half
+    // themselves.
     void empty_sides() {
         const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {
@@ -76,8 +77,8 @@ private:
     Pixel& pixel(uint32_t column, uint32_t row) { return pixels_[size_t{row} * width + column]; }
     double left() const { return settings_.widen * -0.9; }
     double x_of(uint32_t column) const { return left() + (column + 0.5) * 0.9 / settings_.scale; }
-    // The middle of the first whole pixel in a line of the board. If a polygon covers the middle of the first
-    // or last whole pixel, it covers everything from there to the picture's rim.
+    // The middle of the first board pixel that lies completely inside the picture. From the picture's rim to
+    // this point, a polygon covers either everything or nothing.
     double first_middle() const { return std::ceil(left()) + 0.5; }
 
     // Where the polygon begins and ends at the height `y`, in pixels of the board from the left.

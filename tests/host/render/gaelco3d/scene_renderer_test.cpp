@@ -107,9 +107,8 @@ TEST_P(SceneRendererTest, AreWhatThePlainPictureIs) {
     }
 }
 
-// Without `both_fields`, each frame draws all lines. With it, only the first frame with a polygon does so.
-// Later frames draw the lines of their own field, and the picture keeps the other lines. New colours in the
-// palette also change what earlier frames drew.
+// With `both_fields`, the first polygons are drawn on all lines. Later frames draw only every second line,
+// and the lines between them keep their pixels. New colours in the palette change these old pixels, too.
 TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
     const PictureSettings settings = {.scale = 2};
     const TestPolygon first = {.texel = 0x500000}, second = {.bank = 1, .texel = 0x500000};

@@ -27,8 +27,8 @@ uint16_t plank_texel(uint32_t x, uint32_t y) {
     return static_cast<uint16_t>(0x8000 | part(0.55) << 10 | part(0.75) << 5 | part(1));
 }
 
-// Writes the texture and its smaller levels. Each texel of a smaller level is the mean of the texels that it
-// replaces. The levels lie in the two banks by turns.
+// Writes the texture in all its sizes. Each smaller level shows the average of the full-size texels. The
+// levels alternate between the two texture banks.
 void load_planks(GpuMachine& machine) {
     TextureSlot slot = planks;
     for (uint32_t step = 1; slot.width >= 1; step *= 2) {

@@ -65,7 +65,8 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Most of these lists are mixed with a kept picture. The mixture then replaces the kept picture.
+// Most of these lists are mixed with a kept picture, and then overwrite it. When a list is drawn again, it
+// must be mixed with the old kept picture, not with its own result.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
@@ -102,8 +103,8 @@ TEST_P(PictureTest, GoesOnFromAState) {
     EXPECT_EQ(shown, expected);
 }
 
-// If the player chooses another picture size in a pause and then loads a state, no frame has been drawn in
-// that size yet.
+// While the game is paused, the player may change the picture's size and then load a state. The state's
+// picture is then the first picture in the new size.
 TEST_P(PictureTest, StateStandsBetweenBlackSidesWhateverWasShownBefore) {
     constexpr PictureSettings plain = {}, wide = {.widen = 107}, finer = {.scale = 2, .widen = 20};
     const struct {
@@ -148,8 +149,8 @@ std::shared_ptr<const LayerWords> random_layer(uint32_t seed) {
     return words;
 }
 
-// Compares finished pictures with the plain renderer's. The scenes choose at random which display lists'
-// pictures are kept and mixed, which layers lie over and below them, and the clear colour.
+// Draws random scenes, and compares each finished picture with the plain renderer's. The scenes mix and keep
+// pictures in different ways, and have different layers and clear colours.
 TEST_P(PictureTest, ComposesAsThePlainRendererDoes) {
     std::mt19937 random(9);
     const std::array layers = {random_layer(1), random_layer(2), random_layer(3)};

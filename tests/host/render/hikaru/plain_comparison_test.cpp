@@ -82,7 +82,8 @@ CommandList flat_scene(GpuMachine&) {
     list.vertex({-1, 0, 0}, Triangle::None, opaque | second | turn | move);
     list.vertex({1, 0.5f, -6}, Triangle::None, opaque);
     list.vertex({0, 2, 0}, Triangle::Strip, opaque | move | CommandList::both_faces);
-    // Another group of viewports shows its part of the picture mirrored.
+    // The next viewport is mirrored. It belongs to another group, and covers only a small part of the
+    // picture.
     list.clip_z(-640, 640, 1).clip_xy(400, 600, 20, 170, 500, 95).depth(1, 0, 3).use_viewport();
     list.modelview(placed(0.4f, {0.2f, 0, -6})).diffuse(255, 255, 255);
     list.vertex({-1, -1, 0}).vertex({1, -1, 0}).vertex({0, 1, 0}, Triangle::Strip);

@@ -157,8 +157,7 @@ TEST_P(SceneTest, ListsOfFragmentsThatOverflowAreDrawnAgain) {
     }
 }
 
-// A level of depth bias brings a mesh in front of others of its depth family, but never in front of the other
-// family.
+// Depth bias can bring a mesh in front of nearer meshes, but only within its own depth family.
 TEST_P(SceneTest, DepthBiasCountsWithinItsFamily) {
     constexpr int nearer = 0x3FF, flagged = -0x400;
     const struct {

@@ -74,7 +74,8 @@ TEST_P(PmxPicture, ImagesStayUntilTheyAreDeletedOrReplaced) {
     EXPECT_EQ(drawn({.scale = 2}), 0xFF000032) << "drawn again";
 }
 
-// There is room for four layers of fragments at first, and for 21 at most with Mesa's software renderers.
+// At first, there is room for four layers of fragments. Six layers make the room grow. 30 layers are more
+// than Mesa's software renderers can hold, so the picture is drawn in bands.
 TEST_P(PmxPicture, NoSortedFragmentIsLost) {
     for (const uint8_t layers : {6, 30}) {
         const auto scene = std::make_shared<PmxScene>();

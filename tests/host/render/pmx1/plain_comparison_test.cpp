@@ -132,8 +132,8 @@ void shading_scene(TestScene& scene) {
     }
 }
 
-// Chooses one of 16 pairs of blend factors. Together, the pairs use each factor twice as the source and twice
-// as the target. All 64 pairs would take much longer, because drivers compile a program again for each.
+// Chooses one of 16 pairs of blend factors. Together, these pairs test each factor as the source and as the
+// target. All 64 pairs would take much longer, because drivers compile the program again for each pair.
 Batch blended(Batch batch, uint32_t pair) {
     batch.source = static_cast<BlendFactor>(pair % 8);
     batch.target = static_cast<BlendFactor>((3 * pair + pair / 8 * 4 + 1) % 8);
@@ -149,9 +149,9 @@ void blending_scene(TestScene& scene) {
     }
 }
 
-// In each tile, one pane cuts through the background, and two have exactly the background's depth. The last
-// pane is drawn only where the stored depth is smaller than its own. So the picture shows whether the other
-// panes have stored their depths.
+// Each tile tests one depth comparison with three panes. The first pane cuts through the background, and the
+// other two lie exactly in it. A yellow pane then shows which depths were stored, because it covers only
+// smaller depths.
 void depth_scene(TestScene& scene) {
     // `nearest` is the scene's largest 1/W. Its depth is 1, or a little more when the card rounds it.
     constexpr float middle = 0.5f, nearest = 0.84f;

@@ -62,7 +62,7 @@ private:
     // triangle.
     class Triangle {
     public:
-        // All of a flat triangle is as far away as its first corner.
+        // If `flat` is true, the whole triangle has the depth of its first corner.
         Triangle(std::span<const Vertex, 3> corners, bool flat) : corners_(corners) {
             for (size_t i = 0; i < 3; ++i) inverse_w_[i] = corners[flat ? 0 : i].inverse_w;
             const double here = at(0, 0).inverse_w;
@@ -142,8 +142,8 @@ private:
             });
             return;
         }
-        // Draws whole pixels of the chip. Where such a pixel reaches beyond the triangle, it has the depth
-        // and colour of its middle.
+        // Draws whole pixels of the chip. The parts of a pixel that lie outside the triangle get the depth
+        // and colour in the middle of the pixel.
         polygon(corners, 1).visit_pixels({0, 0, width, 480}, [&](const Polygon::Pixel& pixel) {
             if (!pixel.covered) return;
             for (uint32_t y = pixel.y * size_.scale; y < (pixel.y + 1) * size_.scale; ++y) {
@@ -185,8 +185,8 @@ private:
             put(colour, pixel);
     }
 
-    // True if two depths are so close that a card may swap them. Equal depths with equal slopes lie in the
-    // same plane, where every card finds them equal.
+    // True if two depths are so close that cards may disagree about which is nearer. Surfaces in the same
+    // plane don't count, since every card computes the same depth for both.
     static bool is_close(const Depth& a, const Depth& b) {
         if (a.value == b.value && std::abs(a.slope - b.slope) < 1e-9) return false;
         return std::abs(a.value - b.value) <= 1e-6 * a.value + (a.slope + b.slope) / 64;

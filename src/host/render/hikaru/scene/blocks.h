@@ -66,7 +66,8 @@ struct MeshBlock {
     uint32_t blend_mode = 0;
     uint32_t snap = 0;
     float scale = 1;
-    // The mesh's depth family: -1 is the flagged one, 1 the other. 0: the group has no depth families.
+    // The depth family of a translucent mesh: -1 if flagged, 1 if unflagged. 0 if the group has no depth
+    // families.
     float family = 0;
     std::array<uint32_t, 2> unused{};
 };
@@ -80,7 +81,8 @@ LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, boo
 std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size);
 bool is_mirrored(const Viewport& viewport);  // true: the corners of front faces run clockwise
 
-// A mesh's depth bias as the board encodes it: the level in bits 0 to 9, the depth family's flag in bit 10.
+// Returns a mesh's depth bias as the board encodes it. Bits 0 to 9 hold the level. Bit 10 is set if the mesh
+// belongs to the flagged depth family.
 int32_t depth_code(const Mesh& mesh);
 constexpr int32_t flagged_bit = 0x400;
 

@@ -176,8 +176,8 @@ private:
             add_block(view_block(viewport, settings_.size.widen, settings_.switches.ambient));
     }
 
-    // Chooses how a flat piece is drawn on the board's own pixels: sets `native_2d` in `desc`, or returns
-    // true if the piece's corners must be moved to these pixels.
+    // Fits a flat piece to the board's own pixels. In the upscaling mode Native, this sets `native_2d` in
+    // `desc`. In the mode Snap, this returns true if the piece's corners must be rounded to whole pixels.
     bool choose_grid(const Mesh& mesh, MeshProgramDesc& desc) const {
         if (settings_.size.scale < 2 || settings_.size.widen != 0 ||
             settings_.upscale_mode == UpscaleMode::Raw || !is_flat_piece(list_, mesh))

@@ -1,5 +1,5 @@
-// Text and gauges are flat pieces that face the player. In a finer picture, their edges would not be where
-// the board draws them, so they are drawn on the board's own pixels.
+// Finds flat pieces that face the player, such as text and gauges. Even in a finer picture, they are drawn on
+// the board's own pixels. Otherwise, their edges would not be where the board draws them.
 #pragma once
 
 #include "machine/hikaru/gpu/display_list.h"
@@ -9,8 +9,8 @@ namespace ivra::hikaru {
 // True if all of a mesh has the same depth.
 bool is_flat_piece(const DisplayList& list, const Mesh& mesh);
 
-// True if a mesh's corners may be moved to the corners of the board's pixels: all lie in front of the eye,
-// and no triangle turns over.
+// True if a mesh's corners can be rounded to whole pixels of the board. False if a corner is behind the eye,
+// or if rounding would flip a triangle over.
 bool can_snap(const DisplayList& list, const Mesh& mesh);
 
 }  // namespace ivra::hikaru

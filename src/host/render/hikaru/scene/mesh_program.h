@@ -27,8 +27,8 @@ struct MeshProgramDesc {
     bool has_fog = false, has_cue = false;
     bool collect = false;  // translucent fragments are gathered, to be blended in order
     bool has_pattern = false;
-    bool native_2d = false;  // a flat piece, drawn in the board's own pixels
-    bool families = false;   // nearer meshes hide this one even if they belong to the other depth family
+    bool native_2d = false;  // a flat piece, drawn on the board's own pixels
+    bool families = false;   // can be hidden by meshes of both depth families
 
     bool operator==(const MeshProgramDesc&) const = default;
 };

@@ -76,8 +76,8 @@ MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool h
 std::vector<Blending> mesh_blendings_of(const MeshProgramDesc& desc) {
     if (desc.collect) return {Blending{}};
     std::vector<Blending> all = {mesh_blending_of({}, PolygonType::Opaque, desc.has_cue).blending};
-    // Besides the blending of opaque polygons, there are only those of backgrounds. Programs with a depth cue
-    // or depth families draw no backgrounds.
+    // Only background polygons have other blendings. Programs with a depth cue or depth families never draw
+    // backgrounds.
     if (desc.has_cue || desc.families) return all;
     for (uint32_t mode = 0; mode < 4; ++mode) {
         Material material{};

@@ -7,11 +7,11 @@
 //     ...
 //     if (scenes.lacks_fragments(scene)) scenes.draw_again(scene, picture);  // a frame later
 //
-// Translucent fragments are collected in lists of a limited size. Their number is known only a frame later.
-// If they did not fit, the lists grow, and the scene is drawn again.
+// There is limited room for translucent fragments, and the card needs a frame to count them. If some
+// fragments did not fit, the room grows, and the scene is drawn again.
 //
-// The picture has the size that was set, and 8 bits a colour. Its alpha says how much of the background still
-// shows through: 1 where nothing was drawn.
+// The picture has the size that was set, and 8 bits per colour. Its alpha says how much of the background
+// still shows through: 1 where nothing was drawn.
 #pragma once
 
 #include <cstdint>
@@ -46,17 +46,18 @@ public:
     const SceneSize& size() const { return settings_.size; }
     void set_upscale_mode(UpscaleMode mode) { settings_.upscale_mode = mode; }
     void set_switches(const SceneSwitches& switches) { settings_.switches = switches; }
-    // Makes room for this many translucent fragments. The room grows by itself, and set_size() resets it.
+    // For tests. Sets the room for translucent fragments. If they need more, the room still grows, up to
+    // `most`. A new picture size resets the room.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
 
     // It is best to reuse an old `scene`, which keeps its memory.
     void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
               HostTexture picture);
-    // True if there was no room for all of the scene's translucent fragments, but there is more room now. If
-    // false, the scene is finished and has released its display list. Waits for the card if it must.
+    // True if some translucent fragments did not fit. There is more room now, so call draw_again(). If false,
+    // the scene is finished, and its display list is released. May wait for the card.
     bool lacks_fragments(DrawnScene& scene);
-    // Draws the scene again with the textures that draw() found, until all its translucent fragments fit or
-    // their lists cannot grow further.
+    // Draws the scene again with the same textures. Repeats this until all translucent fragments fit, or
+    // until the card has no more room for them.
     void draw_again(DrawnScene& scene, HostTexture picture);
 
 private:
@@ -81,8 +82,9 @@ private:
 
     const Owned<HostBuffer> vertices_, indices_, blocks_;
     ResizablePicture depth_;
-    // For each depth family, the distance from the eye and the depth scale of the nearest surface. The
-    // flagged family has a depth picture of its own. All three are made when a game first uses families.
+    // Only for games with depth families. The eye pictures hold the nearest surface of each family: its
+    // distance from the eye and its depth scale. The flagged family also has its own depth picture, while the
+    // plain family uses depth_.
     ResizablePicture plain_eye_, flagged_eye_, flagged_depth_;
 
     // Only one of these exists: depth peeling is for cards without fragment lists.

@@ -41,8 +41,8 @@ bool is_whole_bank(const TexelArea& area) {
            area.height >= TexelArea::bank_height;
 }
 
-// A word holds a square of four 4-bit texels: the upper row in its upper byte, and each row's left texel in
-// the upper half of its byte. This table expands the two texels of a byte to 16 bits each.
+// Four 4-bit texels share a word. From the highest bits down, they are the upper left, upper right, lower
+// left and lower right texel. This table expands the two texels of a byte to 16 bits each.
 constexpr auto texel_pairs = [] {
     std::array<uint32_t, 256> pairs{};
     for (uint32_t byte = 0; byte < pairs.size(); ++byte)
@@ -84,8 +84,8 @@ void TextureCache::take(const Texels& texels) {
 }
 
 void TextureCache::invalidate(const TexelArea& written) {
-    // A game that overwrites a whole bank means to replace only the textures whose first level is in that
-    // bank. Other textures stay, even if their smaller levels were overwritten.
+    // When a game overwrites a whole bank, it replaces only the textures whose first level is in that bank.
+    // Other textures are still in use, even if some of their smaller levels are there.
     if (is_whole_bank(written)) return drop_bank(written.bank);
     drop_if([&](const Entry& entry) {
         return std::ranges::any_of(std::span(entry.levels.areas).first(entry.levels.count),

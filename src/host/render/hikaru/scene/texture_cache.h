@@ -32,7 +32,8 @@ public:
     bool would_decode(const Texhead& texhead) const;
     HostSampler sampler(const Texhead& texhead);
 
-    // Dropped textures and samplers are kept until this call, for scenes that are drawn again.
+    // Frees the dropped textures and samplers. Call this once no older scene has to be drawn again, because
+    // such a scene may still need them.
     void delete_dropped();
 
     void set_anisotropy(uint32_t anisotropy);
@@ -62,7 +63,7 @@ private:
     std::unordered_map<uint32_t, Owned<HostSampler>> samplers_;  // the keys hold filtering and wrapping
     std::vector<Owned<HostTexture>> dropped_textures_;
     std::vector<Owned<HostSampler>> dropped_samplers_;
-    std::vector<uint32_t> expanded_;  // 4-bit texels, expanded to 16 bits, in pairs
+    std::vector<uint32_t> expanded_;  // 4-bit texels, expanded to 16 bits; two texels per element
 
     uint32_t anisotropy_ = 1;
     bool mip_levels_ = true;

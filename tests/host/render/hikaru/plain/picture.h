@@ -1,6 +1,5 @@
-// Computes the Hikaru's finished picture for each frame, with the plain renderer. As on the board, a display
-// list's picture is shown two lists later. It may be mixed with a kept picture, and is combined with the
-// layers and the clear colour.
+// Computes the Hikaru's finished picture for each frame, with the plain renderer. The steps are described in
+// host/render/hikaru/picture.h.
 #pragma once
 
 #include <array>
@@ -47,7 +46,7 @@ private:
     void draw_list(const Scene& scene) {
         newest_ = drawn_ % 3;
         PlainPicture& picture = lists_[*newest_] = renderer_.draw(*scene.list);
-        // From 2 on, `first` and `second` stand for layers.
+        // In `first` and `second`, 0 and 1 mean a display list's picture, and 2 and 3 mean a layer.
         const uint32_t first = front(scene), second = back(scene), share = factor(scene);
         if (first < 2 && second < 2 && share != 0) {
             const uint32_t whole = share + share / 128;  // the same share, but from 0 to 256

@@ -408,7 +408,7 @@ private:
     Area scissor_;
 
     // The state of one group of viewports.
-    std::array<std::vector<Nearest>, 2> nearest_;  // of the unflagged family, and of the flagged one
+    std::array<std::vector<Nearest>, 2> nearest_;  // index 1 is for the flagged depth family
     std::vector<Fragment> translucent_;
     bool families_ = false;
     uint32_t order_ = 0;

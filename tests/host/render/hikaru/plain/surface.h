@@ -109,8 +109,8 @@ private:
             diffuse = diffuse + colour;
             return;
         }
-        // A light with a position shines from there. But if it also has a direction, and its strength does
-        // not depend on the distance, only the direction counts.
+        // If a light has both a position and a direction, its position counts. Only a light with constant
+        // strength uses its direction instead.
         const bool from_place = has_place && !(everywhere && has_direction);
         const Vec way = from_place ? vec(light.position) - at.eye : direction;
         const double distance = std::sqrt(dot(way, way));

@@ -155,7 +155,7 @@ TEST(FlatPieces, AreFoundByTheirDepthAndKeepTheirTurn) {
 
     one = mesh_of(triangle, 640);
     EXPECT_FALSE(can_snap(one.list, one.mesh)) << "behind the eye";
-    // The last corner lies to the left of the line between the other two, but would be moved to its right.
+    // Rounding to whole pixels would move the last corner across the line between the other two.
     one = mesh_of({{10, 10}, {13.4f, 11.6f}, {11.6f, 10.8f}});
     EXPECT_FALSE(can_snap(one.list, one.mesh)) << "it would turn over";
 }
