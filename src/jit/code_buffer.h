@@ -25,12 +25,12 @@ public:
 
     // `target` must be in this buffer.
     void send_jump(JumpSite site, const uint8_t* target);
-    // Overwrites code that is no longer needed with a jump to other code.
+    // Overwrites the start of `code` with a jump to `target`. The old code must no longer be needed.
     void replace_by_jump(const uint8_t* code, const uint8_t* target);
 
     uint32_t length() const { return length_; }
     std::span<uint8_t> room() const;  // where the next piece goes
-    // How many calls were written to functions more than 2 GiB away. Calls in dropped code count, too.
+    // The number of calls to functions more than 2 GiB away. Also counts calls in code that was dropped.
     uint64_t far_calls() const { return far_calls_; }
 
 private:

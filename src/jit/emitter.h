@@ -47,9 +47,9 @@ public:
 
     const uint8_t* here() const { return at_; }
 
-    // The frame of a host function `R entry(context, ...)`. enter() puts the context in RBX and leaves the
-    // other arguments in place. Then RBP, R12 to R15 and the `scratch_bytes` from [rsp] are free, and calls
-    // do not change them. leave() ends the function, which returns RAX.
+    // enter() begins a host function `R entry(context, ...)`. It copies the context to RBX and leaves the
+    // other arguments in place. The code can then use RBP, R12 to R15 and `scratch_bytes` bytes from [rsp],
+    // and calls preserve all of these. leave() returns to the caller, with RAX as the result.
     static constexpr int scratch_bytes = 40;
     void enter();
     void leave();
@@ -71,8 +71,8 @@ public:
     JumpSite jmp(const uint8_t* code);
     JumpSite jcc(Cond cond, const uint8_t* code);
     void jmp(GpOrMem<64> target) { encode(0xFF, 4, target); }
-    // Call this directly after writing a jump, which may lead to a label. CodeBuffer::send_jump can then give
-    // the jump another target. Short jumps are not allowed.
+    // Call this directly after a jump to a label. CodeBuffer::send_jump can then redirect the jump later. The
+    // jump must not be short.
     JumpSite last_jump() const { return {offset(at_) - 4}; }
 
 private:

@@ -22,7 +22,8 @@ int high_bits(const RegisterOrMemory& operand) {
     return high_index << 1 | high_base;
 }
 
-// The ModRM byte, and what follows it to find an operand in memory.
+// Appends the ModRM byte. For an operand in memory, also appends the SIB byte and the displacement if they
+// are needed.
 uint8_t* append_operand(uint8_t* at, int field, const RegisterOrMemory& operand) {
     const auto modrm = [&](int mode, int low) {
         return static_cast<uint8_t>(mode << 6 | (field & 7) << 3 | low);
@@ -40,7 +41,7 @@ uint8_t* append_operand(uint8_t* at, int field, const RegisterOrMemory& operand)
     int displacement_bytes = 4;
     if (!has_base) {
         mode = 0;
-    } else if (address.displacement == 0 && base != 5) {  // for RBP and R13 that would mean "no base"
+    } else if (address.displacement == 0 && base != 5) {  // RBP or R13 with mode 0 means "no base"
         mode = 0;
         displacement_bytes = 0;
     } else if (address.displacement == static_cast<int8_t>(address.displacement)) {

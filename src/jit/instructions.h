@@ -10,8 +10,9 @@ namespace ivra::jit {
 
 class X64Instructions : public X64Encoder {
 public:
-    // Whole numbers. `to` and `from` are registers or memory, and `from` may be a constant, written signed or
-    // unsigned. Constants of 64-bit instructions are sign-extended from 32 bits, but mov takes any.
+    // Integer instructions. `to` and `from` are registers or memory, and `from` can also be a signed or
+    // unsigned constant. In a 64-bit instruction, the constant must fit into 32 signed bits. Only a mov to a
+    // register accepts every 64-bit constant.
     template <int Bits>
     void mov(Gp<Bits> to, std::type_identity_t<GpOrMem<Bits>> from) {
         encode(any_size(Bits, 0x8A), to, from);

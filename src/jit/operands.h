@@ -159,7 +159,8 @@ constexpr Cond operator!(Cond cond) {
     return static_cast<Cond>(static_cast<uint8_t>(cond) ^ 1);
 }
 
-// Operations that a translator may choose by number; each also has a function with its own name.
+// Pass these to alu(), shift() and so on if the operation is chosen at run time. Otherwise, call add(), shl()
+// and so on.
 enum class Alu : uint8_t { Add, Or, Adc, Sbb, And, Sub, Xor, Cmp };
 enum class Shift : uint8_t { Rol, Ror, Rcl, Rcr, Shl, Shr, Sar = 7 };
 enum class FloatAlu : uint8_t { Add = 0x58, Mul, Sub = 0x5C, Div = 0x5E };

@@ -1,5 +1,6 @@
-// The base of all translators. It knows which places of a program are translated, how often the program has
-// reached each of the other places, and which jumps wait until their target is translated.
+// The base of all translators. It keeps the translated code for each place in a program. As long as a place
+// has no code, the translator counts how often the program comes there, and remembers which jumps are waiting
+// for the code.
 //
 // A place is an address and, for some processors, the contents of the pipeline. The code for a place must
 // work for every state in which the processor can reach the place. A block of code begins at one place, but
@@ -68,23 +69,23 @@ protected:
     // Call this when the program comes to a place. Returns its code like code_at(), but also translates a
     // place that is visited often.
     const uint8_t* visit(const Place& place);
-    // Call this when the program has changed at a place. The place is then interpreted for a while, each time
-    // for twice as long as the last time.
+    // Call this when the program has changed at a place. The place is then interpreted until the program has
+    // visited it often enough to translate it. Each change doubles the number of visits that this takes.
     void renew(const Place& place);
 
     CodeBuffer buffer_;
 
 private:
     static constexpr uint32_t visits_before_translation = 16, most_doublings = 12;
-    // If more places are known, everything is dropped. A program that changes all the time would otherwise
-    // add places for ever.
+    // At this number of places, everything is dropped. Otherwise, a program that keeps changing would add
+    // places for ever.
     static constexpr size_t most_places = 1 << 16;
 
     struct Block {
         const uint8_t* code = nullptr;
         bool is_exit = false;         // the code comes from write_exit()
-        uint32_t changes = 0;         // how often the program has changed at this place
-        uint32_t visits = 0;          // since the program last changed at this place
+        uint32_t changes = 0;         // how often renew() was called for this place
+        uint32_t visits = 0;          // how often the program has come here since then
         std::vector<JumpSite> jumps;  // jumps that wait for this block's code
     };
 

@@ -1,4 +1,4 @@
-// Reads the chips of one game, each from where the search finds it.
+// Finds and reads the chips of one game.
 #pragma once
 
 #include <jansson.h>

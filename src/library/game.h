@@ -18,7 +18,7 @@ struct JvsSwitch {
     uint16_t mask = 0;
     bool operator==(const JvsSwitch&) const = default;
 };
-extern const std::array<const char*, 16> jvs_switch_names;  // from the highest bit of a player's word down
+extern const std::array<const char*, 16> jvs_switch_names;  // one name per bit of `mask`, highest bit first
 
 // A bit of the input bytes of a Gaelco board.
 struct PortBit {
@@ -124,9 +124,9 @@ struct GameControl {
     bool operator==(const GameControl&) const = default;
 };
 
-// The settings have up to three lines for the bindings of a control: for the control as a whole, for its low
-// end and for its high end. Returns the key of one of these lines, or an empty text if there is no such line.
+// The settings can have a line of bindings for the whole control, and a line for each end of its range.
 enum class ControlPart : uint8_t { Whole, LowEnd, HighEnd };
+// Returns the key of the line for this part of the control. Empty if there is no such line.
 std::string control_key(const GameControl& control, ControlPart part);
 
 enum class OutputRole : uint8_t { Lamp, Lock, CoinLock, Rumble, Mute, Counter };

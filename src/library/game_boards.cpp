@@ -11,8 +11,8 @@ constexpr std::array sound_place_names = {"",          "front_left", "front_righ
 constexpr std::array seat_store_names = {"", "mie", "backup", "flash", "nand", "eeprom"};
 constexpr const char* card_reader_name = "CRP-1231BR-10";
 
-// Reads what drives a sound part. In a game with a woofer board, this is one of that board's channels. In
-// other games, it is the main or the optional sound board.
+// Reads which sound board a speaker, woofer or shaker is connected to. In a game with a woofer board, reads
+// the channel of that board instead.
 bool read_source(const json_t* entry, const Game& game, SoundPart& part, std::string& fault) {
     const json_t* board = json_object_get(entry, "board");
     const json_t* channel = json_object_get(entry, "channel");
@@ -52,8 +52,8 @@ std::optional<SoundPart> sound_part_entry(const json_t* entry, const Game& game,
     return part;
 }
 
-// The address at which a game stores its seat must be less than the returned value. For most memories, this
-// is 0x10000, which allows every 16-bit address.
+// Returns the size of the memory that holds the cabinet's place in the link. Returns 0x10000 if every 16-bit
+// address is allowed.
 uint32_t seat_store_bytes(SeatStore store) {
     if (store == SeatStore::Mie) return settings_page_data_bytes;
     if (store == SeatStore::Eeprom) return gaelco_eeprom_bytes;

@@ -21,8 +21,8 @@ bool read_head(const json_t* entry, const Game& game, GameCabinet& cabinet, std:
     return true;
 }
 
-// Reads the controls of a cabinet: those of the game, with the changes for this cabinet. For each changed
-// control, `changes` has the JSON members that replace those in the game's entry.
+// Copies the game's controls to a cabinet, with the cabinet's own changes. For example, `changes` can be
+// {"wheel": {"low": "right"}}, which only replaces the member "low" of the control "wheel".
 bool read_controls(const std::string& place, const json_t* game_entry, json_t* changes,
                    const std::vector<GameControl>& standard, GameCabinet& cabinet) {
     size_t changed = 0;

@@ -21,13 +21,13 @@ std::string place_of_cabinet(std::string_view game, std::string_view id);
 // Like refuse(), but also names the part of the entry that is not valid, such as "control 2". A second line
 // says what is wrong with it.
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
-void log_fault(const std::string& place, const std::string& fault);  // prints only the second line
+void log_fault(const std::string& place, const std::string& fault);  // prints only the line with the fault
 
-// Writes into `fault` what is wrong with a member's value, and which values are valid. Returns false.
+// Describes a wrong value in `fault`, together with the valid values from `right`. Always returns false.
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right);
 
-// Reads each element of a list, which may be missing. `read` returns an empty optional for an invalid
-// element.
+// Reads a list into `items`, if the entry has such a list. `read` reads one element, and returns an empty
+// optional if the element is not valid.
 template <class Item, class Reader>
 bool read_list(const std::string& place, const json_t* entry, const char* key, const char* element,
                std::vector<Item>& items, Reader read) {

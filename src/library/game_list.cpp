@@ -29,8 +29,8 @@ bool is_file_name(std::string_view name) {
            std::ranges::none_of(name, is_control);
 }
 
-// The first name in a game's entry that cannot be a file name, if there is one. A chip without a name is only
-// reported later, when the game's files are looked for.
+// Returns the first name in the game's entry that cannot be used as a file name. Empty if all names are
+// valid. A missing chip name is not reported here, but later, when Ivra looks for the game's files.
 std::optional<std::string_view> find_bad_name(const json_t* game) {
     const auto bad_set = [](std::string_view set) { return !set.empty() && !is_file_name(set); };
     if (!is_file_name(json_text(game, "name"))) return json_text(game, "name");

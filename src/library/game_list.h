@@ -36,8 +36,8 @@ public:
         std::string mach;
         std::string parent;
     };
-    // Returns what `read` makes of the game's entry. Only the first call for a game reads its entry, so that
-    // the entry's faults are printed only once.
+    // Calls `read` to turn the game's entry into a Game. Later calls for the same game return the same result
+    // without reading the entry, so that faults in the entry are printed only once.
     using Reader = std::optional<Game> (*)(const json_t* entry, std::string_view name);
     std::optional<Game> description(std::string_view name, Reader read) const;
 
@@ -48,7 +48,7 @@ public:
     std::vector<Row> rows() const;           // in the order of the files
 
 private:
-    JsonOwner games_;  // the entries; of several with the same name, only the first
+    JsonOwner games_;  // the entries of all games, without duplicates
     bool has_players_list_ = false;
     std::string fault_;
     std::unordered_map<std::string_view, const json_t*> by_name_;

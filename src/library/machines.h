@@ -15,9 +15,9 @@ namespace ivra {
 enum class PictureKind : uint8_t { Usual, Gaelco3d, RollingExtreme, Count };
 
 struct MachineTraits {
-    std::string_view name = {};                  // in the games list; empty: not known
+    std::string_view name = {};                  // in the games list; empty: unknown machine
     std::string_view title = {};                 // as the player sees it
-    std::span<const char* const> memories = {};  // memories that a game's sections fill; empty: not known
+    std::span<const char* const> memories = {};  // valid names of ROM sections; empty: any name
     PictureKind picture = PictureKind::Usual;
     bool has_ports = false;  // controls are bits of its input ports, not JVS switches
     // The machine has a board that links cabinets. If a linked game has not stored any settings yet, it
@@ -28,8 +28,8 @@ struct MachineTraits {
     bool has_volume_dial = false;
 };
 
-// An unknown machine has its name as its title, and the defaults for all else. The title is only valid as
-// long as `name` is.
+// For an unknown machine, returns the defaults, with `name` as the title. The title may point to the text of
+// `name`, so keep that text alive.
 MachineTraits machine_traits(std::string_view name);
 
 std::string machine_choices();  // the known names: "hikaru, gaelco3d or rollext"

@@ -14,10 +14,10 @@
 namespace ivra {
 
 struct ChipEntry {
-    std::string name;  // its file name in its set
+    std::string name;  // the file name
     uint64_t size = 0;
     std::optional<uint32_t> crc;
-    std::string set;      // the set that holds it, if it is not the game's own
+    std::string set;      // the set that has this chip; empty: the game's own set
     std::string cloneof;  // the set whose files the game shares
 };
 std::string size_and_crc(const ChipEntry& chip);  // "1048576 bytes, CRC 0012ABCD"
@@ -34,12 +34,12 @@ public:
     // An empty folder is not searched. `opened_dir`: the folder of the archive that the player opened.
     RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir = {});
 
-    // Looks for the chip's name in the game's folder and archives, then in the chip's sets, and finally for
-    // the chip's content in all of these folders.
+    // Looks for a file with the chip's name, first in the game's folder and archives, then in the chip's
+    // sets. If no file has this name, looks in the same folders for a file with the chip's content.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
-    // Lines that say why chips were not found: which folders and archives were searched, which of them are
-    // missing or have a wrong name, and which files have a chip's name but another size or CRC.
+    // Returns lines that explain why the chips were not found. They name the searched folders, for example,
+    // or a file with the right name but the wrong CRC.
     std::vector<std::string> explain(std::string_view game, const std::vector<ChipEntry>& missing);
 
     // Lines that say why existing archives could not be opened. Each line is returned only once.

@@ -56,8 +56,8 @@ bool eproms_fit(const Game& game, const json_t* section) {
     return refuse(place_of(game.name), "an EPROM is not %u MB", game.eprom_mb);
 }
 
-// Returns the description of a game. If its entry in the list has a mistake that keeps the game from loading,
-// prints an error line and returns nothing.
+// Checks the game's entry in the list and returns the game's description. Prints an error line and returns
+// nothing if a mistake in the entry keeps the game from loading.
 std::optional<Game> check_entry(const GameList& list, std::string_view name) {
     const json_t* sections = json_object_get(list.find(name), "sections");
     auto game = game_description(list, name);
@@ -161,7 +161,7 @@ void tell_troubles(RomFinder& finder) {
 // A line for each missing chip, and for each archive that could not be read.
 void tell_missing_chips(const GameList& list, RomFinder& finder, const std::string& game) {
     const std::vector<ChipEntry> missing = game_missing_chips(list.find(game), finder);
-    if (finder.stops()) return;  // after stop(), chips only seem to be missing
+    if (finder.stops()) return;  // the search was stopped, so these chips may exist after all
     tell_troubles(finder);
     for (const ChipEntry& chip : missing)
         std::fprintf(stderr, "ERROR: '%s': %s (%s) is missing; MAME keeps it in %s.zip\n", game.c_str(),

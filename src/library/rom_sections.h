@@ -16,8 +16,8 @@ namespace ivra {
 // loaded, prints error lines that say why, and returns nothing.
 std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name);
 
-// The chips that a game needs and the player does not have, according to the game's entry in the list. Prints
-// nothing, and reads files only to recognise a chip by its content.
+// Returns the chips that the game needs, but that are not in the player's folders. Prints nothing. Reads a
+// file only if a chip must be recognised by its content.
 std::vector<ChipEntry> game_missing_chips(const json_t* game, RomFinder& finder);
 
 }  // namespace ivra

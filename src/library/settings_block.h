@@ -10,7 +10,7 @@ namespace ivra {
 constexpr size_t settings_page_bytes = 64;
 constexpr size_t settings_page_data_bytes = 62;
 
-// Computes the check word of settings. The EEPROM and the board's backup memory use the same kind.
+// Computes the check word for a game's settings, both in the EEPROM and in the board's backup memory.
 uint16_t settings_crc(std::span<const uint8_t> data);
 
 // Sets `count` bits of a data byte, from bit `shift` on, in both pages. Returns false and changes nothing if

@@ -1,4 +1,4 @@
-// Games lists that tests write themselves.
+// Helpers for tests that write their own games lists.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -343,7 +343,7 @@ TEST(Game, ALinkIsToldWhole) {
             << link;
 }
 
-// A control of each kind with some keys added or replaced.
+// Each case takes a valid control and adds or replaces members of its JSON object.
 TEST(Game, ControlsAreChecked) {
     const std::string button = R"({"name": "A", "id": "a", "switch": "1P PUSH1", "role": "button1"})";
     const std::string pedal = R"({"name": "A", "id": "a", "analog": 0, "low": "pressed", "role": "brake"})";
@@ -524,7 +524,8 @@ TEST(Game, ControlsThatPlayEachOtherAreToldAndStay) {
     }
 }
 
-// On the Hikaru, two buttons may share a switch without an error line.
+// On a Gaelco board, a shared switch is reported once, even if the game has several cabinets. On the Hikaru,
+// two buttons may share a switch.
 TEST(Game, ASharedSwitchIsToldOnceForAllCabinets) {
     const auto controls = [](const std::string& more) {
         const std::string button = R"("name": "A", "switch": "1P PUSH1", "role": "button1")" + more;

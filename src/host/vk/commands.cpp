@@ -64,11 +64,10 @@ VkImageMemoryBarrier2 move(Image& image, ImageUse use, bool discards) {
             .subresourceRange = {image.aspect(), 0, image.desc.levels, 0, 1}};
 }
 
-// `finish_work` is a barrier. Later shaders and copies wait until earlier ones have written their results to
-// buffers and storage images.
 constexpr VkPipelineStageFlags2 working =
     VK_PIPELINE_STAGE_2_FRAGMENT_SHADER_BIT | VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT;
 constexpr VkAccessFlags2 written = VK_ACCESS_2_SHADER_STORAGE_WRITE_BIT | VK_ACCESS_2_TRANSFER_WRITE_BIT;
+// This barrier makes shaders and copies wait for the results of all earlier shaders and copies.
 constexpr VkMemoryBarrier2 finish_work = {.sType = VK_STRUCTURE_TYPE_MEMORY_BARRIER_2,
                                           .srcStageMask = working,
                                           .srcAccessMask = written,

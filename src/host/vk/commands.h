@@ -1,12 +1,13 @@
-// Records the card's commands into one submission after another, while the card works on earlier ones.
+// Records commands for the graphics card. While the card works on one submission, the next submission is
+// recorded.
 //
 //     commands.use({{&from, ImageUse::CopySource}, {&to, ImageUse::CopyTarget}});
 //     vk.vkCmdCopyImage(commands.buffer(), ...);
 //     commands.keep(std::move(from));
 //     commands.submit();
 //
-// Images are normally ready for shaders to read. For anything else call use(), which also makes the images of
-// the previous use() ready for shaders again.
+// Shaders can normally read all images. Before you use an image in any other way, call use(). Shaders can
+// read the image again after the next call of use().
 #pragma once
 
 #include <cstdint>
@@ -57,8 +58,8 @@ public:
     void use(std::initializer_list<Use> uses) { use(std::span(uses.begin(), uses.size())); }
     std::vector<uint8_t> read(Image& image);  // waits for the card; texels must have four bytes
     void show_processor();  // lets the processor see bytes that were copied to shared memory
-    // Call this for each copy or draw that uses a storage buffer or storage image. Commands after the next
-    // use() wait until that copy or draw is done.
+    // Call this for each copy or draw that uses a storage buffer or storage image. The next use() then adds a
+    // barrier, so that later commands see the results.
     void work_on_stores() { works_on_stores_ = true; }
 
     // --- Objects that are kept until the card has finished the current submission

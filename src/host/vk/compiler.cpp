@@ -94,7 +94,8 @@ private:
         ~Compiler() { glslang::FinalizeProcess(); }
     };
 
-    // The shader's text in Vulkan's GLSL. Empty if it has a mistake, which `objection_` then describes.
+    // Translates the shader into Vulkan's GLSL. If the shader has a mistake, describes it in `objection_` and
+    // returns an empty text.
     std::string preprocessed(size_t stage, const std::string& text) {
         glslang::TShader shader(languages[stage]);
         const std::string whole_text = with_new_version(text);
@@ -151,8 +152,8 @@ private:
 
     bool link() {
         if (!program_->link(EShMsgDefault)) return false;
-        // Numbers the inputs and outputs of all stages together. If each stage numbered its own, they would
-        // not match when one stage lacks some of them.
+        // Chooses the locations of all inputs and outputs together, so that each input gets the same location
+        // as the matching output of the previous stage.
         if (source_ == Source::Filter && !number_inputs_and_outputs(*program_)) return false;
         return program_->buildReflection(EShReflectionDefault | EShReflectionSeparateBuffers |
                                          EShReflectionAllIOVariables);

@@ -48,7 +48,7 @@ struct FilterShaders : Shaders {
     std::vector<Input> inputs;
 };
 
-// Compiles a player's filter, which has loose uniforms.
+// Compiles a player's filter. Unlike Ivra's own shaders, filters declare their uniforms outside of blocks.
 FilterShaders compile_filter(const StageTexts& texts);
 
 const char* compiler_name();  // name and version

@@ -1,5 +1,5 @@
-// The graphics card, as all code in this folder uses it: `vk` has the functions, and every object that they
-// make has an owner.
+// Access to the graphics card, for all code in this folder. `vk` has the Vulkan functions. make() creates
+// objects that are destroyed together with their Owner.
 //
 //     Owner<VkSampler> sampler =
 //         context.make(vk.vkCreateSampler, info, vk.vkDestroySampler, "a sampler");

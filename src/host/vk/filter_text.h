@@ -1,5 +1,5 @@
-// Players' filters are written for OpenGL, some of them long ago. Vulkan's GLSL has new words for old ones,
-// and no uniforms with an initial value:
+// Rewrites players' filters for Vulkan. Filters are written for OpenGL, sometimes with very old keywords.
+// They may also give a uniform an initial value, which Vulkan forbids.
 //
 //     attribute vec2 place;         in vec2 place;
 //     varying vec2 at;              out vec2 at;      (in the fragment shader: in)
@@ -7,8 +7,8 @@
 //     uniform float glow = 0.5;     uniform float ivra_set_glow; uniform int ivra_has_glow;
 //                                   float glow = ivra_has_glow != 0 ? ivra_set_glow : 0.5;
 //
-// gl_FragColor and gl_FragData become outputs. Vulkan's window has its first row at the top, so gl_FragCoord
-// becomes ivra_place, which counts from below, and dFdy becomes ivra_dFdy.
+// gl_FragColor and gl_FragData become outputs. Vulkan counts the window's rows from the top, but OpenGL
+// counts them from the bottom. So gl_FragCoord becomes ivra_place, and dFdy becomes ivra_dFdy.
 #pragma once
 
 #include <string>

@@ -130,7 +130,7 @@ void VkDrawing::end_pass() {
     pass_ = {};
 }
 
-// --- Areas. Rows count as they lie in the image: from the bottom in pictures, from the top in the window.
+// --- Areas. An area's `y` counts from the bottom in pictures, but from the top in the window.
 
 Area VkDrawing::whole_pass() const {
     return {0, 0, static_cast<int32_t>(pass_.width), static_cast<int32_t>(pass_.height)};
@@ -203,8 +203,9 @@ bool VkDrawing::set_pipeline(const Pipeline& pipeline, const Program& program) {
         vk_.vkCmdBindPipeline(buffer, VK_PIPELINE_BIND_POINT_GRAPHICS, wanted);
     if (changes(&Pipeline::cull_back))
         vk_.vkCmdSetCullMode(buffer, pipeline.cull_back ? VK_CULL_MODE_BACK_BIT : VK_CULL_MODE_NONE);
-    // Pictures begin with the bottom row, but Vulkan expects the top row first, so it sees clockwise
-    // triangles as counter-clockwise. In the window, the viewport corrects that.
+    // Pictures begin with the bottom row, but Vulkan expects the top row first. For Vulkan, clockwise
+    // triangles in a picture are therefore counter-clockwise. The window is not affected, since its viewport
+    // is flipped.
     if (changes(&Pipeline::front_clockwise))
         vk_.vkCmdSetFrontFace(buffer, pipeline.front_clockwise == pass_.window
                                           ? VK_FRONT_FACE_CLOCKWISE

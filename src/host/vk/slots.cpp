@@ -129,8 +129,8 @@ void VkDrawing::bind_slots(const Program& program) {
     bind_corners(program);
 }
 
-// Binds only the slots that the shaders read. For any other slot, the caller's buffer may be deleted or too
-// short. Such a slot keeps its binding from an earlier draw or from the start of the pass.
+// Binds only the slots that the shaders read. The buffers in the other slots may already be deleted, so these
+// slots keep their previous binding.
 void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
     const auto put = [&](uint32_t slot, const BlockRange& block, uint32_t offset) {

@@ -11,8 +11,8 @@ struct StageNeeds {
     // The stage uses a feature that some cards lack, such as 64-bit numbers.
     bool more_than_filters_have = false;
     bool has_texture_in_struct = false;
-    uint64_t outputs = 0;      // locations that all outputs need; each location holds four numbers
-    bool sets_colour = false;  // it sets the first output, or the first element of an array of outputs
+    uint64_t outputs = 0;      // size of all outputs, in locations of four numbers each
+    bool sets_colour = false;  // the stage sets the first output, or the first element of an array of outputs
 };
 
 StageNeeds stage_needs(std::span<const uint32_t> stage);  // `stage` is SPIR-V code

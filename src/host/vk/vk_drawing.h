@@ -1,8 +1,9 @@
 // Draws through Vulkan.
 //
-// Each call records its Vulkan commands immediately, into the submission that ends with the window's next
-// picture. Shaders get the contents of their slots as three descriptor sets: blocks, textures and stores.
-// The next draw uses the same sets, unless something else has been bound to a slot that its shaders read.
+// Each call immediately records Vulkan commands. The card gets these commands when the window's next picture
+// is complete, or earlier if a result is needed. Shaders read their slots through three descriptor sets, for
+// blocks, textures and stores. A draw reuses the sets of the previous draw unless a slot that its shaders
+// read has changed.
 #pragma once
 
 #include <array>
@@ -116,14 +117,14 @@ private:
         vk::Buffer copy;
         uint64_t submission = 0;
     };
-    // What only a filter's program has.
+    // Additional data for a filter's program.
     struct FilterProgram {
         std::vector<vk::FilterShaders::Uniform> uniforms;
         std::vector<uint8_t> values;                     // the contents of block 0
         std::optional<uint32_t> window_rows;             // offset of filter_window_rows in block 0
         std::array<uint32_t, texture_slots> slots{};     // the slot that each texture is bound to
         std::array<std::optional<uint32_t>, 2> corners;  // locations of "VertexCoord" and "TexCoord"
-        std::vector<uint32_t> other_inputs;  // locations of all other inputs, which read no_input_
+        std::vector<uint32_t> other_inputs;              // locations of all other inputs; they read no_input_
     };
     struct Program {
         vk::Shaders::Slots slots;
@@ -220,7 +221,7 @@ private:
     vk::ShaderStore store_;
     vk::PipelineCache pipeline_cache_;
 
-    // --- The objects that were made. No handle is used for two of them.
+    // --- All objects, with their handles. Handles are unique, even between different kinds of objects.
     uint32_t last_handle_ = 0;
     struct Texture {
         vk::Image image;
@@ -263,7 +264,8 @@ private:
     };
     BoundCorners vertices_, indices_;
 
-    // --- The sets. Those of textures last as long as the textures, the others as long as the submission.
+    // --- Descriptor sets. Texture sets are kept from one submission to the next. All other sets are only
+    // used for one submission.
     std::array<vk::Owner<VkDescriptorSetLayout>, 3> set_layouts_;
     vk::Owner<VkPipelineLayout> layout_;
     uint64_t sets_of_ = 0;
@@ -272,7 +274,7 @@ private:
     vk::SetPools texture_pools_;
     std::vector<std::pair<Stores, VkDescriptorSet>> store_sets_;
 
-    // --- The open pass, and what its last draw has left bound
+    // --- The open pass, with the bindings of its last draw
     struct OpenPass {
         bool open = false, window = false, draws_nothing = false;
         uint32_t width = 0, height = 0;

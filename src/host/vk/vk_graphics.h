@@ -12,7 +12,7 @@ namespace ivra {
 // The names of this computer's cards, for the player to choose from.
 std::vector<std::string> vk_cards();
 
-// `card` is one of those names, or empty for the best one.
+// `card` is a name from vk_cards(). If `card` is empty, Ivra chooses the best card.
 GraphicsInterface open_vulkan(const std::string& card, const vk::ChangeFunctions& change = {});
 
 }  // namespace ivra

@@ -201,7 +201,7 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     return true;
 }
 
-// Binds a modifier when the player releases it. SDL also makes up a release when Alt+Tab switches to another
+// Binds a modifier when the player releases it. SDL also reports a release when Alt+Tab switches to another
 // window. Such a release is ignored. It has no raw key code, or the modifier is still set in `mod`.
 void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
     if (!held_modifier_ || held_modifier_->key != key.key) return;
