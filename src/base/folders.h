@@ -24,7 +24,7 @@ std::string own_data(std::string_view name);
 // home folder.
 std::string find_data(std::string_view name);
 
-// A folder and a name joined with a slash; an empty folder gives an empty path.
+// Joins a folder and a name with a slash. Empty if the folder is empty.
 std::string path_join(std::string_view folder, std::string_view name);
 
 // Resolves a path that the player wrote, in which "~/" means the home folder.

@@ -42,7 +42,7 @@ struct HotkeyKey {
 // What triggers a hotkey: up to two keys, and a pad button.
 struct HotkeySlot {
     std::array<HotkeyKey, 2> keys;
-    // Pressed while the hotkey button is held. `guide_button` means that the hotkey button is pressed alone.
+    // A pad button to press while the hotkey button is held. `guide_button` means the hotkey button alone.
     std::optional<uint8_t> pad;
     bool operator==(const HotkeySlot&) const = default;
 };

@@ -47,11 +47,11 @@ inline void sockets_wait_readable(std::initializer_list<const Descriptor*> socke
     sockets_wait_readable(std::span(sockets.begin(), sockets.size()));
 }
 
-// Takes the bytes that have arrived, and returns their number. Empty if the connection is closed.
+// Reads the bytes that have arrived, and returns their number. Empty if the connection is closed.
 std::optional<size_t> socket_receive(const Descriptor& socket, std::span<uint8_t> bytes);
 // Sends as many bytes as it can without waiting, and returns their number. Empty if the connection is closed.
 std::optional<size_t> socket_send(const Descriptor& socket, std::span<const uint8_t> bytes);
-// False if the connection is closed, if the peer takes nothing for some seconds, or if `stop` is set.
+// False if the connection is closed, if the peer accepts nothing for some seconds, or if `stop` is set.
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes, const std::atomic<bool>& stop);
 
 // Wakes a thread that waits in sockets_wait_readable(). That thread must add descriptor() to the sockets that

@@ -6,8 +6,8 @@
 namespace ivra {
 
 // From now on, errors about windows that no longer exist are ignored. They occur when SDL asks about a frame
-// that the window manager has already removed. If the X server is lost, the program ends without the drivers'
-// clean-up, which could delay it.
+// that the window manager has already removed. If the X server is lost, the program ends at once, without
+// waiting for the drivers to clean up.
 void take_x_errors();
 
 // Calls a function if the X server is lost, just before the program ends. This happens, for example, when the

@@ -146,7 +146,7 @@ inline bool leaves_flat_memory(const Case& c) {
 }
 
 // Makes this computer's processor round as FPSCR says, until this object is destroyed. Ivra's SH-4 ignores
-// the rounding bits in FPSCR, but the vectors were made with them.
+// the rounding bits in FPSCR, but the vectors depend on them.
 class HostRounding {
 public:
     explicit HostRounding(uint32_t fpscr) {
