@@ -130,8 +130,8 @@ struct Hikaru::Area {
     using Read = std::optional<uint64_t> (*)(Hikaru&, Side, uint32_t address, uint32_t size);
     using Write = bool (*)(Hikaru&, Side, uint32_t address, uint32_t size, uint64_t value);
 
-    // OverBus: an SH-4 accesses the memory over its bus. Otherwise, the memory's whole pages are mapped, and
-    // the SH-4 accesses them directly. Other chips may write programs into SharedRam.
+    // An SH-4 accesses Rom, Ram and SharedRam directly, since their pages are mapped into it. Each access to
+    // OverBus memory is a call to the board. Other chips may write programs into SharedRam.
     enum class Pages : uint8_t { OverBus, Rom, Ram, SharedRam };
     // Yes if idle loops that poll the device can be skipped: reading it has no side effects, and its values
     // change only between two slices.

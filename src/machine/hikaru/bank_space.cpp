@@ -1,5 +1,5 @@
-// The address space behind the memory controllers. Bits 24 to 30 of an address are the bank, the lower bits
-// the offset in it.
+// The address space behind the memory controllers. Bits 24 to 30 of an address select the bank, and bits 0 to
+// 23 are the offset in the bank.
 #include <algorithm>
 #include <cinttypes>
 
@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t mib = 1 << 20;
 
-// A read of this address returns the main sound board's kind. Bit 31 is ignored in all other addresses.
+// Reading this address returns the main sound board's type. It is the only address in which bit 31 matters.
 constexpr uint32_t sound_board_kind = 0x8C000000;
 
 constexpr uint32_t network_board_place = 64 << 10;
@@ -48,7 +48,7 @@ struct Hikaru::BankDevices {
         return {ram, ram};
     }
 
-    // --- Accesses that do more than reach memory
+    // --- Devices, and accesses with side effects
 
     static bool write_texels(Hikaru& board, uint32_t address, uint32_t size, uint64_t value) {
         board.gpu_.write_texels(bank_number(address) == 0x06, address % bank_bytes, size, value);
@@ -210,8 +210,8 @@ void Hikaru::invalidate_code(uint32_t address, size_t bytes) {
 
 // --- Transfers of the memory controllers
 
-// Copies up to `most` words, but not past the end of the source's or the target's page. Returns by how many
-// words the transfer advances.
+// Copies up to `most` words, but stops at the end of the source's or the target's page. Returns the number of
+// words that were copied or skipped.
 uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
     const uint32_t left = page_bytes - std::max(from % page_bytes, to % page_bytes);
     const uint32_t words = std::clamp(left / 4, 1u, most);

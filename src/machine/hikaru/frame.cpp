@@ -43,7 +43,8 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
     if (seat_waits_) look_for_seat();
 }
 
-// Once the game has written its settings, writes the seat into them. The board then has to restart.
+// Does nothing until the game has written its settings. Then writes the cabinet's seat into them and has the
+// board restarted.
 void Hikaru::look_for_seat() {
     if (!has_whole_settings(memories_.backup_ram) || !netboard_set_seat()) return;
     seat_waits_ = false;
@@ -100,8 +101,8 @@ void Hikaru::run_slice(uint32_t cycles) {
     ++slices_;
 }
 
-// Sets the master's interrupt pins. Nothing calls this at once when the MIE's own request changes. The master
-// sees that change at the next call: after the slice, or when another part's request changes.
+// Sets the master's interrupt pins. This is called after each slice, and at once if a chip other than the MIE
+// changes its request. The MIE's own requests wait for the next call.
 void Hikaru::update_irl() {
     const bool sound = sound_[0].interrupt() || sound_[1].interrupt();
     interrupts_ = static_cast<uint8_t>(gpu_.interrupt() | sound << 4);
@@ -115,8 +116,8 @@ bool Hikaru::can_set_port_d(uint8_t value) {
     return !(~value & (video_31khz | unknown_resets));
 }
 
-// True if the game's settings ask for the 24 kHz screen, which is a fatal error. If the settings were kept,
-// every later start would fail, too.
+// True if the game has switched to the 24 kHz screen, which is not supported. Its settings must not be kept:
+// they would end every later start with the same fatal error.
 bool Hikaru::should_revert_memories() const {
     return (~port_d_ & video_31khz) != 0;
 }

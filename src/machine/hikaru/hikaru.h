@@ -68,12 +68,13 @@ public:
     int32_t clock_lead() const { return clock_lead_; }  // seconds ahead of the host's clock, set by the game
     bool wants_restart() const override { return wants_restart_; }
 
-    // Writes the cabinet's seat into the game's settings. False if the game has not written its settings yet:
-    // call wait_for_seat() then, and the board writes the seat later and asks for a restart.
+    // Writes the cabinet's seat into the game's settings. False if the game hasn't written its settings yet.
+    // In that case, call wait_for_seat().
     bool netboard_set_seat();
+    // Writes the seat as soon as the game has written its settings. The board then asks for a restart.
     void wait_for_seat() { seat_waits_ = true; }
-    // Call this if no memories are kept. A new start of the game would then lose its settings, and the seat
-    // with them. So the board resets itself instead of asking for a restart.
+    // Call this if no memories are kept between runs. The board then resets itself instead of asking for a
+    // restart, which would lose the seat.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {
@@ -176,7 +177,7 @@ private:
     hikaru::Cabinet cabinet_;
     const std::span<uint8_t, 128> mie_eeprom_;
     hikaru::NetworkLink link_;
-    const LinkSeat seat_;  // where the game keeps its seat
+    const LinkSeat seat_;  // where the game's settings hold the cabinet's seat number
     bool seat_waits_ = false, wants_restart_ = false, restarts_itself_ = false;
 
     std::array<uint16_t, 2> port_a_{};  // as the SH-4s last set it

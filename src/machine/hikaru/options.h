@@ -39,7 +39,7 @@ struct Options {
 
     NetLinkSettings link = {};  // the network board, if the cabinet has one
 
-    // Paths that replace these memories' files in the game's folder; empty: the file in that folder is used.
+    // Files for these two memories. If empty, the files in the game's folder are used.
     std::string mie_eeprom_file = {};
     std::string clock_file = {};
 

@@ -78,7 +78,7 @@ void SoundBoard::map_arm_ram() {
     arm_ram_mask_ = mask;
 }
 
-// --- RAM, byte by byte where it wraps
+// --- RAM. Accesses can wrap around at its end.
 
 uint64_t SoundBoard::read_ram(uint32_t address, uint32_t bytes) const {
     uint64_t value = 0;

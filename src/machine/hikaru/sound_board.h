@@ -1,12 +1,12 @@
 // One of the Hikaru's two sound boards: an AICA and its ARM7 with 8 MiB of wave RAM. For each second of the
 // main board's time, it makes 44,100 pairs of samples. It runs the ARM7 for 512 cycles per pair.
 //
-// The Hikaru's main board lends the RAM and passes on what the SH-4s read and write. It runs the optional
-// sound board first, because the main sound board mixes in the optional one's sound:
+// The Hikaru's main board owns the RAM and calls read() and write() for the SH-4s. It runs the optional sound
+// board first, because the main sound board mixes in the sound of the optional board:
 //
-//     option.run(cycles);                        // or run_silent(), while the MIE holds both in reset
-//     main.run(cycles, option.samples());
-//     if (main.interrupt() || option.interrupt()) ...
+//     optional.run(cycles);  // or run_silent(), while the MIE holds both sound boards in reset
+//     main.run(cycles, optional.samples());
+//     if (main.interrupt() || optional.interrupt()) ...
 #pragma once
 
 #include <cstdint>
@@ -98,8 +98,8 @@ private:
     std::span<uint8_t> ram_;
     Aica aica_;
     Arm7Core arm_{*this};
-    uint32_t arm_ram_mask_ = 0;  // of the RAM now mapped into the ARM7
-    int32_t arm_ahead_ = 0;      // cycles by which the ARM7's last instruction overran the last sample
+    uint32_t arm_ram_mask_ = 0;  // address mask of the RAM that is mapped into the ARM7
+    int32_t arm_ahead_ = 0;      // how many cycles the ARM7 is ahead of the samples
     bool arm_restarts_ = true;   // the ARM7 was held in reset since it last ran
 
     SampleTime time_;

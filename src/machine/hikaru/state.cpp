@@ -1,4 +1,5 @@
-// A state is a list of parts. The file format defines the first ones and their order. Ivra adds the others.
+// A state is a list of parts. The file format prescribes the first parts and their order. Ivra's own parts
+// follow.
 #include <algorithm>
 #include <cstdio>
 

@@ -26,7 +26,8 @@ struct CableSetup {
     HostPort next{};
     LinkClock clock = std::chrono::steady_clock::now;
 
-    // ThisComputer if the previous cabinet must be on this computer, too; otherwise Network.
+    // Who can connect to the port. ThisComputer if the whole ring is certainly on this computer, otherwise
+    // Network.
     ReachableFrom reachable_from() const;
 };
 

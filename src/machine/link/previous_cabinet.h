@@ -21,7 +21,7 @@ public:
 
     bool is_open() const { return bool{listener_}; }  // false if the port was taken
     bool is_connected() const { return connected_; }
-    // This cabinet's number if the previous cabinet has the same one, or else 0.
+    // If the previous cabinet has the same number as this cabinet, returns that number. Otherwise, returns 0.
     uint8_t shared_number() const { return shared_number_; }
     // True while two cabinets connect here and keep replacing each other.
     bool is_contested() const { return is_contested_; }

@@ -41,8 +41,8 @@ enum class DepthCompare : uint8_t {
     Always
 };
 
-// The source is the new pixel, the target the pixel already there. As the source's factor, OtherColour is the
-// target's colour; as the target's factor, it is the source's colour. The target's alpha is always 1.
+// Factors for the source (the new pixel) and the target (the pixel already there). OtherColour multiplies the
+// source by the target's colour, or the target by the source's colour. The target's alpha is always 1.
 enum class BlendFactor : uint8_t {
     Zero,
     One,
@@ -58,16 +58,18 @@ enum class BlendFactor : uint8_t {
 enum class Shading : uint8_t {
     Texel,    // the texel alone
     Product,  // both colours multiplied; the result has the texel's alpha
-    // The texel's alpha is its colour's share in the mixture. The result has the vertices' alpha.
+    // The texel is blended over the vertices' colour by the texel's alpha. The result has the vertices'
+    // alpha.
     TexelOverColour,
     WholeProduct  // both colours and both alphas multiplied
 };
 
+// Where the fog comes from.
 enum class Fog : uint8_t {
-    Table,   // the table's fog for the pixel's 1/W
-    Vertex,  // the offset colour's alpha, with vertex_fog_colour as the fog's colour
+    Table,   // from fog_table, by the pixel's 1/W
+    Vertex,  // from the alpha of the vertices' `offset`, in the colour vertex_fog_colour
     None,
-    TableAlone  // only the fog's colour, with the table's fog as its alpha
+    TableAlone  // the pixel becomes fog_colour, with the fog from fog_table as its alpha
 };
 
 enum class TextureWrap : uint8_t { Repeat, MirroredRepeat, Clamp };
@@ -88,9 +90,8 @@ struct Batch {
     bool add_offset = false;
     bool is_bilinear = false, is_mipmapped = false;
     bool is_native_2d = false;  // covers whole pixels of the chip at any scale; needs geometry shaders
-    // Fragments are sorted together with those of adjacent sorted batches, and blended from far to near by
-    // `source` and `target`, even without is_blended. Graphics cards that cannot sort draw the batch like any
-    // other.
+    // Blends the batch's fragments from far to near, together with the fragments of adjacent sorted batches.
+    // `source` and `target` apply even if is_blended is false. Graphics cards that cannot sort ignore this.
     bool is_sorted = false;
 };
 
@@ -111,8 +112,8 @@ struct FogStep {
 
     bool operator==(const FogStep&) const = default;
 };
-// A pixel's fog depends on its 1/W times the density. The table covers products from 1 to 256, with 16 steps
-// for each doubling.
+// The table is indexed by a pixel's 1/W multiplied by fog_density. It covers values from 1 to 256, with 16
+// steps from each power of two to the next.
 using FogTable = std::array<FogStep, 128>;
 
 struct PmxScene : BoardScene {

@@ -17,7 +17,8 @@ public:
     explicit Cabinet(const Game& game) : game_(game) {}
 
     void begin_frame(const CabinetInputs& inputs);
-    void end_frame(double jolt);  // `jolt`: of the game's vehicle, usually up to 63.5 in either direction
+    // `jolt` is how hard the game shakes its vehicle, usually from -63.5 to 63.5.
+    void end_frame(double jolt);
 
     // --- The chip's ports
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1

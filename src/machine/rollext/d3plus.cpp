@@ -60,8 +60,8 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
         if (offset + i < memory.size()) memory[offset + i] = static_cast<uint8_t>(value);
 }
 
-// Returns the index of the snapshot `now` in a picture's list, and adds it there if it is missing. If `now`
-// is empty, read() first copies the chip's memory into it.
+// Returns which snapshot in a picture's list holds the chip's current memory. Adds a snapshot if the memory
+// has changed. `now` is the latest snapshot, or empty if the program has written to the memory since.
 template <class Number, size_t size, class Read>
 uint8_t number_of(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
     if (!now.memory) {
@@ -92,7 +92,7 @@ uint32_t D3plus::waiting() const {
 }
 
 uint64_t D3plus::advance(uint64_t time) {
-    // A damaged state may hold a time for the next packet that is far too late.
+    // In a damaged state, the next packet may be due far in the future.
     next_take_ = std::min(next_take_, time + packet_cycles);
     while (whole_ != 0 && time >= next_take_) {
         next_take_ += packet_cycles;

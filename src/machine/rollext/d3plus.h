@@ -1,8 +1,9 @@
-// The d3plus: a 3D chip that draws textured triangles and pieces with four corners.
+// The d3plus: a 3D chip that draws textured triangles and quadrilaterals. Both are called pieces.
 //
-// Packets of 12 doublewords arrive through a FIFO. Each packet either sets the clip or describes a piece. The
-// chip only collects the pieces, each with the current palette and table of transparent texels. At the end of
-// a picture, the board itself or the graphics card draws them all.
+// Packets of 12 doublewords arrive through a FIFO. A packet either sets the clipping area or describes a
+// piece. This class only collects the pieces. With each piece, it keeps the palette and the table of
+// transparent texels that were in use when the piece arrived. At the end of a picture, the board itself or
+// the graphics card draws all pieces.
 //
 //     d3plus.begin_frame(inputs.picture);
 //     ... push(), end_picture(), advance() while the board runs
@@ -70,14 +71,16 @@ public:
 
 private:
     using Packet = std::array<uint64_t, 12>;
-    // In doublewords. If more arrive while `fifo_is_late` of them wait, a warning is logged.
+    // Numbers of doublewords. A warning is logged if another doubleword arrives when `fifo_is_late` or more
+    // are already waiting.
     static constexpr uint32_t fifo_size = 1024, fifo_is_late = 192;
     static constexpr uint32_t most_packets = fifo_size / 12;
     static constexpr size_t most_markers = 16;
 
-    // The end of a picture. It waits until the packets before it have been taken.
+    // Marks the end of a picture in the FIFO. The picture ends when all packets before the marker have been
+    // taken.
     struct Marker {
-        uint8_t packets;  // packets that the end still waits for
+        uint8_t packets;  // how many packets before the marker are still waiting
         uint32_t frame;   // the frame in which end_picture() was called
 
         template <class Visitor>
@@ -110,9 +113,9 @@ private:
     PaletteSnapshot palette_now_;
     TableSnapshot table_now_;
 
-    Scene next_;  // the next picture: its pieces are still coming
+    Scene next_;  // the picture whose pieces are still arriving
     std::shared_ptr<const Scene> shown_;
-    uint32_t frame_ = 0, first_frame_ = 0;  // the current frame, and the one in which the next picture began
+    uint32_t frame_ = 0, first_frame_ = 0;  // the current frame, and the frame in which next_ began
     uint64_t pictures_ = 0;                 // pictures that have ended
 
     const std::string picture_prefix_;

@@ -18,11 +18,12 @@ public:
 
     // Starts to draw a picture and returns at once. Does nothing while another picture is being drawn.
     void begin(const std::shared_ptr<const Scene>& scene);
-    // The drawn picture. Waits for it, and draws it first if begin() did not.
+    // Returns the finished picture, and waits for it if necessary. Starts to draw it if begin() has not done
+    // so.
     std::shared_ptr<const PixelScene> picture_of(const std::shared_ptr<const Scene>& scene);
 
 private:
-    // With n painters, each draws every nth strip of the picture.
+    // The painters take the picture's strips in turn.
     struct Painter {
         std::unique_ptr<PictureStrip> strip = std::make_unique<PictureStrip>();
         std::unique_ptr<Worker> thread = std::make_unique<Worker>();
@@ -31,7 +32,7 @@ private:
     void start(const std::shared_ptr<const Scene>& scene);
     void wait();
 
-    PaintedScene painted_;  // the last one painted, or the one being painted
+    PaintedScene painted_;  // the scene that is being drawn, or was drawn last
     std::shared_ptr<PixelScene> picture_;
     std::vector<Painter> painters_;
 };

@@ -11,7 +11,7 @@ namespace ivra::rollext {
 
 namespace {
 
-// --- Addresses, as the chip has them
+// --- Addresses in the TMS320C82's memory map
 
 constexpr uint32_t picture_width = 0x400406A8;  // a float
 

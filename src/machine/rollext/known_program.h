@@ -16,8 +16,8 @@ void set_picture_width(std::span<uint8_t> ram, uint32_t columns);
 // How hard the vehicle is shaken: usually up to 63.5 in either direction, but sometimes more.
 double jolt(std::span<const uint8_t> ram);
 
-// The range in which the game has seen its wheel move. Empty for unknown programs, and as long as the game
-// has not set up the range.
+// The range in which the game has seen its wheel move. Empty if the program is unknown, or if the game has
+// not set up the range yet.
 std::optional<ControlRange> wheel_range(std::span<const uint8_t> ram);
 void set_wheel_range(std::span<uint8_t> ram, const ControlRange& range);
 

@@ -11,8 +11,8 @@ namespace ivra::rollext {
 
 class LearnedRange {
 public:
-    // Adds the range of earlier runs to the range that the game has seen in this run. The game's RAM and
-    // kept() then hold the result.
+    // Widens the game's range so that it includes the range from earlier runs. The result is in the game's
+    // RAM and in kept().
     void end_frame(std::span<uint8_t> ram) {
         const auto seen = wheel_range(ram);
         if (!seen) return;

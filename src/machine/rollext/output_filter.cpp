@@ -38,7 +38,7 @@ std::array<Complex, 5> poles_of(const FilterStages& s) {
 
 OutputFilter::OutputFilter(const FilterStages& stages, double rate) : gain_(stages.r1 / 3300) {
     const auto poles = poles_of(stages);
-    Complex all = 1;  // this factor keeps the loudness of frequencies that pass the filter
+    Complex all = 1;  // makes the gain 1 for frequencies that the filter lets through
     for (size_t i = 0; i < 4; ++i) all *= -poles[i];
     for (size_t i = 0; i < poles.size(); ++i) {
         Complex others = 1;
@@ -49,8 +49,8 @@ OutputFilter::OutputFilter(const FilterStages& stages, double rate) : gain_(stag
     }
 }
 
-// The latch holds its voltage between two samples. Each mode therefore only has to respond to the step from
-// one sample to the next.
+// The sound latch holds each sample's voltage until the next sample. So the input only changes in steps, and
+// each mode only has to respond to these steps.
 int16_t OutputFilter::filter(int16_t sample) {
     constexpr double silence = 1e-24;  // smaller numbers would be slow to calculate
     const double step = sample - before_;

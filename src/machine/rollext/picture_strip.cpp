@@ -171,7 +171,8 @@ void PictureStrip::find_texels(const Piece& piece, int32_t y, Columns columns, s
     const double depth = piece.depth;
     const Pair flat_depth = Pair{} + depth / depth_q.middle;
     const bool is_flat = piece.is_flat(), has_whole_texels = is_flat && piece.q.middle == 1;
-    // A column in the lower half, a row in the upper one.
+    // Packs a column and a row into 64 bits, with the column in the lower half. Both pixels get the same
+    // value.
     const auto place = [](uint32_t column, uint32_t row) {
         return _mm_set1_epi64x(int64_t{row} << 32 | column);
     };

@@ -9,11 +9,11 @@
 
 namespace ivra::rollext {
 
-// Bytes that a chip lacks read as 0xFF.
+// Missing bytes are 0xFF.
 std::vector<uint8_t> program_rom(const Game& game);  // 16 MB
 std::vector<uint8_t> flash_rom(const Game& game);    // 4 MB
 
-// 16,384 rows of 2,048 texels. Texels that a chip lacks are 0.
+// 16,384 rows of 2,048 texels. Missing texels are 0.
 ZeroedVector<uint8_t> texture_sheet(const Game& game);
 
 }  // namespace ivra::rollext

@@ -15,8 +15,8 @@
 namespace ivra::rollext {
 
 inline constexpr int32_t picture_columns = 512, picture_rows = 384;
-// `widen` is how many columns a wide picture adds on each side of a screen with 640 columns. Returns how many
-// columns that is in this board's picture, which has only 512. For example, 80 become 64.
+// Converts a number of columns from a 640-column screen to this board's picture, which has 512 columns. For
+// example, 80 becomes 64.
 constexpr uint32_t wide_columns_of(uint32_t widen) {
     return widen * picture_columns / screen_width;
 }
@@ -111,8 +111,8 @@ struct Snapshot {
 };
 // Colours have five bits each for red, green and blue, with blue in the lowest.
 using PaletteSnapshot = Snapshot<uint16_t, palette_colours>;
-// A bit for each texel of the sheet's first rows, set if the texel is transparent. Column c is bit c % 8 of
-// byte (c / 8) ^ 1 in its row.
+// One bit per texel of the sheet's first rows, set if the texel is transparent. Each row consists of
+// big-endian 16-bit words, and a word's lowest bit belongs to its leftmost texel.
 using TableSnapshot = Snapshot<uint8_t, table_rows * table_row_bytes>;
 
 struct Scene : BoardScene {

@@ -10,7 +10,8 @@ namespace ivra::rollext {
 
 class Trace {
 public:
-    // Without a path, nothing is recorded. `part`: begins the error line if the file cannot be written.
+    // Records nothing if `path` is empty. If the file cannot be written, prints an error line that names
+    // `part`.
     Trace(const std::string& path, const char* part) {
         if (path.empty()) return;
         file_.reset(std::fopen(path.c_str(), "w"));

@@ -48,15 +48,14 @@ TEST(HikaruFrame, GraphicsChipsRunTheListThatTheMasterStarts) {
     EXPECT_EQ(test.results("ram-m", 2), (Words{0, 0x84}));
 }
 
-// The graphics chips' interrupt request reaches the master through the MIE, which lets no other requests
-// pass.
+// The graphics chips interrupt the master through the MIE, which masks all other interrupts.
 TEST(HikaruFrame, VerticalBlankInterruptsTheMaster) {
-    // Sets VBR, ICR and SR, counts interrupts in R7 until there have been as many as R4 says, and returns R7.
-    // The interrupt handler clears the interrupt's source.
+    // Sets VBR, ICR and SR, counts interrupts in R7 up to the number in R4, and returns R7. The interrupt
+    // handler clears the interrupt's source.
     constexpr uint32_t routine[] = {0xD008D107, 0xD0082101, 0xE700402E, 0xD0070302, 0x400E2039, 0x8BFD3743,
                                     0x000B430E, 0x00096073, 0xFFD00000, 0x00000080, 0x8C1FFA30, 0xEFFFFF0F,
                                     0xE601D502, 0x002B2562, 0x00097701, 0xBA00000C};
-    // The MIE's port 2 is the mask for interrupt requests. Bit 0 lets those of the graphics chips pass.
+    // The MIE's port 2 is the interrupt mask. Bit 0 enables the graphics chips' interrupts.
     const std::vector<uint8_t> mie = {0x3E, 0xFB, 0xD3, 0x08,   // port 2 is an output
                                       0x3E, 0x01, 0xD3, 0x02};  // port 2 := 1
     ScriptedBoard test = board_with_mie(mie, written(0xAC200000, routine) + Script{

@@ -4,7 +4,7 @@
 //     fuzz-hikaru accesses|states SECONDS [SEED]
 //
 // Fatal errors that Ivra reports itself are not crashes: they are counted and listed. If Ivra crashes, the
-// last seed printed is that of the crash.
+// last seed printed reproduces the crash.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -41,7 +41,7 @@ private:
     std::mt19937 numbers_;
 };
 
-// --- Both SH-4s access all that there is, and the MIE's Z80 runs noise.
+// --- Random accesses by both SH-4s, and random code for the MIE's Z80
 
 struct Place {
     uint32_t begin, bytes;
@@ -77,8 +77,8 @@ Step random_access(Dice& dice) {
 
 // A transfer from anywhere to anywhere by the SH-4's own DMA controller.
 Script random_dma(Dice& dice) {
-    // Values for the register CHCR1. `counting_up`: both addresses count up, and no device has to request the
-    // transfer. `unit`, times a number from 0 to 4, selects how many bytes are moved at once.
+    // Bits of the register CHCR1. `counting_up`: both addresses count up, and the transfer starts by itself.
+    // `unit`: the lowest bit of the transfer size, which is a code from 0 to 4.
     constexpr uint32_t counting_up = 0x5401, unit = 0x10;
     constexpr uint32_t areas[] = {0x00820000, 0x02000000, 0x03800000, 0x0C000000,
                                   0x0DF00000, 0x14400000, 0x16000000, 0x1B000000};
@@ -133,7 +133,7 @@ void fuzz_accesses(Dice& dice) {
     board->run_frames(2);
 }
 
-// --- States with wrong bytes in what is not plain memory
+// --- States with a few damaged bytes outside the large memories
 
 class SavedState {
 public:

@@ -60,15 +60,16 @@ Game game_with_rom_board(const Script& script) {
     return game;
 }
 
-// The command RAM's bank also reaches the bytes that the communication box hides at 14000000.
+// At 14000000, the communication box takes the place of the command RAM's first bytes. These bytes can still
+// be accessed through the command RAM's bank.
 TEST(HikaruMemoryMap, BanksShowTheRomBoardAndMemories) {
     ScriptedBoard test(game_with_rom_board({
         {Write8, bank_of_02, 0x11},   {Read32, area_02 + 0x100000},
         {Read32, area_02 + 0x500000},                     // the bank's chips repeat
         {Write8, bank_of_02, 0x12},   {Read32, area_02},  // an empty socket
         {Write8, bank_of_16, 0x20},   {Read8, area_16 + 0x1234},
-        {Write8, bank_of_02, 0x14},   {Read16, area_02},  // no socket
-        {Write8, bank_of_02, 0x8C},   {Read32, area_02},  // the kind of the sound board
+        {Write8, bank_of_02, 0x14},   {Read16, area_02},                          // no socket
+        {Write8, bank_of_02, 0x8C},   {Read32, area_02},                          // the sound board's type
         {Write8, bank_of_02, 0xF0},   {Write32, area_02 + 0x900000, 0x12345678},  // master's RAM
         {Write8, bank_of_02, 0x41},   {Write32, area_02, 0x9ABCDEF0},         // slave's RAM, its second half
         {Write8, bank_of_02, 0x48},   {Write32, area_02 + 0x20, 0x13572468},  // command RAM

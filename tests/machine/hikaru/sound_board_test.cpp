@@ -170,9 +170,8 @@ TEST(SoundBoard, GoesOnFromAState) {
     EXPECT_EQ(b.board.samples(), other.board.samples());
     EXPECT_EQ(state_of(b.board), state_of(other.board));
 
-    // Byte 7 belongs to the remainder of the conversion from cycles to samples, and byte 11 to the number of
-    // cycles by which the ARM7 is ahead. If either number is so large that the next run would take minutes,
-    // the state is refused.
+    // A damaged byte 7 would make the next run take hours. A damaged byte 11 would stop the ARM7 for over a
+    // minute. Such states must be refused.
     for (const size_t at : {7, 11}) {
         std::vector<uint8_t> damaged = state;
         damaged[at] = 0x7F;

@@ -18,16 +18,17 @@ namespace {
 
 using enum Step::Kind;
 
-// Both SH-4s endlessly write random numbers to many places, exchange them and start command lists. This fills
-// wave RAM and the framebuffer. One sound channel plays.
+// Both SH-4s endlessly write random numbers to memory and exchange them. The master also starts command
+// lists, and one sound channel plays.
 Game live_game() {
-    // R4 points to the addresses of two memories, a timer, another memory, the words to and from the other
-    // SH-4, and the register that starts a command list.
+    // R4 points to a list of addresses: master_addresses or slave_addresses.
     constexpr uint32_t routine[] = {0x69466846, 0x6B466A46, 0x6D466C46, 0xD50B6E46, 0xE301D60B, 0x0357D20B,
                                     0x734D031A, 0x40196033, 0x08362069, 0x61A20936, 0x331C0B16, 0x61D22C32,
                                     0x4210331C, 0xE1038BEF, 0x2E12AFEC, 0x41C64E6D, 0x00003FFC, 0x00002710};
-    constexpr uint32_t master_addresses[] = {0xBB000000, 0xA2800000, 0xFFD8000C, 0xAC300000,
-                                             0xB4000008, 0xB4000010, 0xB5000058};
+    constexpr uint32_t master_addresses[] = {0xBB000000, 0xA2800000,  // filled with random numbers
+                                             0xFFD8000C, 0xAC300000,  // a timer is copied into RAM
+                                             0xB4000008, 0xB4000010,  // words to and from the slave
+                                             0xB5000058};             // starts a command list
     constexpr uint32_t slave_addresses[] = {0xB0100000, 0xAC200000, 0xFFD8000C, 0xAC300000,
                                             0xB0000010, 0xB0000008, 0xAC500000};
     CommandList list;

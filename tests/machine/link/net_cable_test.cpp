@@ -195,7 +195,8 @@ TEST(CableMessages, HelloEndsItsNameWithTheCabinetsNumber) {
     EXPECT_EQ(hello_message({.game = std::string(40, 'r'), .cabinet = 3}), message);
 }
 
-// A previous cabinet with the same number stays linked. Older versions send no number.
+// Two cabinets with the same number can still be linked, but the log mentions it each time. Older versions of
+// Ivra send 0 instead of a number.
 TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     wait_until([&] { return !cable->status().open; });
     EXPECT_EQ(cable->status().shared_number, 0) << "it is this cabinet itself";
@@ -265,7 +266,7 @@ TEST(Ring, EndWaitsForNobody) {
     }
 }
 
-// Cabinets find each other whichever of them starts first, and again after one was switched off and on.
+// Cabinets find each other no matter which one starts first. They also find each other after a restart.
 TEST(Ring, CabinetComesBack) {
     const uint16_t ports[] = {free_port(), free_port()};
     Inbox inboxes[2];
@@ -301,8 +302,8 @@ TEST(Ring, CabinetComesBack) {
     EXPECT_EQ(count(told, "the previous cabinet is gone"), 2);
 }
 
-// A cabinet notices that the next address is its own, whichever of its addresses that is. A real neighbour
-// can still connect.
+// A cabinet notices when it is linked to itself, under any of its names and addresses. Another cabinet can
+// still connect.
 TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
     for (const char* address : {"127.0.0.1", "localhost", "127.0.1.1"}) {
         SCOPED_TRACE(address);

@@ -220,7 +220,8 @@ TEST(D3plus, WhatDoesNotFitIsLostInWholePackets) {
     EXPECT_EQ(chip.pixel(0, 0), green);
 }
 
-// A marker may come before its picture's last packet is complete, and that packet may then be lost.
+// A marker arrives in the middle of a packet. The rest of the packet does not fit into the FIFO, so the
+// packet is lost. The marker must not wait for this packet.
 TEST(D3plus, NoMarkerWaitsForALostPacket) {
     Chip chip;
     make_plain(chip, 1, 0x7C00);
@@ -258,7 +259,7 @@ TEST(D3plus, WithTooManyMarkersThePictureEndsEarly) {
     EXPECT_EQ(chip.pixel(0, 0), red);
 }
 
-// --- Memories that change while a picture comes
+// --- Palettes that change in the middle of a picture
 
 TEST(D3plus, KeepsEightPalettesForAPicture) {
     Chip chip;
@@ -342,7 +343,7 @@ TEST(D3plus, GoesOnFromAStateAsWithoutOne) {
     EXPECT_EQ(other.picture()->pixels, chip.picture()->pixels);
     EXPECT_EQ(state_of(static_cast<D3plus&>(other)), state_of(static_cast<D3plus&>(chip)));
 
-    // The chip refuses a damaged state, or can run with it.
+    // A damaged state is either refused, or loaded without making the chip crash.
     int taken = 0;
     for (int i = 0; i < 30; ++i) {
         auto damaged = state;

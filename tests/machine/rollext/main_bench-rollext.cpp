@@ -67,7 +67,7 @@ void compare_speeds(const Game& game) {
     }
 }
 
-// --- Instructions, in slices as short as those of a run
+// --- Single instructions. They run in slices of 16 cycles, as in a game.
 
 constexpr unsigned copies = 60;
 constexpr uint32_t data = memory_address + 0x10000;

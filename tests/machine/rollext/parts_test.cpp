@@ -45,8 +45,7 @@ TEST(RollextRoms, HaveAProgram) {
 
 // --- Filters
 
-// How loud a tone of this frequency is after the filter, as a fraction of its loudness before. For 0 Hz, how
-// much of a constant voltage remains in the end.
+// The filter's gain for a tone: 1 if the tone keeps its loudness. At 0 Hz, the input is a constant voltage.
 double gain(const FilterStages& stages, double hertz) {
     constexpr double rate = 43945.3125;
     OutputFilter filter(stages, rate);

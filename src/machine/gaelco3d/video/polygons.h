@@ -79,7 +79,8 @@ public:
     bool write(uint32_t word, PolygonList& list);
     void drop_unfinished() { count_ = 0; }
 
-    std::array<uint32_t, longest>& words() { return words_; }  // of the unfinished polygon, for states
+    // The unfinished polygon's words, and how many have arrived. Only needed to save and load states.
+    std::array<uint32_t, longest>& words() { return words_; }
     uint32_t& count() { return count_; }
 
 private:

@@ -54,7 +54,8 @@ public:
         }
     }
 
-    bool in_front(int32_t i) const { return fours_[i / 4].w[i % 4] > 0; }  // of the eye
+    // True if the pixel is in front of the eye.
+    bool in_front(int32_t i) const { return fours_[i / 4].w[i % 4] > 0; }
     int32_t depth(int32_t i) const { return fours_[i / 4].depth[i % 4]; }
     Place place(int32_t i) const {
         const Four& four = fours_[i / 4];
@@ -90,8 +91,8 @@ void draw_line(const Polygon& polygon, const TextureRoms& roms, int32_t line, Co
         uint16_t& depth = depths[column / 2];
         if (!samples.in_front(i) || (samples.depth(i) >= 0 && samples.depth(i) >= depth)) continue;
 
-        // The board computes every second pixel's place in the texture. The pixel between two of them gets
-        // the mean of their places.
+        // The board only computes texture coordinates for every second pixel. Each pixel in between gets the
+        // mean of its two neighbours' coordinates.
         const Place even = samples.place(i), next = samples.place(i + 1);
         const Place odd = {(even.column + next.column) / 2, (even.row + next.row) / 2, even.page};
         const uint32_t even_address = even.address(), odd_address = odd.address();

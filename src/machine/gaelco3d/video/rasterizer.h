@@ -7,10 +7,10 @@
 
 namespace ivra::gaelco3d {
 
-// The lines that one thread draws: every `shares`-th pair of lines, from pair `number` on. A pair has a line
-// of each field.
+// One thread's share of the picture. The threads take pairs of lines in turn: with three threads, thread 0
+// draws lines 0, 1, 6, 7, 12, 13 and so on.
 struct LineShare {
-    int32_t number = 0, shares = 1;
+    int32_t number = 0, shares = 1;  // the thread's number, and how many threads there are
 
     template <class Function>
     void for_each(uint32_t field, int32_t first, int32_t end, Function function) const {

@@ -44,7 +44,8 @@ void ScanOut::make_colours(FrameBuffer& frame, LineShare share) {
     }
 }
 
-// Mixes the pixel's texel with those to its right and below, weighted by how near the pixel is to each.
+// Mixes the pixel's texel with the neighbouring texels to its right and below. The nearer a texel is to the
+// pixel, the more it counts.
 uint32_t ScanOut::colour(uint64_t pixel) const {
     constexpr uint32_t columns = TextureRoms::row_texels - 1, rows = 0x3FF000;
     const uint32_t texel = static_cast<uint32_t>(pixel) & TextureRoms::address_mask;
@@ -89,9 +90,9 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         const size_t below = start_of(line == picture_lines - 1 ? line - 1 : line + 1);
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
-            // A see-through polygon is a chequerboard. The pixels above and below this one are not part of
-            // the polygon, and often stay the same when the polygon moves. So it counts as movement if only
-            // one of the two changes.
+            // Something has moved here if the pixels above and below have both changed. But a see-through
+            // polygon is a chequerboard: the pixels above and below are gaps in it, and often stay the same.
+            // There, a change in one of them is enough.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

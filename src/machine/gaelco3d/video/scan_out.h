@@ -42,7 +42,7 @@ public:
 
 private:
     std::vector<uint64_t> before_;
-    std::vector<uint8_t> moved_;  // a flag for each pixel: it differs from the same field's previous picture
+    std::vector<uint8_t> moved_;  // per pixel: true if it changed when its field was last drawn
 };
 
 }  // namespace ivra::gaelco3d

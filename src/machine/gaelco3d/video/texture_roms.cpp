@@ -9,7 +9,8 @@ namespace {
 constexpr size_t chip_bytes = 4 << 20, half_row = TextureRoms::row_texels / 2;
 constexpr size_t maskable_texels = size_t{TextureRoms::row_texels} * TextureRoms::page_rows;
 
-// Each quarter of the chips holds every second texel of every second row.
+// The texels are spread over four groups of chips. Each group holds every second texel of every second row,
+// starting from one of these places.
 struct Place {
     uint8_t row, column;
 };

@@ -45,8 +45,8 @@ public:
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // of the frame just ended
 
     // --- States: framebuffer, depths, the unfinished polygon and the field
-    // Call this before saving a state. While the graphics card draws the pictures, the framebuffer lacks
-    // them. This draws the newest ones into it.
+    // Call this before saving a state. While the graphics card draws the pictures, the framebuffer is out of
+    // date. This brings it up to date.
     void draw_for_card();
     [[nodiscard]] bool list_state(StateFile& state);
     void state_loaded();  // call this after the palette has been written again
@@ -65,7 +65,7 @@ private:
 
     PolygonReader reader_;
     PolygonList polygons_;  // complete, and not yet handed over
-    uint32_t field_ = 0;    // the one being drawn; 0: the even lines
+    uint32_t field_ = 0;    // the field being drawn; 0: the even lines
 
     HostDrawingChoice drawing_choice_;
     // The newest lists that the graphics card has drawn, by field.

@@ -17,8 +17,8 @@ enum class WideValue : uint8_t {
     HalfWidth,       // half the width in pixels, in the lower half of the word
     HalfWidthAhead,  // half the width divided by the eye's distance of 400 pixels, as a float of the TMS32031
     HeightForWidth,  // the picture's height divided by its width, also as a float
-    // Nothing is visible beyond the plane through the eye and the picture's left or right edge. Two floats
-    // describe this plane by its angle to the direction straight ahead.
+    // Half the horizontal field of view: the angle between straight ahead and the picture's left or right
+    // edge.
     SidePlaneAhead,   // the angle's cosine, negated
     SidePlaneAcross,  // the angle's sine, negated
     // The whole width in pixels, for the main processor. It is negative if the original value is negative.
@@ -30,7 +30,7 @@ struct WidePatch {
 
     Memory memory;
     uint32_t place;     // the address of a byte in the program, or of a word elsewhere
-    uint32_t original;  // what the chips have there, or what the program writes there
+    uint32_t original;  // the value without the patch
     WideValue value;
     uint32_t word = 0;  // for WideValue::Word
 

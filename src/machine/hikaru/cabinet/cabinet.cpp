@@ -151,7 +151,8 @@ void Cabinet::run_drive_board(uint64_t cycles) {
     show_drive_board_status();
 }
 
-// The drive board's status goes to bits 7 to 4 of both players' switches. A bit that is 0 closes its switch.
+// The game reads the drive board's status as switches: bits 7 to 4 of each player's switches. Each 0 in the
+// status closes a switch.
 void Cabinet::show_drive_board_status() {
     if (!drive_board_) return;
     for (unsigned number = 0; number < 8; ++number) {
@@ -186,8 +187,8 @@ void Cabinet::run_mie(uint64_t until) {
     if (time_ < until) time_ += board_.mie.run(static_cast<uint32_t>(until - time_));
 }
 
-// The I/O board runs ahead of the MIE. The MIE never overtakes the board, and stops whenever a byte or a line
-// level from the board is due.
+// Runs the I/O board and the MIE in small steps. In each step, the I/O board runs first. The MIE then catches
+// up, but stops early to receive a byte or a line level.
 void Cabinet::run_mie_with_io_board(uint64_t until) {
     while (time_ < until) {
         const uint64_t now = time_ * Mie::cycle;

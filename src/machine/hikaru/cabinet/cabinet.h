@@ -104,9 +104,9 @@ public:
 
     // --- What the player sees and keeps
     std::span<const uint8_t> outputs() const { return outputs_; }  // 4 bytes, the first output in bit 7
-    // The motor's force, and the one that the game asks for: -63 to 63. Empty without a drive board.
-    std::optional<int> wheel_force() const;
-    std::optional<int> commanded_force() const;
+    // Forces range from -63 to 63. Empty without a drive board.
+    std::optional<int> wheel_force() const;                   // the motor's force
+    std::optional<int> commanded_force() const;               // the force that the game asks for
     CardReader* card_reader() { return card_reader_.get(); }  // null: no reader
     std::span<uint8_t, 128> mie_eeprom() { return board_.eeprom.bytes; }
 
@@ -130,7 +130,7 @@ private:
     uint8_t read_lane(uint32_t offset);
     void write_lane(uint32_t offset, uint8_t value);
 
-    // Each board takes a fixed number of bytes in a state, even if the cabinet lacks it.
+    // A state reserves `size` bytes for each board, even if this cabinet doesn't have that board.
     template <class Visitor, class Part>
     static void visit_place(Visitor& v, size_t size, Part* part) {
         if (part) {
@@ -145,8 +145,8 @@ private:
     std::vector<uint8_t> mie_rom_;
     CabinetInputs inputs_;
     MieBoard board_;
-    // The I/O board if it runs its own program. The pointer for its model owns it, and io_board_ points to
-    // it, too. If the board is imitated, all three pointers are null.
+    // The I/O board, if it runs its own program. At most one of the two models exists, and io_board_ points
+    // to it. All three pointers are null if the board is imitated.
     std::unique_ptr<Io837_13551> io_837_13551_;
     std::unique_ptr<Io837_13741> io_837_13741_;
     IoLineBoard* io_board_ = nullptr;
@@ -157,7 +157,7 @@ private:
     std::unique_ptr<CardReader> card_reader_;
 
     uint64_t time_ = 0;        // since the last reset, in cycles of the MIE
-    uint32_t time_ahead_ = 0;  // by how much the MIE's last instruction overran the end of the last run
+    uint32_t time_ahead_ = 0;  // how far the MIE ran past the end of the last run
     uint32_t time_rest_ = 0;   // the remainder of the conversion from the SH-4s' clock
 
     CPointer<std::FILE, std::fclose> mie_trace_;
@@ -166,8 +166,8 @@ private:
 
 template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
-    // Only the MIE's clock is saved in full. The I/O board's clock is saved as its lead over the MIE's, so
-    // that no state can set the two far apart.
+    // The I/O board's clock is saved relative to the MIE's clock. The difference has a limit, so a damaged
+    // state cannot set the two clocks far apart.
     constexpr int32_t longest_instruction = 5 * 0x10000;  // cycles; prefix bytes could fill all of memory
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;

@@ -7,8 +7,10 @@
 //                   bit 2 announces that the time constant follows. The time constant starts the channel.
 //                   If channel 1 counts the pulses of channel 0 (bit 6), the end of its count causes a
 //                   non-maskable interrupt.
-//           24-27   in: the next bit of the shift register, the highest first
-//                   out: loads the register with 00 (24, 27), the wheel's position (25) or 80 (26)
+//           24-27   in: the next bit of the shift register, highest bit first
+//           24, 27  out: loads the shift register with 00
+//           25      out: loads the shift register with the wheel's position
+//           26      out: loads the shift register with 80
 //           28      in: the game's command
 //           29      out: the board's state for the game
 //           2A      out: the motor's force, while port 2E holds FE
@@ -25,7 +27,7 @@
 
 namespace ivra::hikaru {
 
-// The force that a command of the game asks of the motor: -63 to 63.
+// The motor force that a command asks for, from -63 to 63.
 int force_of_command(uint8_t command);
 
 class Drive838_13366 final : private Z80Bus {
@@ -99,7 +101,7 @@ private:
 
     uint64_t time_ = 0;        // in cycles
     uint64_t run_end_ = 0;     // when the current or last run is due to end
-    uint64_t next_pulse_ = 0;  // of the timer; 0: none
+    uint64_t next_pulse_ = 0;  // when the timer next causes an interrupt; 0: never
     IdleLoopFinder<Z80Registers> idle_loop_finder_;
 };
 

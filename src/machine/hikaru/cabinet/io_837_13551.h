@@ -29,7 +29,7 @@ public:
     }
 
 private:
-    // How long a processor state of the chip lasts, in line units (see io_line_board.h).
+    // The chip counts its time in states. This is the length of a state in line units (see io_line_board.h).
     static constexpr uint64_t state = Mie::line_clock / Tmp90ph44::clock;
 
     void reset_chip() override;

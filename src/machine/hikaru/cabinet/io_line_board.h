@@ -38,12 +38,12 @@ public:
     void run(uint64_t until);
     virtual uint64_t now() const = 0;
     virtual void set_now(uint64_t time) = 0;  // call this after loading a state, which lacks the board's time
-    // Call this after loading a state and setting the time. False if the state is damaged: a byte, a line
-    // level or the end of a coin's phase is due later than is possible.
+    // Call this after loading a state and setting the time. False if an event is impossibly far in the
+    // future, which means that the state is damaged.
     bool has_possible_times() const;
     virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
 
-    // --- The line. push() takes times since the last set_line_time().
+    // --- The line. push() counts its `time` from the last set_line_time().
     void set_line_time(uint64_t time) { line_time_ = time; }
     void push(uint8_t byte, uint64_t time) override;
     uint64_t next_due() const;  // when the next byte or level reaches the MIE; all ones: never
@@ -53,7 +53,7 @@ protected:
     IoLineBoard(const IoBoardWiring& wiring, const CabinetInputs& inputs)
         : wiring_(wiring), inputs_(inputs) {}
 
-    // --- What a board adds: its chip
+    // --- The chip, which is different on each board
     virtual void reset_chip() = 0;
     virtual void run_chip(uint64_t until) = 0;  // may stop earlier
     virtual void receive(uint8_t byte) = 0;

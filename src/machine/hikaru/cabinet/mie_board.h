@@ -11,9 +11,9 @@
 //   Port 6  in: the EEPROM's data in bit 0; the board's service and test buttons in bits 2 and 3, which
 //           read 0 while pressed
 //
-// The master SH-4 finds port n of the MIE at 00800000 + 2n and byte n of its memory at 00820000 + 2n. It
-// asks for the bus by writing 0100 to the word at 01000000, has it once bit 8 reads 0 there, and gives it
-// back by writing 0000.
+// The master SH-4 can access the MIE's ports and memory. Port n is at 00800000 + 2n, and byte n of the memory
+// is at 00820000 + 2n. But first, the SH-4 must request the bus: it writes 0100 to the word at 01000000, and
+// waits until bit 8 of this word reads 0. Writing 0000 releases the bus.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +31,8 @@ namespace ivra::hikaru {
 
 class MieBoard : private MieHost {
 public:
-    // The memories and inputs must outlive the board. Calls `port_d` with what port 3 puts out.
+    // The memories and inputs must outlive the board. `port_d` is called whenever the MIE sets port 3, which
+    // is also called port D.
     MieBoard(std::span<const uint8_t> rom, std::span<uint8_t> memory, const CabinetInputs& inputs,
              std::function<void(uint8_t)> port_d)
         : mie(*this, rom, memory), inputs_(inputs), port_d_written_(std::move(port_d)) {}

@@ -34,13 +34,15 @@ struct CommandRow {
     // Without KeepsMesh, a command closes the open mesh first.
     enum Flag : uint8_t { SetsPc = 1, OpensMesh = 2, KeepsMesh = 4 };
 
-    uint16_t word;  // the row is for commands whose first word & mask equals this
+    // The row applies to commands with (first word & mask) == word.
+    uint16_t word;
     uint16_t mask;  // only the lowest 13 bits may be set
     uint8_t flags;
     void (*run)(CommandProcessor&, const Command&);  // null: no effect
     uint32_t unknown;                                // bits of the first word whose meaning is unknown
     std::string (*text)(const Command&);
-    // True if the command's meaning is unknown, although none of the `unknown` bits is set. Null: never.
+    // Checks the rest of the command: returns true if it holds something whose meaning is unknown. Null if
+    // there is nothing else to check.
     bool (*odd)(const Command&) = nullptr;
 };
 
@@ -53,7 +55,7 @@ std::span<const CommandRow> mesh_commands();
 // The row for a command's first word; null if no command begins like this.
 const CommandRow* find_command(uint32_t word);
 
-// A line of the trace. `odd` if the command holds something whose meaning is not known.
+// A line of the trace. `odd` is true if the command holds something whose meaning is unknown.
 struct CommandText {
     std::string text;
     bool odd = false;

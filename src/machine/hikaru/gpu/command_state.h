@@ -1,6 +1,7 @@
-// The state that command lists set. It stays from list to list. Materials are an example for most of it:
-// commands set the fields of `current_material`. Another command then copies that record into the table
-// `materials`. The record's index there is a number in that command plus `material_base`.
+// The state that command lists set. Most of it is kept from one list to the next.
+//
+// Materials, textures and lights are set up first, and then stored in a table. For example, commands set the
+// fields of `current_material`. Another command copies this material into the table `materials`.
 #pragma once
 
 #include <array>
@@ -21,9 +22,9 @@ struct CommandState {
     bool running = false;
 
     bool condition = false;
-    bool size_mode = false;  // a size was compared with two limits, and `bid` is the result
-    uint32_t bid = 0;
-    std::array<float, 4> lod_vector{};  // a point in eye coordinates, and its distance
+    bool size_mode = false;             // true after an object's size was compared with two limits
+    uint32_t bid = 0;                   // the limit that this comparison has selected
+    std::array<float, 4> lod_vector{};  // a point in eye coordinates, and its distance from the eye
     float lod_threshold = 0;
 
     // --- For the next mesh

@@ -1,6 +1,6 @@
-// What the Hikaru's graphics chips draw in one picture: meshes of triangles, sorted by the viewport's group
-// and the polygons' type, and the state that they refer to by index. The command processor fills a list, and
-// the renderer draws it when it is finished.
+// Everything that the Hikaru's graphics chips draw in one picture. It consists of meshes of triangles, and of
+// the viewports, materials and other state that the meshes refer to by index. Meshes are sorted by the
+// viewport's group and by polygon type. The renderer draws a list when the command processor has finished it.
 #pragma once
 
 #include <algorithm>
@@ -165,13 +165,13 @@ static_assert(sizeof(Vertex) == 56);
 struct Mesh {
     uint32_t first_index = 0;
     uint32_t triangles = 0;
-    uint32_t open_address = 0;  // of the commands that opened and closed it
-    uint32_t close_address = 0;
+    uint32_t open_address = 0;   // the address of the command that opened the mesh
+    uint32_t close_address = 0;  // the address of the command that closed it
     // The state that the triangles are drawn with: indices into the list's tables.
     uint32_t viewport = 0;
     uint32_t modelview = 0;
     uint32_t projection = 0;  // despite its name, the second modelview's index in `modelviews`
-    uint32_t instances = 1;   // the triangles are drawn once with each of this many successive modelviews
+    uint32_t instances = 1;   // how many copies are drawn, each with the next modelview in the list
     uint32_t material = 0;
     uint32_t texhead = 0;
     uint32_t lightset = 0;

@@ -3,10 +3,16 @@
 // to be drawn for a frame.
 //
 //     gpu.begin_frame(widening);
-//     for each slice:  run = gpu.run_commands(cycles); run the SH-4s for run.ended ? run.executed : cycles;
-//                      if (run.ended) gpu.finish_commands();
-//     for each line:   gpu.end_line(lines that have passed, lines that are shown);
-//     gpu.end_frame(number); draw(gpu.scene());
+//     for (each line) {
+//         for (each slice) {
+//             const Gpu::CommandRun run = gpu.run_commands(cycles);
+//             run_sh4s(run.ended ? run.executed : cycles);
+//             if (run.ended) gpu.finish_commands();
+//         }
+//         gpu.end_line(line, shown_lines);
+//     }
+//     gpu.end_frame(frame);
+//     draw(gpu.scene());
 #pragma once
 
 #include <array>
@@ -63,19 +69,19 @@ public:
     CommandRun run_commands(uint32_t budget);
     // True if a command list was started since the last call. The master SH-4's slice then ends.
     bool take_start();
-    void finish_commands();  // reports a list's end to the game, after the slice in which it ended
+    void finish_commands();  // tells the game that a list has ended; call this after the slice
     // `line`: how many lines have passed since the frame began. `shown`: how many lines of each frame the
     // screen shows.
     void end_line(uint32_t line, uint32_t shown);
     void end_frame(uint32_t frame);  // after its last line: latches the layers, makes the scene
     std::shared_ptr<const Scene> scene() const { return scene_; }
 
-    // --- Two items of a state, and what to call after loading
+    // --- Saving and loading
     template <class Visitor>
     void visit_state(Visitor& v);                         // 3,481,956 bytes
     [[nodiscard]] bool list_unfinished(StateFile& file);  // saves or loads the unfinished display list
     void memories_replaced();                             // call this after overwriting the memories
-    void state_loaded(uint32_t frame);                    // makes a scene of the loaded state
+    void state_loaded(uint32_t frame);  // call this after loading; makes a scene of the loaded state
 
 private:
     // What is needed to draw a picture after its command lists have ended.
@@ -123,12 +129,12 @@ private:
     CommandProcessor commands_;
     bool started_ = false;  // a command list was started since the last take_start()
 
-    // All command lists of a frame add to the same display list. It is shown at the end of the frame in which
-    // the last command list has ended.
+    // All command lists of a frame add to the same display list. Once they have all ended, the display list
+    // is shown at the end of the frame.
     bool list_begun_ = false;        // the command processor has begun a display list
     bool started_in_frame_ = false;  // a command list was started in this frame
     Picture finished_;               // the previous picture, finished but not shown yet
-    Picture shown_;  // the newest picture shown, without its display list, which is in a scene
+    Picture shown_;  // the newest picture on the screen; its display list has moved into a scene
 
     std::array<Layer, 4> layers_{};  // as they were at the end of the last frame
     bool keyed_3d_ = false;

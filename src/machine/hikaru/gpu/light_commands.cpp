@@ -1,4 +1,4 @@
-// Lights, and the sets of four that shine on a mesh.
+// Lights, and light sets. Four lights make a set, and each mesh is lit by one set.
 #include <cmath>
 
 #include "base/log.h"
@@ -52,7 +52,8 @@ void set_attenuation(Processor& processor, const Command& c) {
     set_flag(light, Light::AttenuationSet);
 }
 
-// The command sets either the light's position or `aimed`: the direction of the light or of its cone.
+// Sets the light's position or a direction, depending on the form of the command. `aimed` is the member that
+// holds this direction.
 void set_vector(Processor& processor, const Command& c, std::array<float, 3> Light::*aimed,
                 Light::Flag aimed_set) {
     Light& light = processor.state.current_light;
@@ -121,8 +122,8 @@ void recall_lightset(Processor& processor, const Command& c) {
         state.current_lightset.lights[i] = state.lights[set.lights[i]];
 }
 
-// The command's number becomes the base of the light sets. recall_lightset() then adds the same number to
-// this base, so it recalls the set at twice the number.
+// Sets the base of the light sets and recalls a set. The command has a single number for both. For example, 5
+// sets the base to 5, and then recalls set 5 + 5 = 10.
 void set_lightset_base(Processor& processor, const Command& c) {
     processor.state.lightset_base = c.immediate() & 0xFF;
     recall_lightset(processor, c);

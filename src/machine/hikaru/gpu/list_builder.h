@@ -23,7 +23,7 @@ public:
     List exchange_list(List next);
     void reset();  // also empties the list
 
-    // --- Meshes. `address`: of the command that opens or closes the mesh.
+    // --- Meshes. `address` is the address of the command that opens or closes the mesh.
     bool mesh_open() const { return open_kind_ != none; }
     void open_mesh(uint32_t address, const CommandState& state);  // does nothing if the list is full
     void close_mesh(uint32_t address);                            // does nothing if no mesh is open
@@ -58,7 +58,7 @@ private:
     void forget_indices();
     void fill_up();
     uint32_t front_index(Slot& slot);
-    uint32_t back_index(Slot& slot);  // of a copy that faces the other way
+    uint32_t back_index(Slot& slot);  // the index of a copy that faces the other way
 
     List list_;
     bool is_full_ = false;
@@ -66,8 +66,8 @@ private:
     int32_t last_modelview_ = -1, last_projection_ = -1;
 
     std::array<Slot, 3> slots_{};
-    std::array<uint8_t, 3> order_{0, 1, 2};  // of the slots, the oldest vertex first
-    uint32_t vertex_count_ = 0;              // since the command list was started; 3 at most
+    std::array<uint8_t, 3> order_{0, 1, 2};  // indices of slots_, from the oldest vertex to the newest
+    uint32_t vertex_count_ = 0;              // vertices since the command list began, at most 3
 };
 
 template <class Visitor>

@@ -68,7 +68,7 @@ void set_alpha_threshold(Processor& processor, const Command& c) {
     processor.state.alpha_thresholds[c.immediate() & 0x3F] = c[1];
 }
 
-// --- The tables of committed records. Numbers count from the table's base.
+// --- The tables of committed records. A record's index is the command's number plus the table's base.
 
 template <class Record>
 struct Table {

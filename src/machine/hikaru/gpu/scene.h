@@ -34,8 +34,8 @@ struct Texels {
     std::vector<TexelArea> written;  // areas that have changed; textures that overlap them are out of date
 };
 
-// What the screen saves in a state: the pictures that it drew from the newest display lists, and counters
-// that give the order of these pictures.
+// The screen's newest pictures, which are saved with a state. `counters` says which picture is on the screen,
+// and which comes next.
 struct SavedPictures : ScreenPictures {
     static constexpr size_t picture_bytes = screen_width * screen_height * 4;
 

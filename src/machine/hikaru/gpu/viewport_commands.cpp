@@ -106,7 +106,7 @@ const char* recall_name(const Command& c) {
 
 // --- Matrices
 
-// True for a row of an object's matrix, which is multiplied by the camera's.
+// True if the command sets a row of an object's matrix. This matrix is multiplied by the camera's matrix.
 bool is_object_row(const Command& c) {
     return (c[0] & 0xB000) == 0x2000;
 }

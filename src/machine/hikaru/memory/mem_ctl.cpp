@@ -27,12 +27,11 @@ constexpr Register registers[] = {
     {control, 4, "the transfer registers are 32 bits wide"},
 };
 
-// `count` registers from `offset` on, each with the bank that a 16 MiB area shows. `area`: the upper byte of
-// the first area's address.
+// Registers that select the banks of neighbouring 16 MiB areas, one register per area.
 struct BankRegisters {
-    uint32_t area;
-    uint32_t offset;
-    uint32_t count;
+    uint32_t area;    // the upper byte of the first area's addresses
+    uint32_t offset;  // the offset of the first area's register
+    uint32_t count;   // how many areas
 };
 constexpr BankRegisters bank_registers[] = {{0x16, 0x12, 2}, {0x02, 0x1A, 2}, {0x18, 0x1C, 1}};
 

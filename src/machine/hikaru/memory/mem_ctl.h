@@ -1,5 +1,6 @@
-// The memory controller of one of the SH-4s: 64 bytes of registers, which choose what the banked areas show
-// and start copies from bank to bank. The board itself does the copying, and knows what lies in the banks.
+// The memory controller of an SH-4. Its 64 bytes of registers select the banks that the SH-4 sees in its
+// banked areas. They can also start a copy from bank to bank. The board then does the copying, since it knows
+// what is in the banks.
 #pragma once
 
 #include <array>
@@ -7,7 +8,7 @@
 
 namespace ivra::hikaru {
 
-// In an address behind the controllers, bits 24 to 30 are the bank and the lower bits the offset in it.
+// In a bank address, bits 24 to 30 are the bank, and bits 0 to 23 are the offset in the bank.
 inline constexpr uint32_t bank_bytes = 1 << 24;
 constexpr uint32_t bank_number(uint32_t bank_address) {
     return bank_address >> 24 & 0x7F;
@@ -24,7 +25,8 @@ public:
     uint64_t read(uint32_t offset, uint32_t size) const;
     Effect write(uint32_t offset, uint32_t size, uint64_t value);  // returns what the board has to do next
 
-    // The bank that a 16 MiB area shows. `area`: the upper byte of its addresses, such as 0x02.
+    // The bank that is selected for a 16 MiB area. `area` is the upper byte of the area's addresses, such as
+    // 0x02.
     uint8_t bank_of(uint32_t area) const;
     uint32_t bank_address(uint32_t address) const;
 

@@ -17,7 +17,7 @@ RomBoard::RomBoard(const Game& game)
     mask_rom_banks_ = {0x20, 0x2F};
 }
 
-// An EPROM's bank shows two chips, repeated until the bank is full.
+// An EPROM bank contains two chips. Their contents repeat until the bank's 16 MiB are full.
 RomBoard::Place RomBoard::place(uint32_t bank_address) const {
     const uint32_t bank = bank_number(bank_address), offset = bank_address % bank_bytes;
     if (!present_) return {};

@@ -24,8 +24,8 @@ struct PlainSample {
     bool in_front;
 };
 
-// The board computes the place in the texture only for every second pixel. The pixel between two of them gets
-// the mean of their places.
+// The board only computes texture coordinates for every second pixel. Each pixel in between gets the mean of
+// its two neighbours' coordinates.
 inline PlainTexel middle_of(const PlainTexel& left, const PlainTexel& right) {
     return {static_cast<uint16_t>((left.u + right.u) / 2), static_cast<uint16_t>((left.v + right.v) / 2),
             left.page, left.bank};
@@ -49,8 +49,8 @@ inline PlainSample plain_sample(const TestPolygon& polygon, float x, float y) {
             w > 0};
 }
 
-// The x of the leftmost and the rightmost edge at height `y`. An edge's lower end belongs to the next edge,
-// except at the polygon's bottom.
+// The x of the leftmost and the rightmost edge at height `y`. An edge doesn't include its lower end, except
+// at the polygon's bottom.
 inline std::optional<std::pair<double, double>> plain_span(const TestPolygon& polygon, double y) {
     const auto by_y = [](TestCorner a, TestCorner b) { return a.y < b.y; };
     const int32_t bottom = std::ranges::min(polygon.corners, by_y).y;

@@ -100,7 +100,8 @@ TEST_F(Gaelco3dVideo, GoesOnAfterWordsThatAreNoPolygons) {
     EXPECT_EQ(difference(), "");
 }
 
-// Where a square has moved, the older field's lines are mixed from the newer field's.
+// Where something has moved, each line of the older field is replaced by the mean of the newer lines above
+// and below it.
 TEST_F(Gaelco3dVideo, MixesTheFieldsWhereSomethingMoves) {
     const TestPolygon ground = {.texel = 0x500000};
     const TestPolygon square = {.bank = 3, .corners = {{0, 0}, {50, 0}, {50, -50}, {0, -50}}};

@@ -1,5 +1,6 @@
-// Prints how much of one core the cabinet's boards take at full speed, while their programs wait and while
-// they work. Then prints the same for a network board in a ring, including all threads of its link.
+// Measures how much of a processor core the cabinet's boards need to keep up with the real boards, first
+// while their programs wait, and then while they work. Does the same for a network board in a ring, including
+// all threads of its link.
 #include <array>
 #include <chrono>
 #include <cstdio>

@@ -52,7 +52,8 @@ public:
         return *this;
     }
 
-    // --- Viewports. The whole picture with a focal length and a near plane, drawn in one of 8 groups.
+    // --- Viewports
+    // This viewport covers the whole picture. `group` is from 0 to 7.
     CommandList& viewport(float focal = 640, float near = 1, uint32_t group = 0) {
         return clip_z(focal, focal, near).clip_xy(0, 640, 0, 480, 320, 240).depth(1, 0, group).use_viewport();
     }

@@ -102,7 +102,7 @@ TEST(DisplayList, MeshesNameTheirStateOnce) {
     EXPECT_EQ(shown.viewports.size(), 1u);
     EXPECT_EQ(shown.texheads.size(), 1u);
     EXPECT_EQ(shown.lightsets.size(), 1u);
-    EXPECT_EQ(shown.modelviews.size(), 2u);  // all meshes share one modelview and one second modelview
+    EXPECT_EQ(shown.modelviews.size(), 2u);  // the modelview and the second modelview, which all meshes share
     // The strip went on in the third mesh, and its vertices took that mesh's colour.
     EXPECT_EQ(shown.vertices[shown.indices[meshes[2].first_index]].diffuse,
               (std::array<uint8_t, 3>{7, 8, 9}));

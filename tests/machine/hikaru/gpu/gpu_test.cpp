@@ -158,9 +158,9 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(gpu.read(transfer_busy, 4), 0u);
     EXPECT_EQ(gpu.read(interrupt_status, 4), 1u);
 
-    // The texture has 16 by 16 texels, and its levels alternate between banks 0 and 1. Each smaller level
-    // begins halfway between the start of the previous level and the lower right corner, which is column 2048
-    // and row 1024 in both banks. The two texels of each pair are swapped.
+    // The texture's levels alternate between banks 0 and 1. They begin at (0, 0), (1024, 512), (1536, 768)
+    // and so on: each step goes half of the way to the bank's lower right corner. The two texels of each pair
+    // are swapped.
     EXPECT_EQ(texel(machine, 0, 0, 0), 1);
     EXPECT_EQ(texel(machine, 0, 1, 0), 0);
     EXPECT_EQ(texel(machine, 0, 15, 15), 254);

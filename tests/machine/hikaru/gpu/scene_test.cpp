@@ -126,8 +126,9 @@ TEST(SceneDeathTest, ALayerMustLieInTheFramebuffer) {
     EXPECT_DEATH(machine.end_frame(), "eurasia: a layer outside the framebuffer RAM .1A000190 = 000C8000.");
 }
 
-// --- Texels: a memory that is updated with each scene's copies stays equal to texture memory.
+// --- Texels
 
+// Copies the changes from each scene into another memory, which must then equal texture memory.
 TEST(Scene, CopiesKeepUpWithTextureMemory) {
     GpuMachine machine;
     std::array<std::vector<uint8_t>, 2> follower = {std::vector<uint8_t>(4 << 20),

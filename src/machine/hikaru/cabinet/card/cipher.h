@@ -1,6 +1,7 @@
-// The encryption of new cards in games that keep players' names on them: a 64-bit block cipher built like
-// DES, in cipher feedback mode, and a fixed permutation of the bytes. The tables of both come from the game.
-// Ivra does not make such cards yet.
+// Encrypts new cards for games that store players' names on cards. Ivra doesn't make such cards yet.
+//
+// The cipher is built like DES and runs in cipher feedback mode. In addition, the bytes are put into another
+// order. The game contains the tables for both.
 //
 // Bits are numbered from 0, which is the highest bit of the first byte.
 #pragma once
@@ -14,17 +15,18 @@
 namespace ivra {
 
 struct CardKeySet {
-    std::array<uint8_t, 64> first_order;  // of the block's bits, before the rounds
-    std::array<uint8_t, 64> last_order;   // of the block's bits, after the rounds
-    // For each S-box, the numbers of the first and the last of the six bits that it takes from half a block.
+    std::array<uint8_t, 64> first_order;  // the order of the block's bits before the rounds
+    std::array<uint8_t, 64> last_order;   // the order of the block's bits after the rounds
+    // Each S-box reads six bits of half a block. These are the numbers of the first and the last bit, so
+    // there are two numbers per S-box.
     std::array<uint8_t, 16> outer_bits;
     std::array<std::array<uint8_t, 64>, 8> s_boxes;  // 4 rows of 16
-    std::array<uint8_t, 32> round_order;             // of the 32 bits that leave the S-boxes
-    std::array<uint8_t, 56> key_bits;                // the bits of `key` that are used, in two halves
-    std::array<uint8_t, 16> key_rotations;   // by how many bits each round rotates the original halves
-    std::array<uint8_t, 48> round_key_bits;  // the bits of the rotated halves that make a round's key
+    std::array<uint8_t, 32> round_order;             // the order of the S-boxes' 32 output bits
+    std::array<uint8_t, 56> key_bits;                // which bits of `key` are used: 28 for each half
+    std::array<uint8_t, 16> key_rotations;           // how far to rotate the original halves for each round
+    std::array<uint8_t, 48> round_key_bits;          // which bits of the rotated halves form a round's key
     std::array<uint8_t, 8> key;
-    std::array<uint8_t, 8> start;  // the first feedback block
+    std::array<uint8_t, 8> start;  // the initialisation vector
 
     bool is_valid() const;  // true if every entry of the tables is in range
 };

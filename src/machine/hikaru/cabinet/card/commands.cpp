@@ -1,16 +1,18 @@
-// What the card reader does for each of the game's commands:
+// What the card reader does for each of the game's commands. Parameters are characters.
 //
-//   10, 1C  "1" gives the card back, "0" only asks for the status
-//   33      reads:  mode "0", form, tracks. Without a card the reader waits for one, if the slot is open.
-//   53      writes: length "0" (69 bytes a track), form, tracks, bytes
-//   80      gives the card back
+//   10, 1C  "1" ejects the card, "0" only asks for the status
+//   33      reads tracks. If the slot is open and empty, the reader waits for a card.
+//           Parameters: "0", format, tracks
+//   53      writes tracks of 69 bytes each
+//           Parameters: "0", format, tracks, then the bytes
+//   80      ejects the card
 //   A0      cleans the head
 //   B0      dispenses a new card
 //   D0      "1" opens the slot, everything else closes it
 //
-// The form is "0" for characters of 7 bits with even parity in bit 7, or "1" for whole bytes. The tracks are
-// "0", "1" or "2" for a single one, "3" for 1 and 2, "4" for 1 and 3, "5" for 2 and 3, and "6" for all. The
-// reader answers all other commands, but they have no effect.
+// Format "0" stands for 7-bit characters with even parity in bit 7, and "1" for whole bytes. A character from
+// "0" to "6" selects the tracks (see track_choices). All other commands get an answer, but have no effect
+// here.
 #include <bit>
 #include <cstdio>
 
@@ -120,7 +122,7 @@ CardReader::Reply CardReader::read_tracks(std::span<const uint8_t> data) {
     } else if (failed == chosen) {
         reply.result = Reply::not_read;
         reply.data = {};
-    } else {  // a letter from Q on says which tracks failed
+    } else {  // the codes Q to V say which tracks failed, in the order of track_choices
         const auto choice = std::ranges::find(track_choices, failed) - track_choices.begin();
         reply.result = {static_cast<uint8_t>('Q' + choice), '0'};
     }

@@ -46,8 +46,7 @@ bool CardTrack::is_sound() const {
 std::optional<Card> read_card_file(const std::string& path) {
     const auto bytes = read_file(path);
     if (!bytes) return {};
-    // A file that is too long counts as card_bytes + 1 bytes long. The error line below shows that number,
-    // too.
+    // If the file is too long, the error line below always reports card_bytes + 1 bytes.
     const size_t size = std::min(bytes->size(), card_bytes + 1);
     if (size == card_bytes) return load_le<Card>(bytes->data());
     if (size == data_only_bytes) {
@@ -84,7 +83,7 @@ bool write_card_file(const std::string& path, const Card& card) {
     return replace_file(path, bytes_of(card.tracks)) || refuse(path, "not written");
 }
 
-// Characters that some file systems refuse in names are written as % and their code.
+// Escapes characters that some file systems refuse in names: % and two hexadecimal digits replace them.
 std::string card_file_path(std::string_view folder, std::string_view name) {
     constexpr std::string_view refused = "/\\:*?\"<>|\x7F";
     std::string file;

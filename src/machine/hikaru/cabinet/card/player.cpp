@@ -38,8 +38,8 @@ CardReader::Taken CardReader::take_card() {
     return std::exchange(is_new_, false) ? Taken::Lost : Taken::IntoHand;
 }
 
-// Writes the card to its file, if it has one. False if that fails. A card from a loaded state becomes a new
-// card if its file was changed after the state was saved, so that neither card is lost.
+// Writes the card to its file. False if that fails. After an old state was loaded, the file may hold newer
+// data. The file is then left alone, and the card becomes a new card.
 bool CardReader::update_file() {
     if (is_new_) return true;
     const auto there = read_card_file(card_file_);

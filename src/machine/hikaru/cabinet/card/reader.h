@@ -31,7 +31,7 @@ class CardReader final : public MieSerialDevice {
 public:
     explicit CardReader(bool trace = false) : trace_(trace) { reset(); }
     CardReader(const CardReader&) = delete;
-    ~CardReader() override;  // writes the card that is still in the reader; a new card gets a file
+    ~CardReader() override;  // saves a card that is still in the reader
 
     void reset();  // the card stays where it is
 

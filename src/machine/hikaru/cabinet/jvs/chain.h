@@ -1,7 +1,14 @@
 // Imitated I/O boards on the JVS line, and the packets that reach them.
 //
-// A packet is E0, node, length, data, sum. The length counts the bytes after it. The sum adds up all bytes
-// before it except the E0. After the E0, a byte D0 or E0 is sent as two: D0, then the byte minus 1.
+// Layout of a packet:
+//
+//     E0      marks the start
+//     node    the address of the board that receives it
+//     length  the size of the data and the sum, in bytes
+//     data    the commands, or the answer to them
+//     sum     the sum of the node, the length and all data bytes
+//
+// After the start, the bytes D0 and E0 are escaped: they are sent as D0 CF and D0 DF.
 #pragma once
 
 #include <array>

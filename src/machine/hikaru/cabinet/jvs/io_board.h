@@ -38,8 +38,8 @@ struct JvsModel {
 
     uint8_t system_mask;   // a bit for each system switch that the board has
     uint16_t switch_mask;  // a bit for each switch that the board has per player
-    // A request for switches contains a number of players and a number of bytes per player. True: the board
-    // refuses the request if exactly one of these numbers is 0.
+    // A request for switches gives a number of players and a number of bytes per player. If this is true, the
+    // board refuses requests in which only one of these numbers is 0.
     bool asks_for_whole_switches;
 
     uint8_t most_output_bytes;
@@ -51,8 +51,8 @@ struct JvsModel {
     bool any_coin_slot;  // every slot number above 1 means the second slot
     bool answers_broadcasts;
 
-    // Answer times, in cycles of the MIE. If all are 0, the board answers after the time that two bytes take
-    // on the line.
+    // Delays before the answer, in cycles of the MIE. If all are 0, the delay is as long as one byte on the
+    // line.
     uint32_t (*command_cycles)(std::span<const uint8_t> command, JvsResult result);
     uint32_t packet_cycles, cycles_per_received_byte, cycles_per_sent_byte;
     uint32_t bad_packet_cycles;

@@ -64,7 +64,7 @@ void NetBoard837_13404::run(uint64_t until) {
     drop_old_frames();
 }
 
-// Runs the 68000 until the next event, or `until`.
+// Runs the 68000 up to the next event, but not beyond `until`.
 void NetBoard837_13404::run_processor(uint64_t until) {
     const auto end = [&] { return std::min(until, next_event()); };
     if (!running_) {
@@ -97,7 +97,7 @@ void NetBoard837_13404::update_level() {
     idle_loop_finder_.disturb();
 }
 
-// --- The timer fires once in a period, at the delay that the program chose
+// --- The timer. It fires once per period, and the program chooses when.
 
 void NetBoard837_13404::schedule_timer() {
     const uint64_t delay = (timer_delay_ & 0x7FFF) * 5u;

@@ -57,7 +57,7 @@ public:
     uint32_t window_read(uint32_t offset, unsigned size) const;
     void window_write(uint32_t offset, unsigned size, uint32_t value);
 
-    // --- The state, 197,272 bytes, and separately that of the frames under way
+    // --- The state, 197,272 bytes. Frames that are under way are saved separately.
     template <class Visitor>
     void visit_state(Visitor& v);
 
@@ -142,11 +142,10 @@ private:
     bool armed_;         // the 68000 is ready for the next frame, which then goes into the bank at once
     uint64_t send_end_;  // when the frame that is being sent ends; `never` if there is none
 
-    // The timer fires once in each period, 5 * (timer_delay_ & 0x7FFF) cycles after the period's start. The
-    // first period began at timer_base_.
-    uint16_t timer_delay_;
-    bool timer_fired_;  // since the timer was restarted
-    uint64_t timer_base_, timer_event_;
+    // The timer fires once per period.
+    uint16_t timer_delay_;  // bits 0 to 14: when it fires within the period, in units of 5 cycles
+    bool timer_fired_;      // true if it has fired since its last restart
+    uint64_t timer_base_, timer_event_;  // when the first period began, and when the timer fires next
 
     std::vector<TimedFrame> arrivals_, waiting_;  // under way, and waiting for the 68000; the oldest first
     Counters counters_;

@@ -137,7 +137,11 @@ void NetBoard837_13404::write_comm_register(uint8_t number, uint8_t value) {
     }
 }
 
-// --- The SH-4s: the other bank, the registers, and the RAM with a word every four bytes
+// --- The SH-4s' window
+//
+//     00000-0FFFF  the bank that the 68000 is not using
+//     10000-1FFFF  registers
+//     20000-3FFFF  the 68000's RAM. Each word of 16 bits takes up four bytes here.
 
 namespace {
 

@@ -26,8 +26,8 @@ uint64_t SenderClock::begin_of(uint64_t start, uint64_t arrived) {
 
     std::vector<int64_t> sorted(offsets_.begin(), offsets_.end());
     std::ranges::sort(sorted);
-    // How much longer a frame was under way than the fastest frame. The result is unsigned, because a signed
-    // difference could overflow if a program other than Ivra connects and sends invalid times.
+    // How much longer a frame took than the fastest frame. The subtraction is unsigned, since a frame with
+    // invalid times could make a signed subtraction overflow.
     const auto lateness = [&](int64_t of) {
         return static_cast<uint64_t>(of) - static_cast<uint64_t>(sorted[0]);
     };
@@ -88,8 +88,7 @@ void NetBoardRunner::translate_times(Arrival& arrival) {
     frame.end = frame.start + duration;
 }
 
-// Delivers a frame. If the frame's start is already past on the board's clock, the whole frame is delayed, so
-// that it starts now.
+// Delivers a frame. If the frame should already have started, it is delayed and starts now.
 void NetBoardRunner::deliver(NetFrame frame) {
     const uint64_t late = std::max(board_.time(), frame.start) - frame.start;
     board_.deliver(std::move(frame), late);

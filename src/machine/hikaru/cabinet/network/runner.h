@@ -20,8 +20,8 @@ class SenderClock {
 public:
     static constexpr uint64_t longest_delay = 2000;
 
-    // Converts a frame's `start` on the sender's clock into this board's time. The result is up to
-    // `longest_delay` after `arrived`, so that frames keep the intervals at which they were sent.
+    // Returns when a frame begins on this board's clock. Frames that arrive early are held back, by up to
+    // `longest_delay`, so that the intervals between frames stay as they were on the sender's clock.
     uint64_t begin_of(uint64_t start, uint64_t arrived);
 
 private:

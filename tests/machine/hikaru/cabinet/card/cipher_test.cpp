@@ -13,7 +13,7 @@
 namespace ivra::hikaru {
 namespace {
 
-// The tables of DES itself, which count from 1.
+// The tables of standard DES. Bits are numbered from 1 here, and renumbered from 0 below.
 CardKeySet standard_keys() {
     CardKeySet keys{
         .first_order = {58, 50, 42, 34, 26, 18, 10, 2, 60, 52, 44, 36, 28, 20, 12, 4,

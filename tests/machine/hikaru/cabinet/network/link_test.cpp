@@ -15,7 +15,7 @@ using enum NetStep::Kind;
 // --- The previous cabinet's clock
 
 TEST(SenderClock, KeepsTheTimesBetweenFrames) {
-    constexpr uint64_t apart = 1'000'000'000'000;  // between the two clocks
+    constexpr uint64_t apart = 1'000'000'000'000;  // the difference between the two clocks
     SenderClock clock;
     for (uint64_t start = 0; start < 200'000; start += 1000)
         EXPECT_EQ(clock.begin_of(start, apart + start), apart + start);
@@ -23,7 +23,8 @@ TEST(SenderClock, KeepsTheTimesBetweenFrames) {
     EXPECT_EQ(clock.begin_of(200'000, apart + 205'000), apart + 205'000);
     EXPECT_EQ(clock.begin_of(201'000, apart + 201'000), apart + 201'000);
 
-    // If many frames are late, all other frames are delayed by as much, but at most by longest_delay.
+    // If half of the frames are late by 700 cycles, the other frames are held back by 700 cycles, too. The
+    // limit is longest_delay.
     SenderClock shaky;
     for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(1000 * i, apart + 1000 * i + i % 2 * 700);
     EXPECT_EQ(shaky.begin_of(0, apart), apart + 700);

@@ -8,8 +8,8 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // Each value is the offset in bytes from the program's code for End to its code for this kind of step.
-    // After the last step, or End, the program only waits.
+    // Where the code for each kind of step begins in the program below, in bytes after the code for End. At
+    // End, the program waits forever. End is also added after the last step.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
