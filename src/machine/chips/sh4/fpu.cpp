@@ -28,7 +28,7 @@ void check_single(const Sh4Core& core, const char* message) {
     if (double_precision(core)) core.fatal(message, core.regs.pc);
 }
 
-// --- Registers as numbers: FRn, and DRn, whose upper half is the even register
+// --- FRn as a float, and DRn as a double. The even register holds the upper half of DRn.
 
 template <class T>
 T get(const Sh4Core& core, unsigned n);

@@ -21,8 +21,8 @@ float fipr(const Vector& x, const Vector& y) {
 
 // --- With FMA
 
-// If several of a, b and c are NaNs, the result must be the first of them. Which one the host returns depends
-// on the form of the instruction, so the compiler must not choose the form.
+// If several operands are NaNs, the result must be the first of them, in the order a, b, c. This form of the
+// instruction guarantees that. The compiler might choose a different form.
 float fused_fmac(float a, float b, float c) {
     asm("vfmadd231ss %2, %1, %0" : "+x"(c) : "x"(a), "x"(b));
     return c;

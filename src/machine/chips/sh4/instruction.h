@@ -96,8 +96,8 @@ struct Sh4Instruction {
     Sh4Kind kind;
     Sh4Effects effects;  // Rn, Rm and the like stand for the operands; sh4_effects() fills in the registers
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // The result is a monotonic function of each operand as long as that operand keeps its sign. It changes
-    // by at most `stretch` times as much as the operand. 0: the result may not be monotonic.
+    // If this is not 0, the result is monotonic in each operand while the operand keeps its sign. If an
+    // operand changes by 1, the result changes by at most `stretch`.
     uint32_t stretch = 0;
 };
 

@@ -335,8 +335,8 @@ uint64_t place_operands(uint64_t set, const Sh4Op& op, uint32_t fpscr) {
 Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
     const Sh4Effects& roles = table[op.row].effects;
     const uint64_t writes = place_operands(roles.writes, op, fpscr);
-    // One bit stands for all registers of a bank. An instruction that writes one of them keeps the others, so
-    // it also counts as reading the bank.
+    // reg_bank and reg_xf each stand for a whole bank of registers. A write to one register leaves the rest
+    // of the bank as it was, so it counts as a read of the bank, too.
     return {place_operands(roles.reads, op, fpscr) | (writes & (reg_bank | reg_xf)), writes};
 }
 

@@ -99,7 +99,7 @@ constexpr uint32_t shift_right(uint32_t n) {
     return n >> count;
 }
 
-// A negative count shifts right, by 32 places if its low five bits are 0.
+// A negative count shifts right: -1 by one place, and -32 by 32 places.
 constexpr uint32_t shad(uint32_t n, uint32_t m) {
     if (static_cast<int32_t>(m) >= 0) return n << (m & 31);
     return static_cast<uint32_t>(static_cast<int32_t>(n) >> (~m & 31) >> 1);
@@ -558,8 +558,8 @@ inline Sh4Flow stcl_sr(Sh4Core& core, const Sh4Op& op) {
     return core.store<uint32_t>(core.regs.r[op.n], core.regs.status());
 }
 
-// LDC, LDS, STC and STS for the control and system registers other than SR and the FPU's. They move a value
-// from or to a general register or the stack.
+// LDC, LDS, STC and STS, which copy a control or system register from or to a general register or the stack.
+// SR and the registers of the FPU have functions of their own.
 using Control = uint32_t Sh4Registers::*;
 
 template <Control reg>

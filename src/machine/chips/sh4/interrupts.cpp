@@ -80,8 +80,8 @@ void Sh4OnChip::set_irl_pin(unsigned pin, bool low) {
     update_interrupts();
 }
 
-// Chooses the most urgent request, or the first of several that are equally urgent. Unless the processor
-// sleeps, SR.BL blocks all requests except an NMI that ICR lets through.
+// Chooses the most urgent request. SR.BL blocks all requests, except while the processor sleeps. If ICR.NMIB
+// is set, SR.BL never blocks the NMI.
 void Sh4OnChip::update_interrupts() {
     const bool blocked = core_.regs.sr & sr_bl && core_.run_state() != Sh4Core::RunState::Sleeping;
     const uint32_t control = get(icr);

@@ -1,5 +1,5 @@
-// What running code looks up at every step, in one struct, so that translated code reaches all of it from one
-// register.
+// The tables that running code needs at every step. They are all in one struct, so that translated code can
+// reach them through a single register.
 #pragma once
 
 #include <array>
@@ -10,9 +10,9 @@ namespace ivra {
 struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
 
-    // 0 for each page of main memory that translated code may write to directly. 7 for all other pages, and
-    // for the entry after the last page. Translated code combines address and entry by OR: the low bits of
-    // the result are 0 only if the page is open and the address is aligned.
+    // 0 for pages of main memory that translated code may write to, and 7 for all others. Translated code ORs
+    // this value with the address. If the lowest bits of the result are 0, the page is writable and the
+    // address is aligned. The last entry is always 7, which rejects addresses above 4 GiB.
     std::array<uint8_t, pages + 1> closed;
     uintptr_t main_memory;  // the entry of the pages that hold most of the program's data
 

@@ -28,16 +28,16 @@ bool in_cache_arrays(uint32_t address) {
     return address >= cache_arrays && address < cache_arrays_end;
 }
 
-// A physical page appears at several of the program's addresses. Calls set(index, entry) for each of them:
-// `index` is its place in the tables of Sh4Lookups, and `entry` the value that belongs there.
+// The program sees each physical page at several addresses. For each of these addresses, this calls
+// set(index, entry) to update a table in Sh4Lookups.
 void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     for (uint32_t address = page * page_size; !in_area_7(address); address += area_size) {
         set(address / page_size, memory ? reinterpret_cast<uintptr_t>(memory) - address : 0);
     }
 }
 
-// Frame::code has one bit for each halfword of a page, and 64 bits in each element. Calls function(index,
-// mask) for every element that has bits for the given halfwords. `mask` selects these bits.
+// Splits a range of halfwords into elements of Frame::code, which have one bit per halfword. Calls
+// function(index, mask) for each element. `mask` selects the bits that are in the range.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);
@@ -116,9 +116,8 @@ void Sh4Core::update_write_table(const Frame& frame) {
     }
 }
 
-// After this, a write to the page of `address` goes directly to the memory at `target`. The page is in the
-// store queues' area and contains addresses of both queues. So this is only done if both queues lead to the
-// same page of memory.
+// Makes writes to the page of `address` go directly to the memory at `target`. The two store queues share
+// this page, so this does nothing if they write to different memory.
 void Sh4Core::open_store_queues(uint32_t address, uint32_t target) {
     constexpr uint32_t other_queue = 1 << 5;
     if (lookups_->write[address / page_size] != 0) return;  // open already

@@ -54,13 +54,13 @@ void Sh4OnChip::reset() {
     reset_timers();
 }
 
-// --- The registers. A row without functions reads and writes the bytes of the image.
+// --- The registers. If a row has no functions, accesses go straight to the register image.
 
 struct Sh4OnChip::Row {
     Sh4OnChipPlace place;
-    uint8_t read_sizes;  // the allowed sizes in bytes, added up: 6 for 2 and 4
+    uint8_t read_sizes;  // a bit mask of the allowed sizes in bytes, such as 2 | 4
     uint8_t write_sizes;
-    uint32_t refused = 0;  // writing one of these bits is fatal
+    uint32_t refused = 0;  // setting any of these bits is fatal
     void (Sh4OnChip::*write)(unsigned channel, uint32_t value) = nullptr;
     uint32_t (Sh4OnChip::*read)(unsigned channel) = nullptr;
 };
@@ -182,8 +182,8 @@ void Sh4OnChip::write_frqcr(unsigned, uint32_t value) {
     peripheral_clock();
 }
 
-// Only accesses to areas with a multiplexed bus take time. WCR2's fields for areas 1 and 2 are read one bit
-// higher than the manual says: the boards' timing depends on that.
+// Only areas with a multiplexed bus take time. In WCR2, the fields for areas 1 and 2 begin one bit higher
+// than in the manual. This is on purpose, since the boards' timing depends on it.
 uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
     const uint32_t control = get(bcr1);
     const uint32_t dram_type = bits(control, 2, 3);
@@ -212,7 +212,7 @@ uint32_t Sh4OnChip::store_queue_target(uint32_t address) const {
     return bits(get(qacr[bit(address, 5)]), 2, 3) << 26 | (address & 0x03FFFFFF);
 }
 
-// --- Port A: pins that PCTRA makes outputs, and the others
+// --- Port A. PCTRA says which pins are outputs.
 
 uint16_t Sh4OnChip::merge_port_a(uint32_t outputs, uint32_t others) const {
     uint32_t merged = 0;

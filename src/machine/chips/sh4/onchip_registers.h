@@ -6,7 +6,8 @@
 
 namespace ivra {
 
-// The address of a register that exists once, or once for each channel.
+// Where to find a register. If a module has several channels, each channel has its own copy of the register,
+// `stride` bytes after the previous copy.
 struct Sh4OnChipPlace {
     uint32_t address;
     uint32_t channels = 1;

@@ -115,7 +115,7 @@ Sh4Statistics Sh4Core::statistics() const {
     return statistics;
 }
 
-// --- A slice ends at the latest when a timer interrupts
+// --- Slices. A slice never continues past the next timer interrupt.
 
 void Sh4Core::begin_slice(int32_t cycles) {
     const uint64_t now = slice_end_;

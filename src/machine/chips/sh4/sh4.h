@@ -5,15 +5,15 @@
 // core for a number of cycles at a time. It calls memory_changed() when anything else (another processor, for
 // example) has written to the core's memory, and set_time() after loading a state.
 //
-// Every instruction costs one cycle. A step is one instruction, or a delayed branch with its slot. A program
-// does the same however it is run (interpreted, translated, with idle loops skipped or not), because these
-// rules always apply:
-//   - a slice ends after the step that uses up its cycles; if that step takes more cycles than are left, the
-//     next slice is shorter by the difference;
-//   - after an access that went to the bus or to an on-chip register, interrupts are checked before the next
-//     step;
-//   - changed code is noticed before the next step; if anything but this core changed it, the board has to
-//     call memory_changed() or mark the page as shared.
+// Every instruction costs one cycle. A step is one instruction, or a delayed branch with its slot.
+//
+// A program gives the same results whether it is interpreted or translated, and with or without skipped idle
+// loops. This is because the same rules always apply:
+//   - A slice ends after the step that uses up its cycles. If this step takes more cycles than are left, the
+//     next slice is shorter by the difference.
+//   - After an access to the bus or to an on-chip register, interrupts are checked before the next step.
+//   - Changed code is noticed before the next step. If something other than this core has changed the code,
+//     the board has to call memory_changed() or mark the page as shared.
 #pragma once
 
 #include <array>
@@ -87,7 +87,7 @@ public:
     // --- idle/: skips idle loops. These switches never change what a program does.
     void set_idle_skip(bool on);
     void set_timer_idle_skip(bool on) { timer_idle_skip_ = on; }  // also skips loops that wait for a timer
-    void skip_cycles(int32_t cycles);  // for a board that skips rounds of a loop itself, in at_hook()
+    void skip_cycles(int32_t cycles);  // call this in at_hook() to skip rounds of a loop
 
     // --- memory.cpp: the board's memory map, in pages of 4 KiB
     // Maps memory at a physical address. The program sees it there, and again every 512 MiB below 0xE0000000.
@@ -95,19 +95,19 @@ public:
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
 
-    // The board's promises about devices at these addresses, valid until the next map() or unmap() there.
-    // Quiet: an access never changes memory that this core runs code from, unless the board calls
+    // The board promises that accesses to these devices never change this core's code without a call to
     // memory_changed().
     void mark_quiet(uint32_t address, uint32_t bytes, bool on);
-    // Repeatable: a read has no side effect, and returns the same value until run() returns or the program
-    // writes to a device. So loops that wait for such a device can be skipped.
+    // The board promises that reads from these devices have no side effects, and return the same value until
+    // run() returns or the program writes to a device. The core can then skip loops that wait for these
+    // devices. Both promises end when the addresses are mapped or unmapped.
     void mark_repeatable(uint32_t address, uint32_t bytes, bool on);
 
-    // Marks memory in which code may change without a call to memory_changed(): the code there is checked for
-    // changes in every slice.
+    // Call this for memory in which code may change without a call to memory_changed(). The core then checks
+    // this code for changes in every slice.
     void mark_shared_code(uint32_t address, uint32_t bytes, bool on);
-    // Call this when anything but this core has written to this memory or, without arguments, to any memory.
-    // The code there is then checked for changes before it runs again.
+    // Call this after something other than this core has written to memory. The core then checks the code
+    // there for changes before it runs again. Without arguments, the core checks all code.
     void memory_changed(uint32_t address, uint32_t bytes);
     void memory_changed();
 
@@ -122,7 +122,8 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v);  // 1,056 bytes
 
-    // --- For instructions. An access returns how the step goes on: Next or Stop.
+    // --- For instructions. An access returns Stop if the run loop has to check something before the next
+    // step, and Next otherwise.
     template <class T>
     struct Loaded {
         T value;
@@ -138,7 +139,7 @@ public:
     Sh4Bus& bus() { return bus_; }
     void interrupts_changed() { attention_ = true; }
     void timers_changed();      // the slice may have to end earlier
-    void close_store_queues();  // call this when the queues lead to another address
+    void close_store_queues();  // call this when the store queues get a new target address
 
     // Ends Ivra with an error: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
@@ -228,7 +229,8 @@ private:
 
     RunState run_state_ = RunState::Running;
     int32_t budget_ = 0;  // cycles left in the slice, including the instruction being run
-    // Cycles subtracted from budget_ while translated code runs, so that it stops in time for next_look_.
+    // Translated code runs until budget_ is used up. These cycles are withheld from budget_, so that
+    // translated code stops in time for next_look_.
     int32_t held_back_ = 0;
     int32_t slice_ = 0;  // cycles that the slice began with
     uint32_t overrun_ = 0;

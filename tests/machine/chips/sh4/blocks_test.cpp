@@ -20,7 +20,7 @@ TEST(Sh4Blocks, ChangedCodeIsNoticedBeforeTheNextInstruction) {
     EXPECT_EQ(regs.r[1], 2u);
     EXPECT_EQ(regs.r[2], 1u);
 
-    // Code that the test itself changes is noticed in the first slice after memory_changed().
+    // put() changes the code and calls memory_changed(), so the core notices the change in the next slice.
     regs.pc = ram + 2;
     machine.put(ram + 2, {add_1_to_r1});
     machine.core.run(2);

@@ -113,9 +113,8 @@ TEST(Sh4Fpu, SineTableIsTheProcessors) {
     EXPECT_EQ(table[0].cosine, 1.0f);
     EXPECT_EQ(table[0x4000].sine, 1.0f);
 
-    // Some floats in the table are not the nearest ones to the exact sine or cosine, but the floats before or
-    // after those. Each of them is coded as 2 * (its index in the table) + (1 if it is further from 0 than
-    // the nearest float).
+    // Collects a code for each value that is one float away from the result of std::sin() or std::cos(). Bit
+    // 0 is 1 if the value is further from 0, bit 1 is 1 for a cosine, and the other bits are the table index.
     std::vector<uint32_t> differences;
     unsigned sines = 0, larger = 0;
     for (uint32_t i = 1; i < table.size(); ++i) {

@@ -97,7 +97,7 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
         {0xFFA0000C, 4, 0x8, bits},                                     // CHCR0
         {0xFFA0002C, 4, 0x10000, bits},                                 // CHCR2 alone refuses bit 16
         {0xFFA00040, 4, 0x8, bits},                                     // DMAOR
-        {frqcr, 2, 0x0E0D, ratio},                                      // the peripheral clock has no code 5
+        {frqcr, 2, 0x0E0D, ratio},                                      // invalid peripheral clock
         {frqcr, 2, 0x0E49, ratio},                                      // 1.5 CPU cycles per peripheral cycle
     };
     for (const auto& c : cases) {
@@ -115,8 +115,8 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
               std::string::npos);
 }
 
-// With some clocks that FRQCR can set, a bus cycle is not a whole number of CPU cycles. That is only fatal
-// once an access takes bus time.
+// FRQCR can select clocks at which a bus cycle is not a whole number of CPU cycles. The core does not support
+// this. It reports the error when an access first has to wait for the bus.
 TEST(Sh4OnChip, BusRatioIsLookedAtWhenTheBusIsUsed) {
     Sh4Machine machine;
     machine.core.write(frqcr, 2, 0x0052);

@@ -10,14 +10,14 @@
 
 namespace ivra {
 
-// A board whose answers, interrupts and changes of code depend only on what the program does, and when it
-// does so.
+// A board that behaves the same each time a program runs. Its answers, interrupts and changes of code only
+// depend on the program's accesses and their times.
 class ScriptedMachine : public Sh4Machine {
 public:
     explicit ScriptedMachine(Sh4RandomProgram& program) : replaceable_(program.replaceable()) {
         program.load_into(*this);
         core.mark_quiet(device + 0x1000, 0x1000, true);
-        core.write(0xFFD00000, 2, 0x0080);  // ICR: the IRL pins are interrupts of their own
+        core.write(0xFFD00000, 2, 0x0080);  // ICR: each IRL pin is a separate interrupt
         core.write(0xFFD00004, 2, 0xB000);  // IPRA: timer 0
         core.write(0xFFD80008, 4, 300);     // TCOR0
         core.write(0xFFD8000C, 4, 300);     // TCNT0

@@ -64,7 +64,7 @@ void Sh4Core::look_for_idle_loop() {
     }
     const uint32_t pc = regs.pc;
     const bool whole_slice = budget_ == slice_;
-    const bool known = idle_places_.has(pc);  // if so, the core looks again whenever a slice begins here
+    const bool known = idle_places_.has(pc);  // slices that begin at a known place always look for a loop
     if (skip_idle_loop()) {
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
@@ -78,21 +78,22 @@ void Sh4Core::look_for_idle_loop() {
     next_look_ = time() + look_pause_;
 }
 
-// Interprets the program until it has completed a round of a loop, and skips the next rounds if they would go
-// the same way. False if the program is busy.
+// Interprets the program until it has completed a round of a loop, and skips the next rounds if they would do
+// the same. False if the program is busy.
 bool Sh4Core::skip_idle_loop() {
     unsigned doubts = 0;
     uint32_t home = begin_round();
     while (doubts < most_doubts && record_until(home)) {
         const int32_t length = round_.length(time());
         if (round_.timer_pc().value_or(home) != home) {
-            // A round must begin where a timer is read: before that, registers still depend on the timer's
-            // previous count.
+            // Begin the round again, at the instruction that reads the timer. Anywhere else, registers still
+            // hold the previous count, which is different in each round.
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
-            // The round has changed something. This counts as a doubt if PR is the same as at the start. If
-            // PR differs, `home` is in a subroutine with several callers, and the round is not over yet.
+            // The program is back at `home`, but other values have changed. If PR has changed, too, `home` is
+            // in a subroutine that the loop calls several times, and the round is not over yet. Otherwise,
+            // the program may be busy.
             doubts += regs.pr == round_.start().pr;
         } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);
@@ -105,8 +106,8 @@ bool Sh4Core::skip_idle_loop() {
         } else if (alike == 0) {
             ++doubts;
         } else {
-            // The loop is a short delay. It may be part of a longer loop, so look for a round that begins
-            // after it.
+            // This is a delay loop that is too short to skip. But it may be part of a longer idle loop, so
+            // run to the end of the delay and continue the search there.
             doubts += most_doubts / 2;
             if (!record_for((alike + 1) * length)) return false;
             home = begin_round();

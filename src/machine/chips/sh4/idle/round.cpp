@@ -43,7 +43,7 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
     return found;
 }
 
-// True if an instruction's result is monotonic, and does not wrap, while its operand moves from `from` to
+// True if the result only rises or only falls, and never wraps around, while the operand goes from `from` to
 // `to`.
 bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t stretch) {
     const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);
@@ -93,7 +93,7 @@ void Sh4IdleRound::end_step(uint32_t pc) {
     if (!timer_pc_ && !accesses_.empty() && accesses_.back().timer_period != 0) timer_pc_ = pc;
 }
 
-// --- The rounds after the recorded one
+// --- Predicting the next rounds
 
 bool Sh4IdleRound::closes(const Sh4Registers& now) const {
     return !differ(kept() & ~counters(), start_, now) &&
@@ -125,9 +125,9 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     differs_ = false;
 }
 
-// True if the next `rounds` rounds go the same way as the recorded one. Only the last of them is tried out.
-// False if a value might both rise and fall in between. Otherwise, the values in all earlier rounds lie
-// between those of the recorded round and the last one, so these rounds go the same way, too.
+// True if the next `rounds` rounds do the same as the recorded round. This only runs the last of them. If it
+// does the same, and no value can have moved back and forth since the recorded round, the rounds in between
+// do the same, too.
 bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();
@@ -149,8 +149,8 @@ bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
         moved += std::exchange(moved_loads_, 0);
         if (differs_ || moved > 1) return false;
         if (moved == 0) continue;
-        // The instruction must not change more than one register, and a load or store must be of four bytes.
-        // DT also sets T, but T follows from the register that DT changes.
+        // Only one register may change, and a load or store must have four bytes. T may change as well,
+        // because DT computes it from the same register.
         const uint64_t results = step.effects.writes & ~(reg_memory | reg_t);
         if (results > single_registers || (results & (results - 1)) != 0) return false;
         if (copies && accesses_[next_access_ - 1].size != 4) return false;
@@ -186,8 +186,8 @@ void Sh4IdleRound::store_later(uint32_t address, uint64_t value) {
     differs_ |= address != store.address;
     store.later_value = value;
     if (value == store.value) return;
-    // The stored value is not the recorded one. If the round loads from this address before it stores there,
-    // the load reads what the previous round stored. So the loaded value may not be the recorded one either.
+    // The recorded round stored a different value. If the loop reads this value in its next round, that round
+    // may do something else.
     differs_ |= std::ranges::any_of(
         accesses_, [&](const Access& load) { return load.finds_old && overlap(load, store); });
 }

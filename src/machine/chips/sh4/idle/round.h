@@ -1,5 +1,4 @@
-// Records instructions that a program runs, and finds out whether they are a round of a loop whose next
-// rounds go the same way.
+// Records one round of a loop, and predicts how many of the next rounds will do the same.
 #pragma once
 
 #include <array>
@@ -48,19 +47,18 @@ public:
     // True if the next round starts from the same values as this one, except in registers that are used as
     // counters.
     bool closes(const Sh4Registers& now) const;
-    // Call this only if closes() is true. True if all later rounds are the same, as long as nothing else
-    // changes memory.
+    // True if the loop will repeat this round until something else changes memory. Only valid after closes()
+    // has returned true.
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
-    // Returns how many of the next rounds, at most `most`, go the same way as the recorded one. All of them
-    // except the last can be skipped, if count_on() then changes the counters as these rounds would have.
-    // Call this at the end of the recorded round: it tries out later rounds on the core, then restores its
-    // registers.
+    // Returns how many of the next rounds will do the same as the recorded round, up to `most`. The caller
+    // can skip all of them except the last, and must then call count_on() to update the counters. Call this
+    // right after the recorded round. It runs later rounds on the core, but restores the registers.
     int32_t count_alike(Sh4Core& core, int32_t length, int32_t most);
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
-    // Called instead of the core's loads and stores while count_alike() runs a later round. That round must
-    // make the same accesses as the recorded one.
+    // While count_alike() runs a later round, these functions replace the loads and stores of the core. They
+    // check that the round makes the same accesses as the recorded round.
     uint64_t load_later(uint32_t address);
     void store_later(uint32_t address, uint64_t value);
 
@@ -88,11 +86,11 @@ private:
     // to, and those that it writes in any other way.
     uint64_t read_first_ = 0, counted_ = 0, calculated_ = 0;
 
-    // --- The later round that goes_alike() runs
+    // --- The round that goes_alike() is running
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
-    unsigned moved_loads_ = 0;  // loads whose value differs from the recorded round's
-    bool differs_ = false;      // true if this round, or one before it, might not go like the recorded one
+    unsigned moved_loads_ = 0;  // loads whose value differs from the recorded round
+    bool differs_ = false;      // true if this round or an earlier one may do something else
 };
 
 }  // namespace ivra

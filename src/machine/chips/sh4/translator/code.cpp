@@ -35,7 +35,7 @@ const Sh4InlineForm* form_of(const Sh4Op& op) {
     return sorted[op.row];
 }
 
-// The value of T for which a conditional branch is taken. Empty for other instructions.
+// Returns the value of T that makes a conditional branch jump. Empty for other instructions.
 std::optional<bool> taken_with(const Sh4Op& op) {
     const auto execute = row_of(op).execute;
     if (execute == sh4::branch_if<true> || execute == sh4::slotted_branch_if<true>) return true;
@@ -45,7 +45,8 @@ std::optional<bool> taken_with(const Sh4Op& op) {
 
 constexpr uint64_t general_registers = 0xFFFF;
 
-// The byte of a 64-byte line at which loops begin. Measured as the fastest for loops of 40 to 90 bytes.
+// Loops begin at this offset in a 64-byte cache line. In measurements, this was the fastest offset for loops
+// of 40 to 90 bytes.
 constexpr uint32_t place_of_loops = 16;
 
 }  // namespace
@@ -88,8 +89,8 @@ const uint8_t* Sh4CodeWriter::write_door() {
     return code;
 }
 
-// Writes NOPs up to a certain byte of a 64-byte line. Processors fetch code in such lines, so a short loop
-// can run up to a third slower if it begins at an unfavourable byte.
+// Writes NOPs up to an offset in a 64-byte cache line. Processors fetch code in whole lines, so a short loop
+// can run up to a third slower if it begins at an unfavourable offset.
 void Sh4CodeWriter::skip_to(uint32_t place_in_line) {
     constexpr uint32_t line = 64;
     uint32_t gap = (place_in_line - static_cast<uint32_t>(reinterpret_cast<uintptr_t>(here()))) % line;
@@ -170,9 +171,9 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// `waiting` is a comparison that has been postponed until its branch, or null. The called function may leave
-// translated code, so T must be right before the call: the comparison runs there, and again at its branch. If
-// it changes a register, the register's old value is restored after the call.
+// The called function may leave translated code, so T must be up to date before the call. If a comparison is
+// still `waiting` for its branch, it therefore runs before the call, and once more at the branch. In between,
+// any register that the comparison changes gets its old value back.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     if (changes_n) move(before_waiting, r(waiting->n));
@@ -199,8 +200,8 @@ void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
     jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// The host address for an access to main memory. If the condition `other` holds, the access is to other
-// memory or not aligned, and takes a slow path.
+// Returns the host address for an access to main memory. The code jumps to a slow path if the condition
+// `other` holds, which means that the address is unaligned or in other memory.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     SlowPath& slow_path = add_slow_path(op);
     slow_path.accesses_memory = true;
@@ -208,9 +209,9 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
     return main_memory + Gp64(address.base) + address.displacement;
 }
 
-// If the sum of base and displacement exceeds 4 GiB, the guest's address wraps round to a low one, but the
-// host address does not. The slow path must take such an access. If main memory starts at 2 GiB or higher, it
-// has no low addresses, so testing 32 bits of the sum is enough. Otherwise all 64 bits are tested.
+// Base + displacement can exceed 4 GiB. The address then wraps around to the start of memory, but the host
+// address does not, so the slow path must take the access. If main memory is in the upper half, a 32-bit test
+// rejects the wrapped address anyway. Otherwise, this needs a 64-bit test.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
@@ -323,7 +324,7 @@ bool Sh4CodeWriter::keeps_flags(const Sh4Op& op) const {
     return sh4_slot_runs_first(op) || (loads_literal && core_.memory_at(op.imm));
 }
 
-// True if `op` sets T and can be moved to right before the conditional branch that tests T.
+// True if `op` sets T and can be postponed until just before the conditional branch that tests T.
 bool Sh4CodeWriter::can_wait_for_branch(const Sh4Op& op) const {
     const auto [reads, writes] = sh4_effects(op, core_.regs.fpscr);
     const uint64_t n = 1ull << op.n;
@@ -341,8 +342,8 @@ bool Sh4CodeWriter::can_swap(const Sh4Op& op, const Sh4Op& other) const {
     return !(other_writes & (reads | writes)) && !(other_reads & writes);
 }
 
-// The value of T for which the branch after a comparison is taken. Empty if the host's flags don't last until
-// the branch.
+// Returns the value of T that makes the next branch jump. Empty if the host's flags change before that
+// branch.
 std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) const {
     const Sh4Effects& effects = row_of(comparison).effects;
     if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};
@@ -353,14 +354,14 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
     return {};
 }
 
-// Call this before writing the host code for an instruction that sets T. If the next branch tests the host's
-// flags, `t_when_taken` is the value of T for which the branch is taken. Otherwise, `t_when_taken` is empty.
+// Call this before writing an instruction that sets T. `t_when_taken` is the value of T that makes the next
+// branch jump. Pass an empty value if that branch cannot test the host's flags.
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);
 }
 
-// The value of T for which a run jumps back to its own start. Empty if it never does.
+// Returns the value of T that makes a run jump back to its own start. Empty if the run never does that.
 std::optional<bool> Sh4CodeWriter::t_of_next_round(const Sh4Region::Run& run) const {
     const auto branch =
         std::ranges::find_if(run_, [](const Sh4Op& op) { return taken_with(op).has_value(); });

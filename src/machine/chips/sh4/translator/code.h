@@ -1,13 +1,15 @@
 // Writes the x86-64 code of a region.
 //
-// Before a run of instructions begins, its cycles are subtracted from the cycles left; if there are too few,
-// the program leaves translated code. T is in memory, except between a comparison and its branch: there the
-// host's flags hold it. If other instructions would change these flags, the comparison waits until just
-// before its branch. Memory is accessed directly. Accesses to devices, and instructions without an inline
-// form, are left to the functions of the instruction table.
+// A run of instructions first subtracts its cycles from the cycles left. If there are too few, the program
+// leaves translated code. Memory is accessed directly. Accesses to devices, and instructions without an
+// inline form, go through the functions of the instruction table.
 //
-// A run that jumps back to itself is written twice. The second copy is for all rounds except the first. T is
-// known when they begin, so it is only stored on exits that need it in memory.
+// T is in memory, except between a comparison and its branch, where the host's flags hold it. If instructions
+// in between would change the flags, the comparison is postponed until just before the branch.
+//
+// A run that jumps back to itself is written twice: once for the first round, and once for all later rounds.
+// A later round only begins after a jump, so the value of T is known there. It only goes to memory if other
+// code needs it.
 #pragma once
 
 #include <cstdint>
@@ -43,7 +45,7 @@ struct Sh4RowCall {
     Sh4Op op;
     uint32_t pc;
     uint32_t next;  // PC after the step; for a delay slot the jump's target
-    int32_t paid;   // cycles already subtracted for this instruction and those after it in the run
+    int32_t paid;   // cycles subtracted in advance, from this instruction to the end of the run
     uint32_t region;
     const uint8_t* resume;
 };
@@ -57,7 +59,7 @@ struct Sh4Exit {
     jit::JumpSite jump = {};
 };
 
-// The entrance for jumps from other regions to the translation of a PC: a few instructions that check whether
+// Other regions enter a translation through its door. This is a short piece of code that first checks whether
 // the translation is still valid.
 struct Sh4Door {
     uint32_t pc;
@@ -65,7 +67,7 @@ struct Sh4Door {
     const uint8_t* inside;
 };
 
-// The memory that holds most of the program's data. It is contiguous on the host, too.
+// The memory that holds most of the program's data. It is also contiguous in host memory.
 struct Sh4MainMemory {
     uint32_t start = 0;
     uint32_t bytes = 0;  // a power of two
@@ -115,9 +117,9 @@ public:
     void call_row(const Sh4Op& op);
     void call_row_if(jit::Cond cond, const Sh4Op& op);
 
-    // The host address for a guest address. It is valid until RAX, RCX or the register in `address` changes.
-    // Call this before the instruction changes anything: if its memory can't be accessed directly, the
-    // interpreter's function runs the whole instruction instead.
+    // Return the host address for a guest address. It becomes invalid when RAX, RCX or the register in
+    // `address` changes. Call these functions before the instruction changes anything, because the
+    // interpreter may have to run the whole instruction instead.
     jit::Address readable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
     jit::Address writable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
 
@@ -195,7 +197,7 @@ private:
     size_t in_run_ = 0;  // index of the instruction being written
     uint32_t pc_ = 0;
     uint32_t next_ = 0;  // PC after the step
-    int32_t paid_ = 0;   // cycles already subtracted for this instruction and those after it in the run
+    int32_t paid_ = 0;   // cycles subtracted in advance, from this instruction to the end of the run
     uint32_t mode_ = 0;
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
@@ -205,8 +207,8 @@ private:
     const Sh4Op* waiting_ = nullptr;  // a comparison that waits for its branch
 };
 
-// Writes host code for an instruction. For instructions without such a form, translated code calls the
-// interpreter's function.
+// How to write the host code for an instruction. If an instruction has no inline form, translated code calls
+// the interpreter's function.
 struct Sh4InlineForm {
     Sh4Flow (*row)(Sh4Core&, const Sh4Op&);  // the instruction's Sh4Instruction::execute
     void (*write)(Sh4CodeWriter& w, const Sh4Op& op);

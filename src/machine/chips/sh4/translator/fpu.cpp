@@ -1,4 +1,5 @@
-// The inline forms of the FPU's instructions, written for one setting of FPSCR.PR and SZ.
+// The inline forms of the FPU's instructions. A translation is only used with the values of FPSCR.PR and SZ
+// for which it was written, so its code doesn't test them.
 #include "machine/chips/sh4/fpu.h"
 #include "machine/chips/sh4/fpu_arithmetic.h"
 #include "machine/chips/sh4/fsca_table.h"
@@ -38,8 +39,8 @@ void set_double(W& w, unsigned n, Xmm from) {
     w.move_float(w.fr(n & ~1u), from);
 }
 
-// A register that FMOV calls FRn. If SZ is set, FRn means a pair, and `half` chooses one of its registers.
-// Odd numbers are pairs of the other bank.
+// Returns the operand `n` of an FMOV. If SZ is set, the operand is a pair of registers, and `half` selects
+// one of them. An odd `n` then means a pair in the other bank.
 XmmOrMem<32> moved(const W& w, unsigned n, unsigned half) {
     if (!w.moves_pairs()) return w.fr(n);
     if (n & 1) return w.xf((n & ~1u) + half);
@@ -252,7 +253,7 @@ void fcmp_eq(W& w, const Sh4Op& op) {
     w.set_t(Cond::NotZero);
 }
 
-// --- Sums of products, in the same order and with the same operand positions as in fpu_arithmetic.cpp
+// --- Sums of products. The order of operands and additions must match fpu_arithmetic.cpp.
 
 void fmac(W& w, const Sh4Op& op) {
     if (w.double_precision() || !sh4::use_fma) return w.call_row(op);

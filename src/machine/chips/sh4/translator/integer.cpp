@@ -99,7 +99,7 @@ void shift(W& w, const Sh4Op& op) {
     w.shift(direction, w.r(op.n), count);
 }
 
-// A negative count shifts right, by 32 places if its low five bits are 0.
+// A negative count shifts right: -1 by one place, and -32 by 32 places.
 template <Shift right>
 void shift_by_register(W& w, const Sh4Op& op) {
     Label to_right, done;
@@ -138,8 +138,8 @@ void test_constant(W& w, const Sh4Op& op) {
     w.set_t(Cond::Zero);
 }
 
-// T is set if any byte of the two registers' XOR is 0. To find such a byte, 1 is subtracted from each byte of
-// the XOR. This changes a top bit from 0 to 1 only if a 0 wraps round to 0xFF.
+// T is set if at least one byte is the same in both registers, so that x, their XOR, has a byte of 0. The
+// usual test for such a byte is (x - 0x01010101) & ~x & 0x80808080.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.combine(Alu::Xor, eax, w.r(op.m));
@@ -240,7 +240,7 @@ void clrmac(W& w, const Sh4Op&) {
     w.mov(w.control(&Regs::macl), 0);
 }
 
-// --- Division, a bit of the quotient at a time: M is the divisor's sign, Q the remainder's
+// --- Division, one bit of the quotient at a time. M is the sign of the divisor, and Q that of the remainder.
 
 constexpr int q_place = std::countr_zero(sh4::sr_q);
 
@@ -262,9 +262,8 @@ void div0u(W& w, const Sh4Op& op) {
     set_t<false>(w, op);
 }
 
-// Shifts the remainder left. Then adds the divisor if Q and M differ, or else subtracts it: inverts the
-// remainder, adds the divisor and inverts the sum. If exactly one of the shift and the addition has produced
-// a carry, the new Q differs from M.
+// Shifts the remainder left. Then subtracts the divisor if Q and M are equal, or adds it if they differ. The
+// subtraction is written as ~(~remainder + divisor), so that both cases share one addition.
 void div1(W& w, const Sh4Op& op) {
     t_to_carry(w);
     w.mov(eax, w.r(op.n));
@@ -282,6 +281,7 @@ void div1(W& w, const Sh4Op& op) {
     w.xor_(eax, ecx);
     w.mov(w.r(op.n), eax);
 
+    // Q becomes M ^ carry of the shift ^ carry of the addition. T becomes 1 if Q and M are equal.
     w.mov(ecx, w.control(&Regs::t));
     w.mov(eax, w.control(&Regs::sr));
     w.and_(ecx, 1);

@@ -1,4 +1,5 @@
-// What is translated in one piece: straight runs of instructions that reach each other by direct branches.
+// A region is the code that is translated in one piece. It consists of runs of instructions, which are
+// connected by direct branches.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +12,8 @@
 namespace ivra {
 
 struct Sh4Region {
-    // Consecutive instructions. No jump leads into their middle, and only the last can be a branch.
+    // Consecutive instructions. No jump leads into the middle of a run, and only the last instruction can be
+    // a branch.
     struct Run {
         uint32_t start;
         uint32_t first_op;
@@ -26,8 +28,8 @@ struct Sh4Region {
     const Run* run_at(uint32_t pc) const;
 };
 
-// Memory around a region's entry. It is contiguous on the host, too, and never includes the address of the
-// board's hook.
+// The memory around a region's entry, as far as it is also contiguous in host memory. It never includes the
+// address of the board's hook.
 struct Sh4CodeAround {
     uint32_t start;
     std::span<const uint8_t> bytes;
@@ -38,8 +40,8 @@ struct Sh4CodeAround {
 Sh4Region sh4_find_region(uint32_t entry, const Sh4CodeAround& code,
                           const std::function<bool(uint32_t pc)>& is_translated);
 
-// True if a delay slot can run before its conditional branch is decided, since it leaves T and the host's
-// flags alone. The slot always runs: if the branch is not taken, it is simply the next instruction.
+// True if the slot of a conditional branch can run before the branch tests T. The slot must change neither T
+// nor the host's flags. It runs whether the branch is taken or not.
 bool sh4_slot_runs_first(const Sh4Op& slot);
 
 }  // namespace ivra

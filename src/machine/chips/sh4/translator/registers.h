@@ -1,5 +1,5 @@
-// Where the SH-4's registers are while translated code runs: in the same host registers from one region to
-// the next.
+// While translated code runs, the SH-4's registers are in the following places. All regions use the same
+// places, so they can jump to each other directly.
 //
 //   ESI EDI EDX R8D to R12D   R0 to R7
 //   R13D                      R15

@@ -132,8 +132,8 @@ bool Sh4Translator::is_unchanged(Region& region) {
 
 // --- Translating
 
-// Main memory is the memory that holds the stack, once the stack has been there for a while. Before the
-// program has a stack, it is the memory that holds the code.
+// Chooses the memory that holds the stack as main memory. If the stack moves to other memory, this waits for
+// a while before it follows. If there is no stack yet, it chooses the memory that holds the code.
 void Sh4Translator::choose_main_memory() {
     const auto& pages = core_.lookups_->read;
     const bool none_yet = shared_.main_memory.bytes == 0;
@@ -178,8 +178,8 @@ void Sh4Translator::drop_and_restart() {
     ++core_.statistics_.drops;
 }
 
-// The page that holds `pc`, along with each neighbouring page that is also next to it in host memory. Never
-// includes the address of the board's hook.
+// Returns the page that holds `pc`. Adds the page before it and the page after it if they are also adjacent
+// in host memory. Never includes the address of the board's hook.
 Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
     uint32_t start = pc & ~(page_size - 1), end = start + page_size;
     const uint8_t* memory = core_.memory_at(start);
@@ -217,8 +217,8 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
 
 // --- Doors
 
-// If translated code was last left through a jump that can be linked, makes this jump lead directly to the
-// translation of PC. Returns false if there is no more room for code.
+// Links the last exit from translated code: from now on, its jump leads directly to the translation of PC.
+// Does nothing if the exit cannot be linked. Returns false if there is no more room for code.
 bool Sh4Translator::link_last_exit() {
     const uint32_t pc = core_.regs.pc;
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;
@@ -284,8 +284,8 @@ const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number
     return translator.after_step(call, next);
 }
 
-// Called after an instruction's function has returned anything but Next. Makes the same checks as the run
-// loop. Returns the host code that runs next. That is leave_at_pc_ if the run loop has to take over.
+// Called if an instruction's function has not returned Next. Makes the same checks as the run loop, and
+// returns the host code to continue with. This is leave_at_pc_ if the run loop has to take over.
 const uint8_t* Sh4Translator::after_step(const Sh4RowCall& call, Key next) {
     const int32_t paid = call.paid - 1;
     if (core_.drop_blocks_ || core_.budget_ <= 0) return leave_at_pc_;

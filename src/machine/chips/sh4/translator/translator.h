@@ -1,8 +1,10 @@
 // Translates SH-4 code that runs often into x86-64 code.
 //
 // The run loop calls run() at every PC that it comes to. Once a PC has come up often enough, the region
-// around it (region.h) is translated (code.h). Regions jump to each other through doors. A door is open if
-// the code behind it has been compared with memory in the core's current generation.
+// around it (region.h) is translated (code.h).
+//
+// Regions jump to each other through doors. When code in memory may have changed, all doors close. The first
+// jump to a closed door compares the code with memory, and opens the door again if nothing has changed.
 //
 // Translated code itself only checks how many cycles are left. It calls the instruction table's functions for
 // anything else that ends a slice, causes an interrupt or changes code.
@@ -36,11 +38,11 @@ private:
         std::vector<Sh4CodeWriter::Source> sources;
         std::vector<uint8_t> copy;  // of all sources, made when they were translated
         std::vector<Key> entries;
-        uint64_t generation;  // the core's generation when the sources last matched their copy
+        uint64_t generation;  // the core's generation when the code was last found unchanged
     };
     struct Translation {
         const uint8_t* code = nullptr;  // null if there is no translation
-        int32_t cycles = 0;             // at least this many must be left to run the code
+        int32_t cycles = 0;             // the code only runs if at least this many cycles are left
         uint32_t region = 0;
         const uint8_t* door = nullptr;  // null if there is none
         uint32_t visits = 0;            // counted while there is no translation
