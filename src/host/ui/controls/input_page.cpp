@@ -204,8 +204,8 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    // Explains how to light up a control. A pad needs a test for this, since its buttons otherwise navigate
-    // the menu.
+    // Explains how to light up a control. A player with a pad must start a test first, since the pad's
+    // buttons otherwise navigate the menu.
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     footer_.lights_up = view_ == View::Options    ? ""
                         : !has_pad                ? "Press or move a control to see it light up."
