@@ -12,8 +12,7 @@ void main() {
     ivec2 share = size / GRID;
     ivec2 first = ivec2(gl_FragCoord.xy) * share;
     vec3 sum = vec3(0);
-    // Reads the texture at the corner between four texels. Smooth filtering then returns the mean of the
-    // four.
+    // Reads the texture at the corner between four texels, where smooth filtering returns their mean.
     for (int y = 0; y < share.y; y += 2) {
         for (int x = 0; x < share.x; x += 2) {
             sum += texture(u_picture, vec2(first + ivec2(x, y) + 1) / vec2(size)).rgb;

@@ -200,8 +200,8 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
     if (opening_.valid() || stream_) return;
-    // As long as SDL lists a removed device, that device may still be SDL's default. Then open the device
-    // that was just added instead of the default.
+    // As long as SDL lists a removed device, that device may still be SDL's default. In this case, open the
+    // device that was just added, not the default.
     const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }

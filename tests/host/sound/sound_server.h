@@ -15,7 +15,8 @@ public:
     SoundServer() {
         const std::string folder = "'" + folder_.path() + "'";
         setenv("PULSE_SERVER", ("unix:" + (folder_ / "native")).c_str(), 1);
-        // Also adds a microphone. It can have the same number as an output, and SDL must not confuse the two.
+        // Starts the server with a microphone, which can have the same number as an output. SDL must not
+        // confuse the two.
         server_ = popen(("env XDG_RUNTIME_DIR=" + folder + " HOME=" + folder +
                          " pulseaudio -n --exit-idle-time=60 --use-pid-file=no --log-level=info" +
                          " -L 'module-native-protocol-unix auth-anonymous=1 socket=" + (folder_ / "native") +

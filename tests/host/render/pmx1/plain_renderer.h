@@ -186,7 +186,7 @@ private:
     }
 
     // True if two depths are so close that cards may disagree about which is nearer. Surfaces in the same
-    // plane don't count, since every card computes the same depth for both.
+    // plane don't count, since every card computes equal depths for them.
     static bool is_close(const Depth& a, const Depth& b) {
         if (a.value == b.value && std::abs(a.slope - b.slope) < 1e-9) return false;
         return std::abs(a.value - b.value) <= 1e-6 * a.value + (a.slope + b.slope) / 64;

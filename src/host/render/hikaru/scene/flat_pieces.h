@@ -1,5 +1,5 @@
-// Finds flat pieces that face the player, such as text and gauges. Even in a finer picture, they are drawn on
-// the board's own pixels. Otherwise, their edges would not be where the board draws them.
+// Finds flat pieces that face the player, such as text and gauges. A finer picture moves their edges a
+// little. To avoid this, the player can have flat pieces drawn on the board's own pixels.
 #pragma once
 
 #include "machine/hikaru/gpu/display_list.h"

@@ -46,8 +46,8 @@ public:
     const SceneSize& size() const { return settings_.size; }
     void set_upscale_mode(UpscaleMode mode) { settings_.upscale_mode = mode; }
     void set_switches(const SceneSwitches& switches) { settings_.switches = switches; }
-    // For tests. Sets the room for translucent fragments. If they need more, the room still grows, up to
-    // `most`. A new picture size resets the room.
+    // For tests. Sets how many translucent fragments fit at first, and how many can fit at most. A new
+    // picture size resets both numbers.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
 
     // It is best to reuse an old `scene`, which keeps its memory.
