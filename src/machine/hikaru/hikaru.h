@@ -111,7 +111,7 @@ private:
     struct Area;
     class Bus;
     std::unique_ptr<Sh4Bus> make_bus(Side side);
-    static constexpr uint32_t page_bytes = 1 << 12;  // of the SH-4s' maps
+    static constexpr uint32_t page_bytes = 1 << 12;  // the page size of the SH-4s' memory maps
     void map_memories(Side side);
     // The upper byte of each banked area's addresses. An area has 16 MiB.
     static constexpr std::array<uint32_t, 4> banked_areas = {0x02, 0x03, 0x16, 0x17};
@@ -165,7 +165,7 @@ private:
     const hikaru::Options options_;
 
     hikaru::Memories memories_;
-    const uint64_t boot_fingerprint_;  // of the boot ROM, to refuse states of another version
+    const uint64_t boot_fingerprint_;  // identifies the boot ROM, to refuse states of another version
     hikaru::RomBoard rom_board_;
     std::array<hikaru::MemCtl, 2> controllers_;
     hikaru::CommunicationBox box_;
@@ -187,7 +187,7 @@ private:
     std::string clock_text_ = "0\n";  // clock_lead_ as text, for kept_memories()
 
     uint32_t frame_count_ = 0;
-    uint64_t line_end_ = 0;   // of the video line being shown
+    uint64_t line_end_ = 0;   // when the current video line ends
     uint32_t line_rest_ = 0;  // the remainder of the conversion from the pixel clock
 
     // What was already logged, so that it is logged only once.

@@ -19,7 +19,8 @@ struct Options {
     bool skip_idle_loops = true;  // idle loops of all programs on the board
     std::string sh4_trace = {};   // the files' path before "-m.txt" and "-s.txt"; empty: no trace
 
-    bool trace_commands = false;  // of the graphics chips, on the standard output
+    // Traces of the graphics chips, on the standard output.
+    bool trace_commands = false;
     bool trace_transfers = false;
     bool trace_blits = false;
 

@@ -38,7 +38,7 @@ private:
     const WakeUpCall wake_up_;
 
     mutable std::mutex lock_;  // guards the members below
-    SocketEnds ends_;          // of the newest connection
+    SocketEnds ends_;          // both ends of the newest connection
     std::vector<NetFrame> frames_;
 };
 

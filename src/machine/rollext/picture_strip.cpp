@@ -88,7 +88,7 @@ struct PictureStrip::Texels {
     static constexpr uint32_t hidden = ~uint32_t{0};
 
     alignas(16) std::array<uint32_t, picture_columns> numbers;  // texel indices in the sheet, or `hidden`
-    alignas(16) std::array<double, picture_columns> depths;     // of the texels that are not hidden
+    alignas(16) std::array<double, picture_columns> depths;  // the depths of the texels that are not hidden
 };
 
 void PictureStrip::draw(const PaintedScene& painted, int32_t y, std::span<uint32_t> pixels) {

@@ -51,7 +51,7 @@ struct Edge {
 
 struct PolygonList {
     std::vector<Polygon> polygons;  // in the order in which they are drawn
-    std::vector<Edge> edges;        // of all polygons
+    std::vector<Edge> edges;        // the edges of all polygons
 
     std::span<const Edge> edges_of(const Polygon& polygon) const {
         return std::span(edges).subspan(polygon.first_edge, polygon.edges);

@@ -42,7 +42,7 @@ public:
     // Columns added on each side of a picture of 640 columns.
     uint32_t wide_columns() const { return drawing_choice_.widen(); }
     void end_frame();
-    std::shared_ptr<const BoardScene> scene() const { return scene_; }  // of the frame just ended
+    std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last frame's picture
 
     // --- States: framebuffer, depths, the unfinished polygon and the field
     // Call this before saving a state. While the graphics card draws the pictures, the framebuffer is out of

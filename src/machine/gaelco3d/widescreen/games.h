@@ -63,7 +63,7 @@ std::span<const WideGame> known_wide_games();
 
 struct WidePatches {
     std::vector<WidePatch> patches;
-    std::vector<uint32_t> textures;  // of the landscapes, sorted
+    std::vector<uint32_t> textures;  // the landscapes' textures, sorted
 };
 // Empty for an unknown game, or if its data is not as expected.
 WidePatches find_wide_patches(const RomImages& roms, std::span<const WideGame> known = known_wide_games());

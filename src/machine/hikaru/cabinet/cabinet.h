@@ -46,7 +46,7 @@ struct DriveBoardSetup {
 struct CardReaderSetup {
     bool is_there = false;
     bool is_left_out = false;  // the player has turned the reader off
-    std::string card_file{};   // of the card that the player holds; empty: no card
+    std::string card_file{};   // the file of the player's card; empty: no card
     bool trace = false;
 };
 

@@ -16,7 +16,7 @@ namespace ivra::hikaru {
 
 struct CommandState {
     // --- Control flow
-    uint32_t pc = 0;             // of the next command
+    uint32_t pc = 0;             // the address of the next command
     uint32_t sp = 0;             // grows downwards
     uint32_t pattern_stack = 0;  // `pattern` at the last six calls, 5 bits each, the newest in bits 0 to 4
     bool running = false;
@@ -46,7 +46,7 @@ struct CommandState {
     uint32_t viewport_depth = 0;
 
     Modelview matrix_a, matrix_b;
-    bool use_product = false;  // of matrix_a and matrix_b
+    bool use_product = false;  // true: the modelview is the product of matrix_a and matrix_b
     Modelview matrix_p;
 
     // --- Materials and textures

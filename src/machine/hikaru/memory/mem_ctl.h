@@ -32,7 +32,7 @@ public:
 
     struct Transfer {
         uint32_t from = 0, to = 0;  // bank addresses
-        uint32_t words = 0;         // of 32 bits
+        uint32_t words = 0;         // 32-bit words
     };
     Transfer transfer() const;
     void end_transfer(uint32_t from, uint32_t to);  // with the addresses after the last copied word

@@ -46,7 +46,7 @@ private:
 
     uint8_t present_;
     Banks eprom_banks_, mask_rom_banks_;
-    uint32_t eprom_mib_;  // of each chip
+    uint32_t eprom_mib_;  // each chip's size
     std::span<const uint8_t> eproms_, mask_roms_;
 };
 

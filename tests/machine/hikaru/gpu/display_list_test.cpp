@@ -25,7 +25,7 @@ TEST(DisplayList, TrianglesShareVertices) {
         const char* what;
         CommandList list;
         size_t vertices;
-        std::vector<Point> corners;  // of all triangles
+        std::vector<Point> corners;  // the corners of all triangles
     };
     const Case cases[] = {
         {"strip", opaque().vertex(a).vertex(b).vertex(c, Strip).vertex(d, Strip), 4, {a, b, c, b, c, d}},

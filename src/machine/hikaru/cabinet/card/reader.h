@@ -56,7 +56,7 @@ public:
     Position position() const { return position_; }
     bool is_slot_open() const { return slot_open_; }
     bool card_in_hand() const { return !card_file_.empty() && (position_ == Position::NoCard || is_new_); }
-    const std::string& card_file() const { return card_file_; }  // in hand or in the reader; empty: no card
+    const std::string& card_file() const { return card_file_; }  // the card's file; empty if there is no card
 
     void set_card_folder(const std::string& folder) { card_folder_ = folder; }
     const std::string& card_folder() const { return card_folder_; }
@@ -130,7 +130,7 @@ private:
     bool give_file();
     uint64_t fingerprint_of(const std::optional<Card>& there) const;
 
-    Card card_{};  // in the reader
+    Card card_{};  // the card in the reader
     Position position_ = Position::NoCard;
     bool is_new_ = false;  // the card has no file yet
     bool ejected_ = false;

@@ -27,7 +27,7 @@ public:
 private:
     static constexpr size_t most_offsets = 128;
 
-    std::deque<int64_t> offsets_;  // of the newest frames
+    std::deque<int64_t> offsets_;  // the offsets of the newest frames
 };
 
 class NetBoardRunner : public NetArrivals {
@@ -60,7 +60,7 @@ private:
 
     void add(Arrival arrival);
     void run();
-    void translate_times(Arrival& arrival);  // from the sender's clock
+    void translate_times(Arrival& arrival);  // from the sender's clock to the board's clock
     void deliver(NetFrame frame);
     Clock::time_point run_board(std::vector<Arrival> arrived);  // returns when to run it again
     uint64_t board_time(Clock::time_point time) const;
