@@ -13,8 +13,12 @@ namespace ivra::c82_mp {
 
 // --- Logic and arithmetic
 
-// A bitwise operation. Its truth table is in the opcode's lowest four bits: bit 0 is the result if both
-// inputs are 1, bit 1 if only the operand is 1, bit 2 if only the register is 1, and bit 3 if both are 0.
+// A bitwise operation. The lowest four bits of the opcode are the truth table:
+//
+//     bit 0  result if both inputs are 1
+//     bit 1  result if only the operand is 1
+//     bit 2  result if only the register is 1
+//     bit 3  result if both inputs are 0
 template <uint32_t table>
 void logic(Mp& mp, uint32_t word, uint32_t operand) {
     const uint32_t a = mp.regs.r[field_n(word)], b = operand;
@@ -38,7 +42,11 @@ constexpr uint32_t order(Number a, Number b) {
     return (a > b ? 1 : 2) | (a < b ? 4 : 8);
 }
 
-// Bits for a == b and a != b, then order() of the signed numbers, then order() of the unsigned numbers.
+// Bits of the result:
+//
+//     0 and 1  a == b and a != b
+//     2 to 5   order() of a and b as signed numbers
+//     6 to 9   order() of a and b as unsigned numbers
 template <class Signed>
 constexpr uint32_t comparison(uint32_t a, uint32_t b) {
     using Unsigned = std::make_unsigned_t<Signed>;
@@ -64,18 +72,18 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts: a rotation, and a mask that keeps some of its bits
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
-// Which bits of the mask are used if the number is rotated to the left by n places.
+// Which bits of the mask are used after a rotation to the left by n places.
 enum class ShiftMask : uint8_t {
-    End,    // all of them
-    Moved,  // bits 0 to n - 1, where the rotation puts the number's highest n bits
-    Kept    // bits n to 31
+    End,    // all 32 bits
+    Moved,  // bits 0 to n - 1: the bits that have wrapped around
+    Kept    // bits n to 31: the bits that have not wrapped around
 };
 
 struct Rotation {
     uint32_t amount, mask;
 };
-// With ShiftMask::Moved, a rotation by 0 places uses no bit of the mask if `empty_unmoved` is true, and all
-// of them if it is false.
+// `empty_unmoved` only matters for ShiftMask::Moved and a rotation by 0 places. If it is true, the mask is
+// then empty. Otherwise, all bits of the mask are used.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);
@@ -97,9 +105,9 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // Fills each gap in the mask with copies of the rotated number's bit just below the gap. ~mask has
-        // only ones in a gap. If the copied bit is 1, adding 1 to the gap turns them into zeros, and the
-        // final inversion turns these into ones.
+        // Fills each gap in the mask with copies of the bit just below the gap. For example, the mask is
+        // 0011, and bit 1 of the number is 1. Then `ones` is 0100. 1100 + 0100 gives 0000, and the inverse
+        // fills the gap with ones.
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

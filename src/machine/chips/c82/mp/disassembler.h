@@ -9,8 +9,8 @@ namespace ivra {
 // `next` is the word after `word`: the operand, if the instruction is long.
 std::string c82_mp_disassemble(uint32_t word, uint32_t next, uint32_t address);
 
-// The text that a letter in an instruction's name stands for. An assembler can try different words until this
-// returns the text in its source.
+// Returns the text of a single operand. `letter` stands for this operand in the instruction's name. With this
+// function, an assembler can try all bits of an operand until the text is right.
 std::string c82_mp_operand(char letter, uint32_t word, uint32_t next, uint32_t address);
 
 }  // namespace ivra

@@ -16,8 +16,8 @@ using Type = SoftFloat::Type;
 
 constexpr unsigned fpst_keep_denormals = 19, fpst_at_once = 21;
 
-// Takes an exception and returns false if the floating-point unit is off, or if the program has not dealt
-// with an earlier exception yet.
+// True if the floating-point unit is ready. If it is switched off, or if the program has not dealt with an
+// earlier exception, takes an exception and returns false.
 bool begin(Mp& mp) {
     if ((mp.regs.ie & interrupts_on) && !bit(mp.regs.fpst, fpst_unsettled)) return true;
     mp.take_exception(exception_floats_off);
@@ -81,9 +81,17 @@ bool is_signalling(Operand x) {
     return std::isnan(value_of(x, false)) && !(x.bits >> (x.type == SoftFloat::Single ? 22 : 51) & 1);
 }
 
-// Bits 20 to 25 of the result stand for ==, !=, >, <=, < and >=, as in a comparison of 32-bit integers. If y
-// isn't negative, bit 28 says whether 0 <= x <= y, and bit 27 whether 0 < x < y. Bits 26 and 29 are their
-// opposites.
+// Bits of the result:
+//
+//     20 to 25  x == y, x != y, x > y, x <= y, x < y and x >= y
+//     26        x is outside the range from 0 to y
+//     27        0 < x < y
+//     28        0 <= x <= y
+//     29        the opposite of bit 27
+//     30        x or y is a NaN, and all other bits are 0
+//     31        neither x nor y is a NaN
+//
+// Bits 26 to 29 are 0 if y is negative.
 uint64_t compare(SoftFloat& unit, Operand x, Operand y) {
     const double a = value_of(x, unit.flush), b = value_of(y, unit.flush);
     if (std::isnan(a) || std::isnan(b)) {

@@ -50,14 +50,13 @@ void C82::Mp::run_until(uint64_t time) {
     }
 }
 
-// Runs at least one step, and goes on until a jump or until `time`. A long instruction has a second word, so
-// it moves pc one word further than a short one. That doesn't count as a jump.
+// Runs the program until it jumps or until `time`, but at least for one step.
 void C82::Mp::run_to_jump(uint64_t time) {
     uint32_t following;
     do {
         following = regs.next_pc;
         step();
-    } while (time_ < time && regs.pc - following <= 4);
+    } while (time_ < time && regs.pc - following <= 4);  // 4: a long instruction, not a jump
 }
 
 // Takes an exception or an interrupt, or runs an instruction.
@@ -147,8 +146,8 @@ void C82::Mp::take(const C82MpRegisters& kept) {
     if (idle_skip_.round().reads_timer()) update_timer(idle_skip_.round().last_timer_read());
 }
 
-// When the timer next affects the idle loop. A loop that reads control registers notices the timer's bit in
-// INTPEN, even if the timer's interrupt is disabled.
+// Returns the time when the timer next affects the idle loop. If the loop reads control registers, it notices
+// that the timer has run out, even without an interrupt.
 uint64_t C82::Mp::next_change() const {
     if (!idle_skip_.round().reads_timer()) return next_timer_interrupt();
     return bit(regs.intpen, int_timer) ? never : regs.timer_due;

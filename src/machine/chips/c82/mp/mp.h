@@ -39,7 +39,7 @@ public:
 
     template <class Visitor>
     void visit_state(Visitor& v) {
-        // The last instruction may have ended after the chip's time.
+        // The processor can be a few cycles ahead of the chip, since it always finishes its last instruction.
         auto ahead = static_cast<uint8_t>(time_ - chip_.time());
         if (v.keeps()) idle_skip_.wake();
         v(regs, ahead, message_delay_);

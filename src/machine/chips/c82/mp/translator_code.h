@@ -17,8 +17,8 @@
 
 namespace ivra {
 
-// Addresses of the next instruction and the one after it. An address that is known only while the program
-// runs is empty here, and R14 contains it.
+// The addresses of the next two instructions. An address is empty if it is only known when the program runs.
+// R14 then contains the address.
 struct C82MpPlace {
     std::optional<uint32_t> pc, next_pc;
     bool in_slot = false;
@@ -167,8 +167,8 @@ private:
 
     uint32_t instructions_ = 0;  // written so far
     C82MpPlace place_;           // of the instruction being written
-    // The key of the last place where the code can be entered. If the code finds that a later instruction has
-    // changed in memory, the program is translated again from this place.
+    // If the next instructions have changed in memory, the program is translated again from this place, a
+    // C82MpPlace::key(). It is the last place where the code can be entered.
     uint64_t renewed_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;
@@ -179,7 +179,8 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// The inline form of an instruction, which replaces calls of the instruction table's function `row`.
+// An instruction that has an inline form. `row` is its function in the instruction table, and `write` writes
+// the inline form.
 struct C82MpInlineForm {
     C82MpFunction row;
     bool (C82MpCodeWriter::*write)();

@@ -258,8 +258,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     movq(rsi, result);
 }
 
-// The instruction table's function takes over if the result's absolute value is less than 2^least, or 2^limit
-// or more.
+// Lets the instruction table's function take over unless 2^least <= |result| < 2^limit.
 void C82MpCodeWriter::expect_size(int least, int limit) {
     lea(rax, Address(rsi * 2));
     mov(rdi, double_power_of_2(least));
@@ -280,15 +279,15 @@ void C82MpCodeWriter::keep_double(Mem<64> destination, uint32_t number) {
     keep_status(SoftFloat::Double, number);
 }
 
-// Keeps the result as a single, rounded toward zero.
+// Rounds the result toward zero, to a single, and writes it to a register.
 void C82MpCodeWriter::keep_cut(uint32_t number) {
     constexpr uint32_t cut_off = (1 << 29) - 1;
     expect_size(-124, 126);
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    // Jumps if RSI is inexact, but fits in a single. The exact sum may be slightly nearer to zero than RSI,
-    // and is then rounded to another single. The instruction table's function finds the right one.
+    // Here, RSI was rounded to a double that happens to fit in a single. If the exact sum is slightly nearer
+    // to zero, the right result is the next single toward zero. The instruction table's function finds out.
     jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);

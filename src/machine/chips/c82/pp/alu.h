@@ -10,10 +10,8 @@
 
 namespace ivra::c82_pp {
 
-// A Boolean function of a, b and c, for all 32 bits at once. The constructor takes its truth table: the
-// function's value for a, b and c is bit 4a + 2b + c.
-// A call returns two numbers: the function's value for c = 0, and the bits that c changes. The ALU's result
-// is the sum of these numbers, or their XOR if the operation is Boolean.
+// A Boolean function of a, b and c, which is calculated for all 32 bits at once. The constructor takes a
+// truth table: bit 4a + 2b + c is the result for a, b and c.
 class AluFunction {
 public:
     struct Terms {
@@ -23,14 +21,16 @@ public:
     constexpr AluFunction() = default;
     constexpr explicit AluFunction(uint32_t code) : without_c_(code), change_(code ^ code >> 1) {}
 
+    // Splits the result into two terms: the result for c = 0, and the bits that change because of c. The ALU
+    // either adds the terms, or combines them with XOR, which gives the result of the Boolean function.
     constexpr Terms operator()(uint32_t a, uint32_t b, uint32_t c) const {
         return {without_c_(a, b), change_(a, b) & c};
     }
     constexpr void ignore_c() { change_ = {}; }
 
 private:
-    // A Boolean function of a and b, stored as a polynomial. The constructor takes its truth table: the
-    // function's value for a and b is bit 4a + 2b.
+    // A Boolean function of a and b, where bit 4a + 2b of the truth table is the result. It is stored as the
+    // formula constant ^ (times_a & a) ^ (times_b & b) ^ (times_both & a & b).
     struct OfTwo {
         uint32_t constant = 0, times_b = 0, times_a = 0, times_both = 0;
 
@@ -60,7 +60,8 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
            uint32_t{z} << status_z;
 }
 
-// The variant of a sum decides whether it is calculated in lanes, and whether source 1 is searched for a bit.
+// A sum comes in several variants. Some add in lanes. Others search source 1 for a certain bit, and calculate
+// with its position.
 constexpr bool is_in_lanes(unsigned variant) {
     return variant >= 8 && variant <= 14;
 }
@@ -68,7 +69,7 @@ constexpr bool is_search(unsigned variant) {
     return variant < 8 && (variant & 2);
 }
 
-// --- Lanes: a word as one, two or four numbers, the first of them in its lowest bits
+// --- Lanes. A word can hold one, two or four numbers, each in its own lane. Lane 0 has the lowest bits.
 
 // The number of lanes for a size in SR: 4 stands for four, 5 for two.
 constexpr unsigned lanes_of(unsigned size) {
@@ -140,16 +141,16 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     return scatter(flags, lanes) * lane_bits(lanes);
 }
 
-// MF after an operation that used its flags. In the mode that rotates MF, the next operation then uses the
-// next flags.
+// Returns the new MF after an operation has used some of its flags. MF either stays the same, or rotates so
+// that the next operation gets the next flags.
 constexpr uint32_t next_flags(const C82PpRegisters& regs) {
     return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
 }
 
 // --- The inputs of the ALU
 
-// The ALU's inputs. The operation decides how they are made from source 1, source 2 and a d register that
-// depends on the destination (C82PpInstruction::own_input).
+// The ALU's inputs. The operation decides how they are made from source 1, source 2 and another d register
+// (C82PpInstruction::own_input).
 struct AluInputs {
     uint32_t a, b, c;
 };

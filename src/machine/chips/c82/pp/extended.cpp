@@ -12,9 +12,12 @@ using Instruction = C82PpInstruction;
 
 constexpr unsigned no_bit_found = 32;
 
-// Variants 2 and 3 find the first 1. Variants 6 and 7 find the first bit that differs from the bit at which
-// the search begins. Even variants search from the left, odd ones from the right. Returns the number of bits
-// to the left of the bit that was found.
+// Searches for this bit, and returns how many bits are to its left:
+//
+//     variant 2  the leftmost 1
+//     variant 3  the rightmost 1
+//     variant 6  the leftmost bit that differs from bit 31
+//     variant 7  the rightmost bit that differs from bit 0
 uint32_t search(uint32_t value, unsigned variant) {
     const bool from_left = !(variant & 1);
     if (variant >= 4 && (from_left ? value >> 31 : value & 1)) value = ~value;
@@ -22,7 +25,7 @@ uint32_t search(uint32_t value, unsigned variant) {
     return static_cast<uint32_t>(from_left ? std::countl_zero(value) : 31 - std::countr_zero(value));
 }
 
-// MF after a sum in lanes, which produces a flag for each lane.
+// Returns the new MF after a sum in lanes. Each lane has a flag, and the variant decides where the flags go.
 uint32_t with_lane_flags(const C82PpRegisters& regs, uint32_t mf, unsigned variant, const LaneSum& sum,
                          uint32_t half_sum, unsigned lanes) {
     uint32_t flags = sum.carries;

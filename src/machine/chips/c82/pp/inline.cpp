@@ -13,8 +13,8 @@ using namespace c82_pp;
 
 using Transfer = C82PpTransfer;
 
-// What the execute stage keeps while the data unit's code runs: the results of transfers and moves, and the
-// flags for their condition.
+// The data unit's code leaves these host registers alone. `given` and `moved` hold the results of transfers
+// and moves. `flags_before` holds the flags that decide whether these results are written.
 static constexpr Gp32 given[] = {r10d, r11d}, moved = r11d, flags_before = edi;
 static constexpr Gp32 jump_target = r9d;  // holds the jump's target after the data unit's code has run
 
@@ -50,8 +50,8 @@ Value C82PpInlineForms::value_of(unsigned place) {
     return {{}, reg(place)};
 }
 
-// True if give() can set the register. It can't set those that turn loops on, or control packets or
-// interrupts.
+// True if give() can write to the register. It cannot turn on loops, and cannot write to the registers for
+// packets and interrupts.
 bool C82PpInlineForms::can_give(unsigned place) {
     const bool is_of_loop =
         ((place >= lc_code && place < lrse_code) || (place >= ls_code && place < le_code + 4u)) &&
@@ -137,7 +137,8 @@ bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
            (i.moves_part || move.to != command_word);
 }
 
-// How many results an instruction writes to pc or IPA, and how many of these it always writes.
+// Counts an instruction's writes to pc and IPA, which are jumps. `certain` only counts writes that do not
+// depend on a condition.
 struct Jumps {
     unsigned all = 0, certain = 0;
 
@@ -197,14 +198,14 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
     return *base_of(t).number + (t.subtracts ? 0 - distance : distance);
 }
 
-// An address is in the PP's own memory if all of these bits are the same as in dba. That memory is at dba, at
-// dba + 0x8000 and at pba.
+// If an address differs from dba in any of these bits, it is outside the PP's own memory. The PP's own memory
+// has three parts, which begin at dba, dba + 0x8000 and pba.
 static constexpr uint32_t not_own = ~0x01008FFFu;
 
 // Finds the memory of all transfers before any of them changes something.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
-    // A jump to `otherwise` must leave EBP unchanged. With two transfers, the second one may still jump there
-    // after the first one has waited, so the waiting time is subtracted from a copy of EBP.
+    // If the code jumps to `otherwise`, EBP must be unchanged. With two transfers, the jump can come after
+    // one waiting time has been subtracted, so the code subtracts from a copy of EBP.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
     if (i.transfer_count == 2) mov(cycles_left, ebp);
     for (unsigned n = i.transfer_count; n-- > 0;) {

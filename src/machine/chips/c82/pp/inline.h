@@ -1,8 +1,12 @@
-// Host code for single instructions of a parallel processor, from which its translator builds blocks.
+// Writes host code for single instructions of a parallel processor. The translator joins this code into
+// blocks.
 //
-// RBX points to the C82PpRegisters, which hold all registers. R14D holds SR's flags (jit/kept_flags.h), EBP
-// the cycles that are left. R12D and R13D hold the addresses of the instruction's transfers, from the cycle
-// that calculates them to the next one. All host registers that a called function may change are free.
+//     RBX         points to the C82PpRegisters, which hold all registers
+//     R14D        SR's flags (jit/kept_flags.h)
+//     EBP         the cycles that are left
+//     R12D, R13D  the addresses of the transfers in the execute stage
+//
+// All host registers that a called function may change are free.
 #pragma once
 
 #include <cstdint>
@@ -30,18 +34,17 @@ public:
                (kept & Kept::c) << 22 | (kept & Kept::v) << 29;
     }
 
-    // Writes the execute stage. If the instruction has to wait, its code subtracts the waiting time from EBP.
-    // False, with nothing written, if there is no inline form. If the interpreter is needed after all, the
-    // code jumps to `otherwise` before it changes anything. `i` must live as long as the code, which may use
-    // it.
+    // Writes the execute stage, or returns false if there is no inline form. The code subtracts waiting times
+    // from EBP. If only the interpreter can handle the operands, the code jumps to `otherwise` before it
+    // changes anything. `i` must exist as long as the code.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
     // Like write_execute(), for an instruction that always jumps. Its code leaves the target in ECX; the
     // caller deals with IPRS and pc's flags.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
     // Writes the address stage, which calculates addresses and updates base registers.
     void write_addresses(const C82PpInstruction& i);
-    // True if `executing` writes a register from which `addressing` calculates an address. The address needs
-    // the register's old value, so it can't be calculated after the execute stage.
+    // True if `executing` changes a register that `addressing` needs for an address. The address depends on
+    // the old value, so it cannot be calculated after the execute stage.
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
     // Writes code that tests a condition. Returns the host's condition for "true". EAX is overwritten.
@@ -50,9 +53,11 @@ public:
 private:
     using Value = jit::Value;
     enum Input : uint8_t { A, B, C, Count };  // the ALU's inputs, and the count for masks and rotations
-    // A function of A, B and C: bit 4a + 2b + c is its value for a, b and c.
+    // The truth table of a function of A, B and C. Bit 4a + 2b + c is the result for the inputs a, b and c.
     using Truth = uint8_t;
-    struct Split {  // what is left of a function if one input is 0, or if it is 1
+    // A function, split into two simpler functions: `if_0` is used where the input `by` is 0, and `if_1`
+    // where it is 1.
+    struct Split {
         Input by = A;
         Truth if_0 = 0, if_1 = 0;
         unsigned length = ~0u;  // how many host instructions it takes

@@ -24,14 +24,15 @@ static constexpr uint8_t inverted(uint8_t truth) {
     return static_cast<uint8_t>(~truth);
 }
 
-// What is left of a function if an input is all 0 or all 1.
+// Simplifies a truth table for an input that is always 0, or always 1 if `is_1` is true.
 static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
     const unsigned distance = 4u >> input;
     const unsigned half = truth & (is_1 ? columns[input] : ~columns[input]);
     return static_cast<uint8_t>(half | (is_1 ? half >> distance : half << distance));
 }
 
-// The truth tables of the two numbers that the ALU adds. If it doesn't add, x is the result's truth table.
+// The truth tables of the two terms that the ALU adds. A Boolean operation has a single term: x is the
+// result, and y is always 0.
 struct Terms {
     uint8_t x, y;
 
@@ -93,8 +94,8 @@ unsigned C82PpInlineForms::length(Truth f) const {
     return best_split(f).length;
 }
 
-// Writes code that calculates a function of the ALU's inputs. If plain() gives the result, the code only
-// moves it to `to`. If not, the code also sets the host's flags by the result. ECX is overwritten.
+// Writes code that puts the result of a function of the ALU's inputs into `to`. Overwrites ECX. Afterwards,
+// the host's flags match the result, unless plain() has a value for the function: a MOV sets no flags.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);
@@ -233,7 +234,8 @@ void C82PpInlineForms::write_call(const C82PpInstruction& i) {
     for (const Gp64 kept : kept_over_it | std::views::reverse) pop(kept);
 }
 
-// Puts the lanes' flags into R8D if they are input A. Flags that rotate are left to the interpreter.
+// Some operations use the flags in MF as input A. For these operations, writes code that loads the flags into
+// R8D. If MF rotates, the code jumps to `otherwise`, since only the interpreter can rotate MF.
 void C82PpInlineForms::take_flags(const C82PpInstruction& i, Label& otherwise) {
     if (i.data_unit != DataUnit::Calculates || !uses_flags(i.parts.operation)) return;
     test(dword[rbx + static_cast<int64_t>(offsetof(C82PpRegisters, sr))], 1 << 6);
@@ -268,8 +270,8 @@ void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
     give_result(i);
 }
 
-// Writes code for a shift, which is a rotation and a mask with the same count. False, with nothing written,
-// for all other operations.
+// Programs shift a number by rotating and masking it with the same count. This writes a single shift of the
+// host instead. If that is impossible, writes nothing and returns false.
 bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     const bool left = f == (columns[B] & ~columns[A]) && !i.none_is_all && !i.inverts_by_sign;
     const bool right = f == (columns[B] & columns[A]);

@@ -201,10 +201,10 @@ struct Sum {
     bool carry;
     enum : uint8_t {
         Plain,
-        // If source 1 is negative, the first term is XORed with the inverse of input a.
+        // If source 1 is negative, the first term is XORed with ~a.
         BySign,
-        // If input a holds the flags of MF, a flag of 1 inverts the carry-in. If input a holds anything else,
-        // a negative source 1 inverts the carry-in, and also changes the first term as in BySign.
+        // Usually like BySign, but a negative source 1 also inverts the carry-in. If input a consists of
+        // flags, source 1 does not matter. A flag that is set then inverts the carry-in.
         ByInput,
     } kind = Plain;
 };

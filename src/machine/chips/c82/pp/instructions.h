@@ -1,5 +1,5 @@
-// A decoded instruction of a parallel processor, which depends only on the instruction word. An object whose
-// bytes are all 0 is the decoded form of the word 0, which is illegal.
+// An instruction of a parallel processor, decoded from its word alone. An object whose bytes are all 0 stands
+// for the word 0, which is an illegal instruction.
 //
 // Registers are given by their places: the index in C82PpRegisters::r, or the code of a control register.
 #pragma once
@@ -28,7 +28,7 @@ struct C82PpTransfer {
     // True if the instruction has another transfer, which goes first. This one then takes an extra cycle,
     // unless it accesses the processor's own memory.
     bool shares_cycle = false;
-    uint8_t flags_of_jump = 0;  // flags of pc that a jump takes from the loaded value
+    uint8_t flags_of_jump = 0;  // flags of pc that are loaded together with pc or IPA
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
     uint8_t updated = c82_pp::nowhere;
@@ -88,8 +88,8 @@ struct C82PpInstruction {
         if (!switches_interrupts) return pc;
         return lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
     }
-    // Calls `see` with the place of each register that is written, and whether that depends on the condition.
-    // Leaves out products, and base registers that transfers update.
+    // Calls see(place, may_not) for each register that the instruction writes. `may_not` is true if the write
+    // depends on the condition. Products and updated base registers are left out.
     template <class See>
     void see_results(See see) const {
         const bool may_not = condition != 0;

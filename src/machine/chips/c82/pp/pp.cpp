@@ -185,7 +185,8 @@ inline C82::Pp::Bases C82::Pp::make_addresses() {
     return moved;
 }
 
-// Registers that the executing instruction has just written keep their new value.
+// Updates base registers after transfers. If the executing instruction has just written to a base register,
+// that value stays.
 inline void C82::Pp::move_bases(const Bases& moved) {
     const C82PpInstruction& i = *addressing_->instruction;
     for (unsigned n = 0; n < i.transfer_count; ++n) {
@@ -245,8 +246,8 @@ C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
 
 // --- Interrupts and resets
 
-// True if pc advances. The first three steps of an interrupt replace the next three instructions, whose
-// addresses are saved for the return.
+// Puts the next step of an interrupt or a reset into the pipeline instead of an instruction. Returns true if
+// pc advances as usual.
 bool C82::Pp::begin_sequence_step() {
     if (sequence_.kind == Sequence::None) {
         const int first = std::countr_zero(regs.intflg & regs.inten & ~1u);
@@ -256,6 +257,7 @@ bool C82::Pp::begin_sequence_step() {
     fetching_->instruction = &sequence_steps[1 + step];
     if (sequence_.kind == Sequence::Reset || step > 2) return false;
     if (step == 0) fetching_->pc |= no_loop_ends;
+    // The interrupt saves the addresses of the next three instructions, which run after its handler.
     const bool advances = step < 2;
     sequence_.saved[2 - step] = advances ? regs.pc | no_loop_ends : regs.pc & ~no_loop_ends;
     return advances;
@@ -412,7 +414,8 @@ void C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t va
     }
 }
 
-// The later of two transfers waits a cycle, unless it accesses this processor's own memory.
+// Returns the address, rounded down to a multiple of the size. If another transfer of the same instruction
+// went first, the access waits a cycle, except in this processor's own memory.
 uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) {
     if (transfer.shares_cycle) {
         const uint32_t block = address & ~0xFFFu;

@@ -33,7 +33,7 @@ public:
 
     void reset();                   // called when the whole chip is reset
     void run_until(uint64_t time);  // runs this processor alone; its last instruction may end after `time`
-    void take_turn(uint64_t time);  // like run_until(), but between begin_run() and end_run()
+    void take_turn(uint64_t time);  // only call this between begin_run() and end_run()
     void begin_run(), end_run();
     void start(uint32_t pc);        // at once, with an empty pipeline
     void set_translation(bool on);  // translates the program, if the host allows that
@@ -57,7 +57,7 @@ public:
 
     C82PpRegisters regs;
 
-    // --- For instructions, by a register's place
+    // --- For instructions. A `place` is an index in regs.r, or the code of a control register.
     uint32_t read(unsigned place) { return place <= c82_pp::nowhere ? regs.r[place] : read_control(place); }
     void write(unsigned place, uint32_t value) {
         place <= c82_pp::nowhere ? set(place, value) : write_control(place, value);
@@ -113,7 +113,7 @@ private:
     };
     static constexpr unsigned sequence_length = 5;
     using SequenceSteps = std::array<C82PpInstruction, 1 + sequence_length>;
-    static const SequenceSteps sequence_steps;  // the first one does nothing, for an empty pipeline
+    static const SequenceSteps sequence_steps;  // element 0 does nothing, and fills an empty pipeline
     static bool is_step(const C82PpInstruction& i) { return i.function == run_sequence_step; }
     bool has_steps() const {  // true if the pipeline contains a step
         return is_step(*addressing_->instruction) || is_step(*executing_->instruction);
@@ -184,7 +184,7 @@ private:
     uint8_t stops_ = 0;
     bool data_fault_ = false;
     uint64_t reset_due_ = 0;
-    uint64_t request_seen_ = 0;  // the time from which COMM shows a requested packet
+    uint64_t request_seen_ = 0;  // when a requested packet appears in COMM
 
     std::array<Stage, 3> stages_;
     Stage *fetching_ = &stages_[0], *addressing_ = &stages_[1], *executing_ = &stages_[2];
@@ -192,8 +192,8 @@ private:
     // Bit n is 1 if a loop ends at an address for which address / 8 % 64 is n.
     uint64_t loop_ends_ = 0;
 
-    // Each element of decoded_ has room for three instructions. The pipeline may still need two of them, so
-    // at least one can be replaced.
+    // Room for three decoded instructions with the same index in decoded_. The pipeline may still need two,
+    // so at least one can always be replaced.
     using Places = std::array<C82PpInstruction, 3>;
     static constexpr uint32_t decoded_addresses = 4096;
     Places& places_of(uint32_t address) { return decoded_[address / 8 % decoded_addresses]; }

@@ -48,7 +48,7 @@ constexpr uint32_t status_flags = 0xF0000000;
 
 constexpr uint32_t loops_on = 0x888;  // in LCTL
 
-// Bits of pc, besides the address of the next instruction to be fetched.
+// Flags in the lowest bits of pc. The upper bits are the address of the next instruction to be fetched.
 constexpr uint32_t no_loop_ends = 1;  // the processor ignores loops that end at this address
 constexpr uint32_t interrupts_let_in = 2;
 constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_let_in;
@@ -71,7 +71,7 @@ struct C82PpRegisters {
     uint32_t iprs = 0;  // where a call returns to
     uint32_t inten = 0, intflg = 0;
     uint32_t comm = 0;
-    uint32_t lctl = 0;  // four bits for each loop: 8 while it is on, plus the number of its counter
+    uint32_t lctl = 0;  // four bits per loop: bit 3 turns the loop on, bits 0 to 2 choose its counter
     std::array<uint32_t, 3> lc{}, lr{}, ls{}, le{};  // the loops' counters, reload values, starts and ends
 
     bool operator==(const C82PpRegisters&) const = default;

@@ -118,7 +118,7 @@ void C82PpTranslator::catch_up() {
     pp_.find_loop_ends();
 }
 
-// Sets the registers and the pipeline to what the interpreter expects before a cycle.
+// Updates the registers and the pipeline, so that the interpreter can continue from `place`.
 void C82PpTranslator::leave(const C82PpPlace& place) {
     pp_.time_ = frame_.end - static_cast<uint64_t>(int64_t{frame_.cycles_left});
     pp_.regs.sr = C82PpInlineForms::with_kept_flags(pp_.regs.sr, frame_.flags);
@@ -161,8 +161,8 @@ const uint8_t* C82PpTranslator::code_after(C82PpStop& stop) {
     auto& known = jump.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
-    // If interrupts are let in only after the jump, its target isn't cached: run() has to check each time
-    // whether an interrupt is due.
+    // If the jump has just let interrupts in, its target isn't cached. The code then returns to run() after
+    // each such jump, and run() checks whether an interrupt is due.
     if (code && (jump.interrupts_let_in || !(pc & interrupts_let_in))) known = {pc, code};
     return code;
 }
@@ -184,18 +184,18 @@ const uint8_t* C82PpTranslator::find() {
 }
 
 // True if the program has been at this place before. If a program keeps changing itself, every place is new,
-// and storing it for the translator would take longer than interpreting the cycle. A place's hash is kept in
-// two elements of seen_, since another place may overwrite one of them.
+// and translating it would be a waste of time.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});
+    // Another place may overwrite one of the two elements.
     const bool in_one = std::exchange(seen_[here % seen_.size()], here) == here;
     const bool in_other = std::exchange(seen_[(here >> 32) % seen_.size()], here) == here;
     return in_one || in_other;
 }
 
-// Only translated code puts elements of `instructions_` in the pipeline. So if `place` has the same pc
-// and the same two instructions as the pipeline, the processor is still where that code left it.
+// True if the processor is still at `place`, where translated code left it. Only translated code puts
+// elements of `instructions_` in the pipeline, so it is enough to compare pointers and pc.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;
@@ -234,8 +234,8 @@ const uint8_t* C82PpTranslator::program_at(uint32_t pc) {
     return pp_.chip_.readable_at(pc & ~7u, C82::code_reach);
 }
 
-// Lets the pipeline use the processor's own decoded instructions again. Called before the translator's
-// instructions are deleted.
+// Replaces the translator's decoded instructions in the pipeline with the processor's own. Call this before
+// deleting the translator's instructions.
 void C82PpTranslator::give_instructions_back() {
     for (C82::Pp::Stage* const stage : {pp_.addressing_, pp_.executing_}) {
         const C82PpInstruction& i = *stage->instruction;

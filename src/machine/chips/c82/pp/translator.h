@@ -4,8 +4,9 @@
 // address that is fetched, and the loops that are on. The code for a cycle first checks that the word being
 // fetched is still the one that was translated.
 //
-// The interpreter runs resets, interrupts, and all instructions that resets, interrupts or packets depend on.
-// Translated code doesn't check for interrupts, since it ends wherever one may become due.
+// The interpreter runs resets, interrupts, and instructions that control interrupts, packets or other
+// processors. Translated code doesn't check for interrupts, since it ends wherever an interrupt may become
+// due.
 #pragma once
 
 #include <array>
@@ -55,20 +56,23 @@ struct C82PpStop {
 struct C82PpJump {
     C82PpStop stop;
     jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // finds code by pc
-    bool interrupts_let_in = false;  // true if interrupts were already let in before the jump
+    bool interrupts_let_in = false;  // true if the program let interrupts in before the jump
 };
 
 // What translated code works on, apart from the registers.
 struct C82PpFrame {
     int32_t cycles_left = 0;
     uint32_t flags = 0;      // SR's flags, as in jit::KeptFlags
-    uint64_t addresses = 0;  // of the executing instruction's transfers: the first in the low half
+    uint64_t addresses = 0;  // two addresses for the executing instruction, the first in the low half
     uint32_t jumps = 0;      // true: the last run_cycle() jumped to `target`
     uint32_t target = 0;
 
     C82PpStop* stop = nullptr;
-    // Why translated code stopped. Steps: the interpreter has to run the next cycle. HasChanged: the
-    // program's next word is not the one that was translated. GoesOn: any other reason.
+    // Why translated code stopped:
+    //
+    //     GoesOn      run() can look for more translated code
+    //     Steps       the interpreter has to run the next cycle
+    //     HasChanged  the program has changed since it was translated
     enum Why : uint32_t { GoesOn, Steps, HasChanged } why = GoesOn;
     uint64_t end = 0;  // when the run ends
     C82PpTranslator* translator = nullptr;
@@ -89,7 +93,8 @@ public:
 
     // Runs translated code until `end`. False if the interpreter has to run the next cycle.
     bool run(uint64_t end);
-    // A run whose time is up leaves old values in pc, SR's flags and the pipeline. This updates them.
+    // Updates pc, SR's flags and the pipeline. run() leaves old values in them when its time is up, because
+    // the next run() usually does not need them.
     void catch_up();
 
 private:
@@ -127,7 +132,7 @@ private:
     std::deque<C82PpStop> stops_;
     std::deque<C82PpJump> jumps_;
 
-    C82PpStop* last_stop_ = nullptr;  // where the last run ended, if its time was up
+    C82PpStop* last_stop_ = nullptr;  // where the time of the last run was up, or null
     bool is_ahead_ = false;           // the processor is at last_stop_, but its registers don't show it yet
     // The next value of pc if the program doesn't jump. If pc has another value, find() knows that the
     // program has jumped, and looks for a block.

@@ -53,7 +53,8 @@ void C82PpCodeWriter::write_leave(C82PpFrame::Why why) {
     leave();
 }
 
-// Stores both addresses at once, since they are also read at once.
+// Stores both addresses with one 64-bit write, since one 64-bit read follows. After two 32-bit writes, this
+// read would be slow.
 void C82PpCodeWriter::store_addresses() {
     mov(ecx, address1);
     mov(edx, address2);
@@ -175,8 +176,8 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // --- Ways out
 
-// Writes code that counts a cycle. False if translated code ends there, because an interrupt may have become
-// due.
+// Writes code that counts a cycle. Returns false if the cycle has just let interrupts in. Translated code
+// then always stops at `next`, because an interrupt may be due.
 bool C82PpCodeWriter::pay(C82PpStop& next) {
     sub(cycles_left, 1);
     if (next.place.addressing->lets_interrupts_in) {

@@ -31,8 +31,7 @@ private:
         C82PpStop* stop;
         C82PpFrame::Why why;
     };
-    // Code that lets the interpreter run a cycle. The cycle's inline form jumps to it if it can't handle the
-    // operands.
+    // Code that lets the interpreter run a cycle, for operands that the inline form can't handle.
     struct SlowCycle {
         jit::Label begin, back;
         C82PpStop* stop;
@@ -42,7 +41,8 @@ private:
     static jit::Mem<32> in_frame(size_t offset);
     static jit::Mem<32> in_registers(size_t offset);
 
-    // --- translator_code.cpp. write_cycle() returns null if the program never goes straight on.
+    // --- translator_code.cpp
+    // Returns where the block continues, or null if it ends with this cycle.
     C82PpStop* write_cycle(C82PpStop& at, Links& links);
     void write_stages(C82PpStop& at, const C82PpInstruction& executing);
     void call_cycle(C82PpStop& at);
@@ -60,15 +60,15 @@ private:
     static bool can_jump(const C82PpInstruction& i);
     static bool sets_up_loop(const C82PpInstruction& i);
 
-    // The next two functions return true if the program may go straight on.
+    // The next two functions return false if the program never continues with the following instruction.
     bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links);
     bool write_jump(C82PpStop& at, const C82PpPlace& next, Links& links);
     void write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links);
     void take_target(const C82PpPlace& here);
     void jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next);
 
-    // Writes an instruction that sets up a loop, and returns the loops that are on after it. Empty, with
-    // nothing written, if they can't be known beforehand.
+    // Writes an instruction that sets up a loop, and returns the loops that are on afterwards. If these
+    // depend on values that are unknown during translation, writes nothing and returns no value.
     std::optional<C82PpLoops> write_loop_register(C82PpStop& at);
     C82PpLoops loops_after(uint8_t place, uint32_t value, C82PpStop& at);
     void begin_loop(uint8_t place, const C82PpPlace& here);

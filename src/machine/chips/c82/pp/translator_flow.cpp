@@ -32,8 +32,8 @@ bool gives_number(const C82PpInstruction& i) {
 
 }  // namespace
 
-// True for instructions that interrupts or packets depend on, and for jumps that also write IPRS or a loop's
-// register. No known program contains such jumps.
+// True for instructions that control interrupts, packets or other processors. Also true for jumps that write
+// IPRS or a loop's register as well, but no known program contains such jumps.
 bool C82PpCodeWriter::is_for_interpreter(const C82PpInstruction& i) {
     return writes(i, [](uint8_t place) { return place >= inten_code && place < lctl_code; }) ||
            (i.moves && !i.moves_part && i.parts.move.to == command_word) ||
@@ -100,8 +100,8 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // The lowest bits of the destination's code also choose one of the ALU's inputs. LR and LRSE differ in
-    // these bits, so LR can only replace LRSE in an instruction that doesn't use this input.
+    // The lowest bits of a destination's code also choose an input of the ALU, and LR differs from LRSE in
+    // these bits. So LR can only replace LRSE as the destination if the instruction ignores this input.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
@@ -134,7 +134,8 @@ std::optional<C82PpLoops> C82PpCodeWriter::write_loop_register(C82PpStop& at) {
     return loops;
 }
 
-// `value` only matters for LCTL, and for LS and LE of a loop that is on.
+// Returns the loops that are on after a write to a loop register. `value` is only needed for LCTL, and for
+// the start or end (LS or LE) of a loop that is already on.
 C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop& at) {
     C82PpLoops loops = *at.place.loops;
     const unsigned n = loop_of(place);

@@ -84,7 +84,7 @@ private:
     }
 };
 
-// The `function` with which operation 1 just returns source 2: "set d1, 0x1234", "jump 0x40000100".
+// With this `function`, operation 1 returns source 2 unchanged, as in "set d1, 0x1234" and "jump 0x40000100".
 constexpr uint8_t c82_pp_gives_number = 0xF0;
 
 // What a word can contain besides the data unit's operation.
@@ -96,8 +96,9 @@ struct C82PpLayout {
 };
 extern const std::span<const C82PpLayout> c82_pp_layouts;
 
-// These functions call the visitor with each field, its position in the word and its number of bits. A split
-// field is visited in two parts. For the upper part, a fourth argument is its position in the field.
+// These functions call v(field, bit, width) for each field, whose lowest bit in the word is `bit`. The upper
+// part of a split field has a call of its own. This call has a fourth argument: the number of bits in the
+// lower part.
 namespace c82_pp {
 
 template <class Visitor>

@@ -55,7 +55,7 @@ private:
         return rest_.empty();
     }
 
-    // The bits of an instruction that a letter's text depends on.
+    // Returns a mask of the bits in an instruction that decide the text of an operand.
     static uint32_t mask_of(char letter) {
         switch (letter) {
             case 'd':
@@ -82,8 +82,8 @@ private:
         }
     }
 
-    // Finds the bits for which the disassembler writes the longest matching text. Tries the word's current
-    // bits first, since another letter may already have set them.
+    // Finds the bits of an operand: those for which the disassembler writes the longest matching text. Begins
+    // with the word's current bits, since some of them may already be set for another operand.
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;

@@ -1,5 +1,5 @@
 // Assembles instructions of the C82's parallel processors, as the disassembler writes them
-// (c82/pp/disassembler.h). Numbers above 31 are long ones even without "##".
+// (c82/pp/disassembler.h). The "##" before a long number can be left out if the number is above 31.
 #pragma once
 
 #include <algorithm>
@@ -131,8 +131,8 @@ private:
         if (!size || !take(" ") || !read_registers({&t.data}) || !take(", [")) return false;
         t.size = *size;
         t.place = take("dba") ? 2 : take("pba") ? 3 : 0;
-        // Both address units can use dba and pba. Only the lower one, whose bases are a8 to a15, can make a
-        // transfer depend on a condition.
+        // Both address units can use dba and pba. If the instruction has a condition, the transfer gets the
+        // lower unit (a8 to a15), since the upper unit ignores conditions.
         if (t.place != 0) t.base = rest_.find(" || if ") == rest_.npos ? 7 : 15;
         if (t.place == 0 && !read_registers({&t.base})) return false;
 
@@ -200,8 +200,9 @@ private:
         return longest != 0;
     }
 
-    // --- The first layout that keeps all parts of the word
+    // --- The layout
 
+    // Chooses the first layout that has room for all parts of the instruction.
     bool choose_layout() {
         for (uint8_t n = 0; n < c82_pp_layouts.size(); ++n) {
             const Layout& layout = c82_pp_layouts[n];

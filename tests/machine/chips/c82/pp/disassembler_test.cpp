@@ -14,8 +14,8 @@ uint64_t word_at_start(const c82_steps::Case& c) {
     return word;
 }
 
-// The test vectors write "udba" for dba, and "updba" for pba. The "u" names the address unit, which doesn't
-// change the address.
+// In the test vectors, dba is sometimes called "udba", and pba "updba". The address is the same: the extra
+// letters only name the address unit.
 TEST(C82PpDisassembler, AgreesWithTheVectors) {
     const std::filesystem::path folder = step_test_folder("c82");
     if (!std::filesystem::exists(folder)) GTEST_SKIP() << folder << " is not there";

@@ -32,8 +32,9 @@ protected:
         assemble(board, program, lines);
         pp.start(program);
     }
-    // Installs a handler that counts interrupts in d7. Each of its last three lines loads a saved address, so
-    // that the processor fetches the three instructions that it would have fetched without the interrupt.
+    // Installs a handler that counts interrupts in d7. An interrupt displaces three instructions. The
+    // handler's last three lines jump to their saved addresses, so that the processor fetches these
+    // instructions after all.
     void handle(unsigned number) {
         board.put(vectors + 4 * number, {handler});
         assemble(board, handler,
@@ -44,8 +45,8 @@ protected:
     }
 };
 
-// The program goes on correctly wherever the interrupt comes: in a loop, at its end, after a jump. It also
-// does so on another chip that loads a state saved shortly after the interrupt.
+// The program gives the right result wherever the interrupt comes: in a loop, at its end or after a jump. If
+// another chip loads a state from just after the interrupt, its result is right, too.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {

@@ -71,8 +71,8 @@ TEST_F(PpTranslation, ClosesLoops) {
     }
 }
 
-// After an interrupt, two instructions that were already fetched are fetched again. If a loop ends at one of
-// them, its round must not be counted twice.
+// pc passes two instructions twice: when the interrupt begins, and after its handler. If a loop ends at one
+// of these instructions, the loop's counter must count the round only once.
 TEST_F(PpTranslation, ComesBackFromInterrupts) {
     constexpr uint32_t vector = 0x01000180 + 4 * 14, interrupt_pp0 = 0x00004001, lets_in = 2;
     put(program,
