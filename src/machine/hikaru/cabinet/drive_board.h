@@ -3,10 +3,10 @@
 //   Memory  0000-DFFF  ROM
 //           E000-FFFF  RAM
 //
-//   Ports   10, 11  timer channels. A value with bit 0 set is a control word: bit 1 stops the channel, and
-//                   bit 2 announces that the time constant follows. The time constant starts the channel.
-//                   If channel 1 counts the pulses of channel 0 (bit 6), the end of its count causes a
-//                   non-maskable interrupt.
+//   Ports   10, 11  timer channels 0 and 1. A value with bit 0 set is a control word: bit 1 stops the
+//                   channel, and bit 2 means that the next value is the time constant. The time constant
+//                   starts the channel. With bit 6 set, channel 1 counts the pulses of channel 0, and causes
+//                   a non-maskable interrupt after each full count.
 //           24-27   in: the next bit of the shift register, highest bit first
 //           24, 27  out: loads the shift register with 00
 //           25      out: loads the shift register with the wheel's position
