@@ -15,8 +15,8 @@ public:
 
     std::array<uint8_t, 4> inputs = {0x80, 0x80, 0x80, 0x80};
 
-    // Call next_bits() when the clock line falls, and start() when the line that starts the converter falls.
-    // After eight bits, the inputs are read for the next start().
+    // Call start() on each falling edge of the start line, and next_bits() on each falling edge of the clock
+    // line. The inputs are sampled at the eighth bit, for the next start().
     void next_bits() {
         for (uint8_t& byte : shift_) byte = static_cast<uint8_t>(byte << 1);
         if (++clocks_ == 8) taken_ = inputs;
@@ -30,8 +30,8 @@ public:
                                     shift_[3] >> 7 << 3);
     }
 
-    // A state has one place for the bytes that the main processor is reading, and another for the rest of the
-    // converter.
+    // A saved state stores the bytes that the main processor is reading in one place, and the rest of the
+    // converter in another.
     template <class Visitor>
     void visit_shown(Visitor& v) {  // 4 bytes
         v(shift_);

@@ -1,5 +1,5 @@
-// The range in which a driving game has seen each analog control move. The game learns these ranges again
-// after each start, so Ivra keeps them between runs and gives them back.
+// Driving games learn the range of each analog control while the player moves it. They forget the ranges when
+// they are switched off, so Ivra saves and restores them.
 #pragma once
 
 #include <algorithm>

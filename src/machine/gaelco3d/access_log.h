@@ -1,6 +1,5 @@
-// If the player asked for every detail, this logs accesses to addresses that the board does not have. Each
-// address is logged once. All processors use this log, including the sound board's, which runs on another
-// thread.
+// In verbose mode, this logs accesses to addresses that the board does not have, once per address. All
+// processors share the log. The sound board uses it from its own thread.
 #pragma once
 
 #include <cstdint>

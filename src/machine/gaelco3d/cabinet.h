@@ -32,7 +32,7 @@ public:
 
     std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }  // output 0 is bit 7
 
-    // --- A state holds these in separate places
+    // --- For saved states, which store these three parts in different places
     template <class Visitor>
     void visit_outputs(Visitor& v) {  // 1 byte; output 0 is bit 0
         uint8_t byte = output_byte(outputs(), 1);

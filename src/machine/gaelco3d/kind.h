@@ -36,7 +36,7 @@ inline constexpr uint32_t line_rate = 31'250;  // Hz
 inline constexpr uint32_t frame_lines = 521, frame_slices = 200;
 inline constexpr int64_t frame_nanoseconds = 1'000'000'000LL * frame_lines / line_rate;
 
-// The end of a slice, in cycles of a clock since the first slice began.
+// Returns how many cycles of `clock` the first `slice` slices take.
 constexpr uint64_t slice_end(uint32_t clock, uint64_t slice) {
     return clock / line_rate * slice * frame_lines / frame_slices;
 }

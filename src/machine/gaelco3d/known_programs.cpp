@@ -10,7 +10,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// --- The 68000's opcodes to search for. A long address follows each of those up to `call`.
+// --- The 68000 opcodes to search for. Each opcode up to `call` is followed by a 32-bit address.
 constexpr uint16_t load_byte = 0x1039, load_word = 0x3039, load_address = 0x41F9;
 constexpr uint16_t add_word = 0xD079, multiply_word = 0xC1F9;
 constexpr uint16_t test_word = 0x4A79, clear_byte = 0x4239, call = 0x4EB9;

@@ -104,8 +104,8 @@ void LinkPort::take_word(LinkWord word) {
     const unsigned sender = word.value >> sender_place;
     if (number_ != 0 && sender == number_) return;  // this cabinet's own word has gone round the ring
     if (word.value & frame_word) {
-        // While this cabinet is paused, the neighbour may run many frames. Without the limit of -1, this
-        // cabinet would afterwards run just as many before it waits for the neighbour again.
+        // Limits the neighbour's lead to one frame. After a long pause, this cabinet would otherwise run many
+        // frames before it waits for the neighbour again.
         under_way_.frames_ahead = under_way_.neighbour_runs ? std::max(under_way_.frames_ahead - 1, -1) : 0;
         under_way_.neighbour_runs = true;
         return;

@@ -35,7 +35,7 @@ public:
     bool interrupt() const { return interrupt_; }
 
     // --- A frame
-    void begin_frame();  // waits for a linked cabinet that is behind, but no longer than two seconds
+    void begin_frame();  // waits up to two seconds for a neighbour that is behind
     void begin_slice() { deliver(); }
     void end_frame(uint32_t frame_count);
     LinkStatus status() const;
@@ -44,7 +44,7 @@ public:
     void visit_state(Visitor& v) {  // 8 bytes
         v(no_byte_waits_, interrupt_, loops_back_, own_line_, all_lines_, received_, sent_, status_seen_);
     }
-    void state_loaded();  // words that were under way are lost
+    void state_loaded();  // words in transit are lost
 
 private:
     static constexpr unsigned most_cabinets = 16;
@@ -60,8 +60,7 @@ private:
 
     bool interrupt_ = false;
     bool no_byte_waits_ = true;
-    // True if the program has read the status since it read the last byte. While this is false, the next byte
-    // waits.
+    // After each byte, the program must read the status before it gets the next byte. True if it has done so.
     bool status_seen_ = true;
     bool loops_back_ = false;
     bool own_line_ = true, all_lines_ = true;
@@ -71,7 +70,7 @@ private:
     struct UnderWay {
         bool has_written = false;  // until the program has sent a byte, words that arrive are dropped
         std::array<bool, most_cabinets> low_lines{};
-        // The words of each sender, until it raises its line.
+        // Words that are held back while their sender holds its line low. One list per sender.
         std::array<LinkWords, most_cabinets> unfinished;
         LinkWords received;
 

@@ -75,15 +75,15 @@ public:
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // `time_is_sound` returns false if the state's time is invalid, and the state is then refused. During
-    // this check, time() already returns the state's time.
+    // Calls `time_is_sound` while time() returns the time from the state. If `time_is_sound` returns false,
+    // the state is refused.
     template <class Sound>
     [[nodiscard]] bool list_core(StateFile& state, Sound time_is_sound) {
         if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_sound);
         return state.part(m68020_, time_is_sound);
     }
     template <class Visitor>
-    void visit_registers(Visitor& v);  // 25 bytes; also state of the cabinet, the sound board and the link
+    void visit_registers(Visitor& v);  // 25 bytes, partly from the cabinet, the sound board and the link
     Ram& palette() { return palette_; }
     void state_loaded();
 

@@ -1,5 +1,5 @@
-// 64 KiB of big-endian memory for the 68000 family, stored as 32-bit numbers in the host's byte order. The
-// TMS32031 reads the halves of the same numbers.
+// 64 KiB of memory for the 68000 family. It is stored as 32-bit numbers in the byte order of this computer,
+// but read() and write() make it look big-endian.
 #pragma once
 
 #include <array>

@@ -1,4 +1,5 @@
-// A game that links cabinets keeps the number of its own cabinet, the seat, among the settings in its EEPROM.
+// In a linked game, each cabinet has a number, which is called its seat. The game keeps the seat in its
+// EEPROM, among the settings.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +10,9 @@
 
 namespace ivra::gaelco3d {
 
-// Writes the seat that the player chose, or marks the cabinet as standing alone. False if a linked game has
-// no settings yet: it first has to write them, and gets its seat at the next start.
+// Writes the seat that the player chose into the game's settings. If the player wants no link, marks the
+// cabinet as standing alone. False if a linked game has no settings yet. The game will then create them, and
+// get its seat at the next start.
 bool write_seat(std::span<uint8_t> eeprom, const Game& game, const NetLinkSettings& link);
 
 }  // namespace ivra::gaelco3d

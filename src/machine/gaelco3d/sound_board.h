@@ -48,8 +48,11 @@ public:
         uint16_t step;
         uint16_t length;
 
-        unsigned groups() const { return length / (4U * step); }  // of four samples, one for each channel
-        bool is_in_time(uint64_t now) const;  // false: the port would send without end, or far too late
+        // The number of groups in the buffer. A group has one sample for each of the four channels.
+        unsigned groups() const { return length / (4U * step); }
+        // Checks the timing in a loaded state. False if the port would send without end, or stay silent for a
+        // very long time.
+        bool is_in_time(uint64_t now) const;
     };
 
     static constexpr uint32_t sample_rate = 20'833;  // pairs of samples a second; all programs set this rate
@@ -119,9 +122,9 @@ private:
     std::vector<int16_t> main_, second_, woofer_;  // woofer_ is mono
     LowPass woofer_filter_;
 
-    // The main processor's side has asked the board to run up to the time asked_. The thread may run up to
-    // allowed_, and has run up to done_.
+    // The time that the main processor wants the board to reach.
     uint64_t asked_ = 0;
+    // The time up to which the thread may run, and the time that it has reached.
     std::atomic<uint64_t> allowed_ = 0, done_ = 0;
     std::thread thread_;
 };

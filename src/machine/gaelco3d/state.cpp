@@ -69,8 +69,8 @@ struct Eeprom {
     }
 };
 
-// True if the processor has just finished the slice. If it were far behind, it would catch up for ever; if it
-// were far ahead, it would stand still.
+// True if the processor is at the end of the slice, as in every valid state. Otherwise, prints an error line
+// and returns false.
 bool is_at_end_of(uint64_t slice, uint32_t clock, uint64_t cycles) {
     constexpr uint64_t longest_instruction = 2000;
     if (cycles - slice_end(clock, slice) <= longest_instruction) return true;
@@ -87,7 +87,7 @@ bool Gaelco3d::list_state(StateFile& state) {
     Kicks kicks{cabinet_.kick_chips()};
     Eeprom eeprom{main_.eeprom};
 
-    // Values of the state that later checks need.
+    // These values come from early parts of the state. The checks of later parts need them.
     uint64_t slices = 0;
     SoundBoard::SerialPort port{};
     const auto note_timing = [&] {

@@ -16,8 +16,8 @@ public:
 
     void reset() { *this = WheelMotor(variables_); }
 
-    // The program writes the motor's word byte by byte. The RAM then holds the variables that the word was
-    // computed from.
+    // The program writes the 16-bit force of the motor one byte at a time. `ram` must still hold the
+    // variables from which the program has computed the force.
     void write(bool low_byte, uint8_t value, const Ram& ram);
 
     void end_frame();
@@ -30,7 +30,7 @@ private:
     std::optional<ForceVariables> variables_;
     int16_t motor_ = 0;
 
-    // The program's variables when it last wrote to the motor.
+    // Copied from the program's variables at each write to the motor.
     int16_t steady_force_ = 0;  // without the part that shakes the wheel
     bool on_ground_ = false;
     bool off_road_ = false;

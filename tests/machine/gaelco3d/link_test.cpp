@@ -60,7 +60,8 @@ struct LinkedPort {
         return word.value_or(LinkWord{}).value;
     }
 
-    // A word from cabinet 15 with its line low: the port passes it on, but never shows it to the program.
+    // This word comes from cabinet 15, which holds its line low. So the port passes the word on, but never
+    // shows it to the program.
     static constexpr uint16_t mark = 0xF000;
     Game game;
     std::unique_ptr<GaelcoLink> other;

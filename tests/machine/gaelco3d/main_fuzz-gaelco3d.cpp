@@ -1,5 +1,5 @@
-// Looks for programs and states that crash Ivra itself, or whose frame never ends; built with IVRA_SANITIZE,
-// it also finds faults that do not crash by themselves:
+// Tries to crash or hang Ivra with damaged programs and states. If this is built with IVRA_SANITIZE, it also
+// finds faults that do not crash by themselves:
 //
 //     fuzz-gaelco3d SECONDS [SEED]
 //

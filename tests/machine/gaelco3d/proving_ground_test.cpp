@@ -147,7 +147,7 @@ TEST(ProvingGround, EachToneComesOutAtItsPlace) {
 
 TEST(ProvingGround, KeepsItsStartsAndLearnsItsSeat) {
     const NetLinkSettings second{.board = NetBoardMode::Ring, .port = 1, .next = "", .cabinet = 2};
-    // Each game keeps its seat at a different address.
+    // Each of these games stores the number of its cabinet at a different address.
     for (const char* name : {"proving", "provfast", "provsurf"}) {
         SCOPED_TRACE(name);
         Player player(name);

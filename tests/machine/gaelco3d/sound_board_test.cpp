@@ -66,7 +66,8 @@ TEST(Gaelco3dSound, SendsItsBufferToFourChannels) {
     }
 }
 
-// The sound does not depend on how far the board may run at a time, nor on whether its idle loop is skipped.
+// One board runs in long stretches and skips its idle loop. The other board runs in many small slices and
+// skips nothing. Both must produce the same sound.
 TEST(Gaelco3dSound, IsTheSameInOneStretchAndInManySlices) {
     const Game game = test_game("proving");
     const auto rom = game_section_data(game, "adsp");

@@ -1,5 +1,5 @@
-// Our own game for this board, as tests/guest/gaelco3d builds it. It has a name for each kind of this board:
-// proving, provball, provfast and provsurf.
+// Our own game for this board, which is built in tests/guest/gaelco3d. It has a version for each kind of the
+// board: proving, provball, provfast and provsurf.
 #pragma once
 
 #include <string>

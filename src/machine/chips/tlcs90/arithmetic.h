@@ -9,7 +9,7 @@
 
 namespace ivra::tlcs90 {
 
-// --- Flags. Those of a word come from its high byte, except Z.
+// --- Flags. For a word, they depend on the high byte. Only Z depends on both bytes.
 
 template <std::unsigned_integral T>
 constexpr unsigned high_byte = 8 * sizeof(T) - 8;
@@ -125,8 +125,8 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
                    (result == 0 ? flag_x : 0));
     core.store(in.first, result);
 }
-// INCX and DECX count the upper bytes of a long number. They do nothing unless X is set. X is set if the
-// instruction that counted the byte below gave 0.
+// INCX and DECX carry on to the next byte of a long number. They do nothing unless X is set. INC and DEC set
+// X when their result is 0.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))

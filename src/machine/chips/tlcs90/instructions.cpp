@@ -12,7 +12,7 @@ using namespace tlcs90;
 
 namespace {
 
-// --- Operations that the lower three bits of an opcode choose
+// --- Groups of eight operations. The lower three bits of the opcode select one of them.
 
 template <class T>
 constexpr Tlcs90Operation arithmetic[8] = {

@@ -27,8 +27,8 @@ struct Tlcs90Operand {
         Condition,  // the number of a condition
         Target,     // the address that a jump leads to
         Absolute,   // the address of an operand in memory
-        Displaced,  // a displacement: the operand is in memory at the pair `base` plus `value`
-        HlPlusA,    // nothing: the operand is in memory at HL plus the signed A
+        Displaced,  // a displacement: the operand is in memory at `base` + `value`
+        HlPlusA,    // unused: the operand is in memory at HL + A, with A signed
     };
 
     Kind kind = Kind::None;
@@ -40,12 +40,12 @@ struct Tlcs90Decoded {
     const Tlcs90Operation* operation = nullptr;
     Tlcs90Operand first, second;
     uint8_t states = 0;
-    uint8_t states_when_not = 0;  // when a condition is false, or a block is done
+    uint8_t states_when_not = 0;  // instead of `states` if a condition is false or a repetition ends
     uint8_t length = 0;
 };
 
-// `next` returns the bytes from `address` on, one for each call, and is called once for each byte of the
-// instruction. Returns empty if the bytes are not a valid instruction.
+// Decodes the instruction at `address`, and calls `next` for each of its bytes. Empty if the instruction is
+// invalid.
 std::optional<Tlcs90Decoded> tlcs90_decode(uint16_t address, const std::function<uint8_t()>& next);
 
 }  // namespace ivra

@@ -17,8 +17,8 @@ inline void load_address(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.store(in.first, core.address_of(in.second));
 }
 
-// The first operand may be in memory, at an address that depends on the second. So it is stored before the
-// second changes.
+// Writes the first operand before the second. In EX (HL),HL, for example, the address would be lost if HL
+// changed first.
 inline void ex(Tlcs90Core& core, const Tlcs90Decoded& in) {
     const auto first = core.load<uint16_t>(in.first);
     core.store(in.first, core.load<uint16_t>(in.second));
@@ -40,7 +40,7 @@ inline void pop(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.store(in.first, core.pop());
 }
 
-// --- Blocks: one byte, or repeated until the block is done
+// --- Block instructions. They handle one byte. LDIR and the like then repeat until the block ends.
 
 inline void repeat_if(Tlcs90Core& core, const Tlcs90Decoded& in, bool more) {
     if (more)

@@ -31,7 +31,7 @@ public:
     Tlcs90Registers regs{};
 
     // --- For instructions
-    uint32_t states = 0;  // of this step; changed if a condition is false or a block is done
+    uint32_t states = 0;  // the duration of this step. Some instructions replace it by `states_when_not`.
 
     // Bytes and words, the low byte first.
     template <std::unsigned_integral T>

@@ -13,8 +13,8 @@ public:
     virtual uint32_t read(uint32_t address) = 0;
     virtual void write(uint32_t address, uint32_t value) = 0;
 
-    // Called by the IACK instruction, with which a program ends a list of polygons. The core reads from the
-    // address afterwards.
+    // Called by the IACK instruction. Programs use it to end a list of polygons. The core then reads from the
+    // address.
     virtual void end_list(uint32_t address) = 0;
 };
 

@@ -1,5 +1,5 @@
-// The forms of instructions that compute, as templates for the operations in integers.h and floats.h. An
-// operation's type says what its operands and its result are. If it returns nothing, it only sets flags.
+// Instructions that compute. integers.h and floats.h define the operations, and the templates in this file
+// find the operands and store the result. An operation without a result only sets flags.
 #pragma once
 
 #include <cstdint>
@@ -43,7 +43,7 @@ void compute(Tms32031& dsp, uint32_t destination, Operands... operands) {
     }
 }
 
-// --- A source and a destination. If the operation has two operands, the destination is also the first one.
+// --- A source s and a destination d, as in "ABSI s,d" (d = |s|) and "ADDI s,d" (d = d + s)
 
 template <auto operation>
 void compute_with(Tms32031& dsp, uint32_t word, OperandOf<operation> source) {
@@ -109,8 +109,8 @@ template <auto operation>
     dsp.write(addresses.second, stored);
 }
 
-// Which of an instruction's four operands are multiplied, and which are added. Operands 0 and 1 are
-// registers, 2 and 3 words of memory.
+// An instruction that multiplies and adds has four operands: two factors and two terms. Operands 0 and 1 are
+// in registers. Operands 2 and 3 are in memory.
 struct Sharing {
     uint8_t factors[2], terms[2];
 };

@@ -26,8 +26,8 @@ inline TmsFloat normalized(uint32_t& status, int64_t significand, int32_t expone
         const uint32_t largest = significand < 0 ? 0x80000000 : 0x7FFFFFFF;
         return with_flags(status, {largest, 127}, flag_v | flag_lv);
     }
-    // Takes 32 bits, beginning with the first one that differs from the sign. Inverting that one turns it
-    // into the mantissa's sign bit.
+    // Drops all copies of the sign bit and keeps the next 32 bits. The first of them is always the inverse of
+    // the sign, so inverting it gives the sign bit of the mantissa.
     const auto digits = static_cast<uint32_t>(significand << (signs - 1) >> 31);
     return with_flags(status, {digits ^ 0x80000000, exponent});
 }

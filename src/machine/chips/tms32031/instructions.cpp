@@ -26,19 +26,34 @@ constexpr Tms32031Function from_memory_only(uint32_t word) {
 
 // In a name, small letters stand for operands:
 //
-//   s, u, f  the source as a signed (s), unsigned (u) or floating-point number (f)
-//   a, b     the sources, if there are two
-//   d        the destination
-//   t, e, l  a branch's target (t and e) and its counter (l)
-//   v, w     a trap's number (v), and the whole word (w)
-//   c, k, g  in a mnemonic: a condition (c and k), and the D of a delayed branch (g)
+//   s  the source, a signed number
+//   u  the source, an unsigned number
+//   f  the source, a floating-point number
+//   a  the first source, if there are two
+//   b  the second source
+//   d  the destination
+//   t  the target of a branch, as an address
+//   e  the target of a branch, as a register or a distance
+//   l  the counter of a branch
+//   v  the number of a trap
+//   c  the condition of a load
+//   k  the condition of a branch, call, trap or return
+//   g  the D in the name of a delayed branch
+//   w  the whole word
 //
 // In two parallel instructions:
 //
-//   x, y     the indirect addresses
-//   h, i, j  the registers at bits 16 (h), 22 (i) and 19 (j)
-//   m, n, q  the factors (m and n), and the register for their product (q)
-//   o, p, r  the terms (o and p), and the register for their sum or difference (r)
+//   x  the first indirect address
+//   y  the second indirect address
+//   h  the register at bit 16
+//   i  the register at bit 22
+//   j  the register at bit 19
+//   m  the first factor
+//   n  the second factor
+//   q  the register for the product
+//   o  the first term
+//   p  the second term
+//   r  the register for the sum or difference
 constexpr Tms32031Instruction table[] = {
     {0xFF800000, 0x00000000, "ABSF f,d", two_operands<absf>},
     {0xFF800000, 0x00800000, "ABSI s,d", two_operands<absi>},

@@ -11,7 +11,7 @@
 
 namespace ivra::tms32031 {
 
-// --- Indirect addresses. The lower 3 bits name an auxiliary register, the 5 above them say how it is used.
+// --- Indirect addresses. The lower 3 bits select an auxiliary register, and the next 5 bits the mode.
 
 constexpr uint32_t reversed(uint32_t value) {
     value = (value & 0x55555555) << 1 | (value >> 1 & 0x55555555);
@@ -63,8 +63,8 @@ inline uint32_t indirect(Tms32031Registers& regs, uint32_t field, uint32_t displ
     return found.address;
 }
 
-// The two indirect addresses of one instruction. Both use the registers' old values. If both change the same
-// register, it keeps the first address's change.
+// The two indirect addresses of one instruction. Both are computed from the old values of the registers. If
+// both change the same register, the first address wins.
 struct Addresses {
     uint32_t first, second;
 };

@@ -106,7 +106,8 @@ inline void daa(Z80Core& z80, uint8_t) {
                   (correction >= 0x60 ? flag_c : 0));
 }
 
-// Flags 3 and 5 come from A, and from F too if the previous instruction left F alone.
+// Flags 3 and 5 come from A. If the previous instruction did not set any flags, the old flags 3 and 5 are
+// ORed in.
 inline void set_carry(Z80Core& z80, unsigned half_and_carry) {
     Z80Registers& regs = z80.regs;
     const unsigned kept = regs.f() & (flag_s | flag_z | flag_pv);

@@ -216,8 +216,8 @@ void bit_group(Z80Core& z80, uint8_t) {
         run(z80, z80_instruction(Z80Group::Bits, opcode), opcode);
         return;
     }
-    // The opcode follows the displacement and is read while the address is computed. Whatever register the
-    // opcode names, the instruction works on the byte in memory, like the opcode for (HL).
+    // The opcode follows the displacement, and is read while the address is computed. Every opcode works on
+    // the byte in memory here, so this uses the table row for (HL).
     const uint8_t opcode = z80.fetch_byte();
     z80.spend(-4);
     run(z80, z80_instruction(Z80Group::Bits, (opcode & 0xF8) | 6), opcode);

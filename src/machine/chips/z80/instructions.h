@@ -14,8 +14,8 @@ enum class Z80Group : uint8_t { Base, Bits, Extended };  // no prefix, CB, ED
 // How an instruction uses HL, and so what a DD or FD prefix changes.
 enum class Z80Hl : uint8_t {
     Unused,    // DD and FD change nothing
-    Register,  // IX or IY stands in for HL, their halves for H and L
-    Memory,    // (IX+d) stands in for (HL)
+    Register,  // IX or IY replaces HL, and its halves replace H and L
+    Memory,    // (IX+d) or (IY+d) replaces (HL)
 };
 
 struct Z80Instruction {

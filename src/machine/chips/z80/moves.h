@@ -28,7 +28,7 @@ void load_a_at(Z80Core& z80, uint8_t) {
     z80.regs.a() = z80.read(z80.regs.*address);
     z80.regs.wz = z80.regs.*address + 1;
 }
-// WZ gets the low byte of the next address, and A as its high byte.
+// Sets the high byte of WZ to A, and its low byte to the low byte of `address` + 1.
 inline void set_wz_after_a(Z80Core& z80, unsigned address) {
     z80.regs.wz = static_cast<uint16_t>(z80.regs.a() << 8 | ((address + 1) & 0xFF));
 }
@@ -143,7 +143,8 @@ inline void out_zero(Z80Core& z80, uint8_t) {
     out_to_c(z80, 0);
 }
 
-// --- Blocks. Bit 3 of the opcode makes them go downwards, bit 4 repeats them until they are done.
+// --- Block instructions. Bit 3 of the opcode selects descending addresses. Bit 4 makes the instruction
+// repeat until the block ends.
 
 inline uint16_t block_direction(uint8_t opcode) {
     return opcode & 8 ? -1 : 1;
@@ -196,8 +197,8 @@ inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t
                   parity((sum & 7) ^ b));
     if (!repeat_block(z80, opcode, b != 0)) return;
 
-    // If the instruction runs again, P/V and H also depend on B. If C is set, 1 is first added to this value
-    // of B, or subtracted from it if N is set.
+    // If the instruction repeats, the chip computes B + C, or B - C if N is set. P/V is inverted if the
+    // lowest three bits of the result have odd parity. If C is 1, H becomes the half carry.
     const unsigned carry = regs.f() & flag_c, negative = regs.f() & flag_n;
     const uint8_t adjusted = !carry ? b : negative ? b - 1 : b + 1;
     unsigned flags = regs.f() ^ (parity(adjusted & 7) ^ flag_pv);

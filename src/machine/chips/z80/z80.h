@@ -52,7 +52,8 @@ public:
     uint16_t pop();
 
     void set_flags(unsigned flags);  // also notes in `q` that the instruction computed flags
-    // The address in HL or, after a prefix, IX+d or IY+d, which WZ holds.
+    // Returns the address in HL. After a prefix, returns IX+d or IY+d instead, which the prefix has put into
+    // WZ.
     uint16_t memory_operand() const { return displaced ? regs.wz : regs.hl; }
     bool displaced = false;  // the instruction being run has a displacement
 

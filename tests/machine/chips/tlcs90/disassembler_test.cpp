@@ -1,4 +1,4 @@
-// Checks that an assembler turns the disassembler's text into code that disassembles to the same text.
+// Assembles the text from the disassembler, and checks that the result disassembles to the same text.
 #include "machine/chips/tlcs90/disassembler.h"
 
 #include <gtest/gtest.h>
