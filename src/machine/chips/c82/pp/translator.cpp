@@ -188,7 +188,7 @@ const uint8_t* C82PpTranslator::find() {
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});
-    // Another place may overwrite one of the two elements.
+    // Each hash is stored in two elements, since another place may overwrite one of them.
     const bool in_one = std::exchange(seen_[here % seen_.size()], here) == here;
     const bool in_other = std::exchange(seen_[(here >> 32) % seen_.size()], here) == here;
     return in_one || in_other;

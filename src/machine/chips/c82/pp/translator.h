@@ -132,7 +132,7 @@ private:
     std::deque<C82PpStop> stops_;
     std::deque<C82PpJump> jumps_;
 
-    C82PpStop* last_stop_ = nullptr;  // where the time of the last run was up, or null
+    C82PpStop* last_stop_ = nullptr;  // where the last run used up its time, or null
     bool is_ahead_ = false;           // the processor is at last_stop_, but its registers don't show it yet
     // The next value of pc if the program doesn't jump. If pc has another value, find() knows that the
     // program has jumped, and looks for a block.
