@@ -279,7 +279,7 @@ void C82MpCodeWriter::keep_double(Mem<64> destination, uint32_t number) {
     keep_status(SoftFloat::Double, number);
 }
 
-// Rounds the result toward zero, to a single, and writes it to a register.
+// Writes the result to a register in single precision, rounded toward zero.
 void C82MpCodeWriter::keep_cut(uint32_t number) {
     constexpr uint32_t cut_off = (1 << 29) - 1;
     expect_size(-124, 126);
