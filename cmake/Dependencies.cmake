@@ -1,4 +1,4 @@
-# Everything that Ivra links, as targets named ivra_dep::NAME.
+# Defines a target named ivra_dep::NAME for each library that Ivra uses.
 
 execute_process(COMMAND tools/setup --where WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
   OUTPUT_VARIABLE IVRA_DEPS OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
@@ -13,7 +13,7 @@ if(NOT PKG_CONFIG_FOUND)
   ivra_missing(pkgconf)
 endif()
 
-# A target for packages of the system.
+# Defines ivra_dep::NAME from packages that are installed on the system.
 function(ivra_packages NAME)
   pkg_check_modules(IVRA_${NAME} QUIET IMPORTED_TARGET ${ARGN})
   if(NOT IVRA_${NAME}_FOUND)
@@ -22,7 +22,7 @@ function(ivra_packages NAME)
   add_library(ivra_dep::${NAME} ALIAS PkgConfig::IVRA_${NAME})
 endfunction()
 
-# A target for a static library that tools/setup built.
+# Defines ivra_dep::NAME from a static library that tools/setup has built.
 function(ivra_built NAME)
   set(LIBRARY ${IVRA_DEPS}/${NAME}/lib/lib${NAME}.a)
   if(NOT EXISTS ${LIBRARY})
@@ -43,7 +43,7 @@ ivra_packages(x11 x11)
 ivra_packages(gtest gtest_main gmock)
 ivra_built(sevenzip)
 
-# The compiler of Vulkan's shaders.
+# glslang compiles the shaders for Vulkan.
 find_package(Threads REQUIRED)
 find_package(SPIRV-Tools-opt QUIET CONFIG)
 find_package(glslang QUIET CONFIG)
@@ -54,7 +54,7 @@ add_library(ivra_dep::glslang INTERFACE IMPORTED)
 target_link_libraries(ivra_dep::glslang INTERFACE
   glslang::glslang glslang::SPIRV glslang::glslang-default-resource-limits)
 
-# Not the system's SDL: with that, Ivra may freeze when a sound device is removed.
+# tools/setup builds SDL with a patch. With the system's SDL, Ivra may freeze when a sound device is unplugged.
 set(SDL3_DIR ${IVRA_DEPS}/sdl3/lib/cmake/SDL3)
 find_package(SDL3 QUIET CONFIG NO_DEFAULT_PATH)
 if(NOT SDL3_FOUND)
@@ -68,7 +68,7 @@ target_include_directories(ivra_dep::sdl3 SYSTEM INTERFACE
 ivra_built(imgui)
 set_target_properties(ivra_dep::imgui PROPERTIES INTERFACE_LINK_LIBRARIES ivra_dep::sdl3)
 
-# The menu's font. Its folder differs from system to system.
+# The menu's font is in a different folder on each system.
 file(GLOB_RECURSE IVRA_MENU_FONT /usr/share/fonts/*/DejaVuSans.ttf)
 if(NOT IVRA_MENU_FONT)
   ivra_missing("The font DejaVu Sans")

@@ -1,13 +1,13 @@
-# Adds Ivra to the desktop's menu. The entry needs full paths, which only the install knows: a desktop looks for
-# programs in other folders than a terminal, and does not find new icons at once.
+# Adds Ivra to the desktop's application menu. The entry contains the full paths of the program and its icon. Without
+# them, the desktop might not find the program, and would show the new icon only later.
 set(PREFIX "${CMAKE_INSTALL_PREFIX}/")
 cmake_path(ABSOLUTE_PATH PREFIX NORMALIZE)
 
-# An argument in quotes has its own escapes. On top of these, every value has those of the file.
+# Escapes the program's path twice: here for the quoted argument, and below for the file format.
 string(REGEX REPLACE "([\\\"`$])" "\\\\\\1" PROGRAM "${PREFIX}bin/ivra")
 string(REPLACE "%" "%%" PROGRAM "\"${PROGRAM}\"")
 if(PROGRAM MATCHES "%")
-  # GNOME looks for the program before it reads "%%" as "%".
+  # GNOME doesn't find a program with "%%" in its path. But it finds `env`, which then starts Ivra.
   set(PROGRAM "env ${PROGRAM}")
 endif()
 set(ICON "${PREFIX}share/ivra/data/ivra.svg")

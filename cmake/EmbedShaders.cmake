@@ -1,4 +1,4 @@
-# Writes OUTPUT, a source file with the text of every file in SHADERS (separated by "|").
+# Writes the C++ file OUTPUT, which contains the text of each shader. SHADERS lists their files, separated by "|".
 string(REPLACE "|" ";" SHADERS "${SHADERS}")
 set(TEXTS)
 foreach(SHADER ${SHADERS})

@@ -1,5 +1,6 @@
 #version 330
-// Lines and mask keep to whole pixels of the window, so that no window size makes them beat with each other.
+// The scan lines and the stripes of the mask are whole window pixels wide. Otherwise, they would cause interference
+// patterns in windows of some sizes.
 
 #pragma parameter LINES "Depth of the lines" 0.8 0.0 1.0 0.05
 #pragma parameter MASK "Depth of the mask" 0.35 0.0 1.0 0.05
@@ -26,7 +27,7 @@ uniform vec2 InputSize, TextureSize, OutputSize;
 in vec2 place;
 out vec4 colour;
 
-// Sharp from line to line, soft along them.
+// Returns the game's colour. Pixels blend softly into each other along a line, but hardly from one line to the next.
 vec3 picture() {
     vec2 at = place * InputSize;
     vec2 edge = floor(at + 0.5);
@@ -40,7 +41,7 @@ void main() {
     vec3 light = picture();
     light *= light;
 
-    // What the gaps and the mask take is given to the rest. Bright light fills the gaps.
+    // Brightens the rest to make up for the light lost in the gaps and the mask. Gaps are less dark in bright areas.
     float line = 0.5 - 0.5 * cos(radians(360) * mod(pixel.y, zoom.y) / zoom.y);
     vec3 gap = LINES * (1 - 0.5 * light);
     light *= (1 - gap * (1 - line)) / (1 - gap * 0.5);

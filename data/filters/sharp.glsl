@@ -19,7 +19,7 @@ uniform vec2 InputSize, TextureSize, OutputSize;
 in vec2 place;
 out vec4 colour;
 
-// Two pixels mix only where the edge between them crosses a pixel of the window.
+// Draws the game's pixels with sharp edges. Colours mix only in window pixels that lie on such an edge.
 void main() {
     vec2 at = place * TextureSize;
     vec2 edge = floor(at + 0.5);

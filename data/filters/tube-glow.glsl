@@ -1,5 +1,5 @@
 #version 330
-// A small and blurred picture of all that shines.
+// Draws a small, blurred copy of the game's picture. tube.glsl adds it as light that spreads in the glass.
 
 #if defined(VERTEX)
 

@@ -1,5 +1,6 @@
 #version 330
-// Light is the square of a colour: the sum of two lights is then as bright as on a real screen.
+// Colours are squared before they are mixed, and the result's square root is shown. This way, mixed colours are as
+// bright as on a real screen.
 
 #pragma parameter CURVE "Curve of the glass" 0.02 0.0 0.1 0.005
 #pragma parameter SOFTNESS "Softness of the beam" 0.45 0.25 1.0 0.05
@@ -49,13 +50,14 @@ vec3 beam(vec2 pixel) {
     return light / all;
 }
 
-// What the gaps between the lines and the mask let through, as bright as without them. Both keep to whole pixels
-// of the window, so that no window size makes them beat with each other.
+// Returns the factors that darken the gaps between the scan lines and the stripes of the mask. All other pixels become
+// brighter, so that the picture as a whole does not get darker. Lines and stripes are whole window pixels wide, as in
+// scanlines.glsl.
 vec3 let_through(vec3 light) {
     vec2 pixel = floor((place * 0.5 + 0.5) * OutputSize);
     vec2 zoom = max(round(OutputSize / vec2(640, 480)), 2);
     float line = 0.5 - 0.5 * cos(radians(360) * mod(pixel.y, zoom.y) / zoom.y);
-    vec3 gap = LINES * (1 - 0.5 * min(light, 1));  // bright light fills it
+    vec3 gap = LINES * (1 - 0.5 * min(light, 1));  // less dark in bright areas
     float stripe = mod(floor(pixel.x / max(floor(zoom.x / 3), 1)), 3);
     vec3 masked = vec3(notEqual(vec3(stripe), vec3(0, 1, 2)));
     return (1 - gap * (1 - line)) / (1 - gap * 0.5) * (1 - MASK * masked) / (1 - MASK * 2 / 3);
@@ -68,7 +70,7 @@ void main() {
     vec3 light = mix(beam(inside * OrigInputSize), glow * glow, GLOW);
     light *= let_through(light);
 
-    // Round corners, in pixels of the window.
+    // Rounds the corners. Sizes are in window pixels.
     vec2 half_size = OutputSize * 0.5;
     float corner = half_size.y * 0.05;
     float outside = length(max(abs(curved) * half_size - half_size + corner, 0)) - corner;
