@@ -1,14 +1,14 @@
-// What the geometry processor is asked to draw: a list of 16-bit words, in the shared RAM or in its own ROM.
+// The lists that the geometry processor draws. They are in the shared RAM or in the geometry processor's own
+// ROM. A list consists of 16-bit words. Each command is a word, followed by its data:
 //
-//     View    the rows of the view's matrix for the directions right, up and away from the eye, in units of
-//             2^-14, and the world's origin as seen from the eye
-//     Piece   a parallelogram: its colours, the row and column of its first texel, how many texels it has
-//             across and down, its first corner, and from there its sides across and down
-//     Model   a list in the ROM, given by the number of its first word. It is drawn before the rest of this
-//             list.
-//     End
+//     View    three vectors that point right, up and away from the eye, in units of 2^-14. Then the world's
+//             origin, as seen from the eye.
+//     Piece   a parallelogram: colours, row and column of the first texel, width and height in texels, first
+//             corner, then two vectors from that corner along the sides across and down
+//     Model   the position of another list in the ROM. That list is drawn first, then the rest of this list.
+//     End     no data
 //
-// At a distance of 400, a unit is as large as a pixel.
+// At a distance of 400, one unit is as large as one pixel.
 #pragma once
 
 #include <stdint.h>
@@ -31,7 +31,7 @@ typedef enum {
     BlueColours,
     WhiteColours,
     DarkColours,
-    SeeThrough = 0x7F,  // the board draws every second pixel
+    SeeThrough = 0x7F,  // the board draws only every second pixel
 } Colours;
 
 // Models, each at a multiple of ModelWords in the ROM.
@@ -46,9 +46,10 @@ typedef struct {
 void begin_list(void);
 void end_list(void);  // waits until the previous list is drawn, then hands this one to the geometry processor
 
-// Both set the view for everything that is drawn next. In a flat view, the eye looks straight at the world's
-// origin from this distance. A turned view is turned about the vertical; 0x10000 is a whole turn.
+// Sets the view for all following pieces. The eye looks straight at the world's origin from this distance.
 void flat_view(int16_t distance);
+// Sets a view that is turned around the vertical axis. An angle of 0x10000 is a full turn. `origin` is the
+// world's origin, as seen from the eye.
 void turned_view(uint16_t angle, Vector origin);
 void piece(uint16_t colours, Texture texture, Vector corner, Vector across, Vector down);
 void model(ModelNumber number);

@@ -1,31 +1,32 @@
-; The TMS32031: draws the list that the main processor left in the shared RAM, whenever INT0 calls it.
-; drawing.h explains the words of a list.
+; The program of the geometry processor, a TMS32031. At each INT0, it draws the list that the main processor has written
+; to the shared RAM. drawing.h describes these lists.
 
-        .set    in_front, 0x100         ; added to the colours: in front of everything drawn before
+        .set    in_front, 0x100         ; flag in a piece's colours: draws the piece over all earlier pieces
 
-; --- Variables, from AR7 on
-        .set    turn, 0                 ; the view: 3 rows, and where the world's origin lies
-        .set    origin, 9
-        .set    corner, 12              ; a piece: where it begins, and two of its sides
-        .set    first_side, 15
-        .set    second_side, 18
-        .set    normal, 21              ; see "terms"
-        .set    across, 24
-        .set    down, 27
-        .set    colours, 30             ; the words of the list
-        .set    texel, 31
-        .set    width, 32
-        .set    height, 33
-        .set    list_rest, 34           ; where the list goes on after one of the ROM, or 0
-        .set    outline, 40             ; up to 5 corners, x, y and distance
-        .set    points, 60              ; up to 6 corners in the picture, x and y
+; --- Variables, as offsets from AR7
+        .set    turn, 0                 ; the view's matrix: three rows of three numbers
+        .set    origin, 9               ; the world's origin, as seen from the eye
+        .set    corner, 12              ; the current piece's first corner
+        .set    first_side, 15          ; vector from that corner along the piece's upper side
+        .set    second_side, 18         ; vector from that corner along the piece's left side
+        .set    normal, 21              ; cross product: first_side x second_side
+        .set    across, 24              ; cross product: second_side x corner
+        .set    down, 27                ; cross product: corner x first_side
+        .set    colours, 30             ; the palette's bank, and perhaps in_front
+        .set    texel, 31               ; address of the first texel
+        .set    width, 32               ; in texels
+        .set    height, 33              ; in texels
+        .set    list_rest, 34           ; while a model is drawn: where to continue the list afterwards; otherwise 0
+        .set    outline, 40             ; x, y and distance of the four corners, then of the first corner again
+        .set    points, 60              ; x and y of up to six corners in the picture
 
-; Sends how much a term grows for each pixel, and what it is in the middle of the picture.
+; Sends how much a value changes from one pixel to the next.
         .macro  term place, factor
         ldf     *+ar7(\place), r0
         mpyf    \factor, r0
         stf     r0, *ar6
         .endm
+; Sends the value in the middle of the picture.
         .macro  middle place, factor
         ldf     *+ar7(\place), r0
         mpyf    \factor, r0
@@ -42,11 +43,11 @@ ram:    .long   0x809800
 stack:  .long   0x809f00
 rom:    .long   0x400000
 fifo:   .long   0xc00000
-shared: .long   0x001000                ; RAM that the boot ROM does not hide from here
-focal:  .float  400.0                   ; from the eye to the picture, in pixels
+shared: .long   0x001000                ; start of the RAM for lists; the boot ROM hides the RAM below it
+focal:  .float  400.0                   ; distance from the eye to the picture, in pixels
 near:   .float  64.0                    ; nothing closer to the eye is drawn
-slope:  .float  131072.0                ; a pixel for each line
-unit:   .float  0.00006103515625        ; 2^-14, of the view's rows
+slope:  .float  131072.0                ; an edge's slope of one pixel per line
+unit:   .float  0.00006103515625        ; 2^-14, the unit of the numbers in the view's matrix
 
 called: retsu                           ; interrupts are off until the next IDLE
 
@@ -57,8 +58,8 @@ start:  ldi     0, dp
         ldi     @shared, ar5
         ldi     1, ie
 wait:   idle
-        ldi     *ar5, r0                ; the number of the list that is asked for
-        cmpi    *+ar5(2), r0            ; and of the last one that was drawn
+        ldi     *ar5, r0                ; number of the newest list
+        cmpi    *+ar5(2), r0            ; number of the last list that was drawn
         beq     wait
         push    r0
         ldi     *+ar5(1), ar0
@@ -76,7 +77,7 @@ draw:   ldi     *ar0++(1), r0
         cmpi    2, r0
         blt     view
         beq     piece
-        ldi     *ar0++(1), r1           ; a list of the ROM
+        ldi     *ar0++(1), r1           ; a model, which is a list in the ROM
         and     0xffff, r1
         sti     ar0, *+ar7(list_rest)
         ldi     @rom, ar0
@@ -102,7 +103,7 @@ row:    stf     r0, *ar1++(1)
 place:  stf     r0, *ar1++(1)
         br      draw
 
-; --- A piece: a parallelogram with a rectangle of texels
+; --- Draws a piece: a parallelogram that shows a rectangle of texels
 
 piece:  ldi     *ar0++(1), r0
         sti     r0, *+ar7(colours)
@@ -129,7 +130,7 @@ moved:  stf     r0, *ar2++(1)
         call    turned
 
         call    clip
-        subi    ar4, ar1                ; the words of its corners in the picture
+        subi    ar4, ar1                ; number of words for the visible corners, two for each corner
         cmpi    6, ar1
         blt     draw
         push    ar1
@@ -138,7 +139,7 @@ moved:  stf     r0, *ar2++(1)
         call    edges
         br      draw
 
-; The next vector of the list as the view shows it, to AR1.
+; Reads the next vector from the list, turns it by the view's matrix, and stores the result at AR1.
 turned: float   *ar0++(1), r4
         float   *ar0++(1), r5
         float   *ar0++(1), r6
@@ -153,7 +154,7 @@ turned: float   *ar0++(1), r4
 part:   stf     r0, *ar1++(1)
         retsu
 
-; The product of the vectors at AR3 and AR4, to AR1.
+; Stores the cross product of two vectors at AR1. The vectors are at AR3 and AR4.
 cross:  ldf     *+ar3(1), r0
         mpyf    *+ar4(2), r0
         ldf     *+ar3(2), r1
@@ -174,13 +175,13 @@ cross:  ldf     *+ar3(1), r0
         stf     r0, *ar1++(1)
         retsu
 
-; R0 = 1 / R0. Each step doubles the bits that are right.
+; R0 = 1 / R0. Starts with an estimate. Each round of the loop doubles the number of correct bits.
 invert: ldf     r0, r3
         absf    r0, r0
         pushf   r0
         pop     r1
         ash     -24, r1
-        not     r1, r1                  ; its exponent negated, less 1
+        not     r1, r1                  ; the estimate is 2 to the power of -exponent - 1
         ash     24, r1
         push    r1
         popf    r1
@@ -195,9 +196,10 @@ better: mpyf    r2, r1
         ldflt   r1, r0
         retsu
 
-; --- What is in front of the eye, as corners in the picture. AR4 is where they begin, AR1 where they end.
+; --- Cuts off the part of the piece that is behind the eye or too close to it, and stores the remaining corners as
+; pixels of the picture. On return, AR4 points to the first corner, and AR1 to the end of the last corner.
 
-clip:   ldi     ar7, ar1                ; the outline, and its first corner again
+clip:   ldi     ar7, ar1                ; fills the outline: the four corners, and the first corner again
         addi    outline, ar1
         ldi     ar7, ar2
         ldi     2, rc
@@ -221,7 +223,7 @@ around: addi    1, ar1
         ldi     ar4, ar1
         ldi     3, ar2
 side:   ldf     *+ar3(2), r0
-        subf    @near, r0                ; how far in front this corner is
+        subf    @near, r0                ; how much farther away than `near` this corner is
         blt     hidden
         pushf   r0
         ldf     *ar3, r4
@@ -230,14 +232,14 @@ side:   ldf     *+ar3(2), r0
         call    show
         popf    r0
 hidden: ldf     *+ar3(5), r1
-        subf    @near, r1                ; and the next one
+        subf    @near, r1                ; the same for the next corner
         blt     cut
         ldf     r0, r0
         bge     next
         br      meet
 cut:    ldf     r0, r0
         blt     next
-meet:   ldf     r0, r4                  ; the part of the side that lies before the cut
+meet:   ldf     r0, r4                  ; how far along the side to cut it, from 0 to 1
         subf    r1, r0
         call    invert
         mpyf    r4, r0
@@ -255,7 +257,8 @@ next:   addi    3, ar3
         db      ar2, side
         retsu
 
-; R4 and R5 at the distance R0, as whole pixels to AR1. What is too far out for the board stays at the edge.
+; Stores the pixel of a point at AR1. The point's x is in R4, its y in R5 and its distance in R0. Pixels outside the
+; range that the board can draw are clamped.
 show:   call    invert
         mpyf    @focal, r0
         mpyf    r0, r4
@@ -280,8 +283,12 @@ show:   call    invert
         sti     r5, *ar1++(1)
         retsu
 
-; --- A point of the piece is corner + s first_side + t second_side. The ray through a pixel meets it where
-; s = ray.across / ray.normal and t = ray.down / ray.normal, at the distance corner.normal / ray.normal.
+; --- Sends the values from which the board computes the texel and the distance of each pixel. `ray` is the vector from
+; the eye through the pixel. It meets the piece in the point corner + s * first_side + t * second_side, where
+;     s = ray.across / ray.normal
+;     t = ray.down / ray.normal
+;     distance = corner.normal / ray.normal
+; The dots are scalar products.
 
 terms:  ldi     ar7, ar1
         addi    normal, ar1
@@ -307,7 +314,7 @@ terms:  ldi     ar7, ar1
         ldf     *+ar7(corner+2), r1
         mpyf    *+ar7(normal+2), r1
         addf    r1, r0
-        ldf     1.0, r4                 ; what is seen from behind has all signs the other way round
+        ldf     1.0, r4                 ; becomes -1 if the piece is seen from behind, which inverts all signs
         ldf     r0, r0
         bge     facing
         ldf     -1.0, r4
@@ -338,11 +345,11 @@ send:   ldf     r4, r5
         sti     r0, *ar6
         retsu
 
-; --- The way around the piece: AR1 words of corners
+; --- Sends the edges of the piece. AR1 is the number of words in `points`, two for each corner.
 
 edges:  ldi     ar7, ar4
         addi    points, ar4
-        ldi     ar4, ar2                ; the first corner is the last one, too
+        ldi     ar4, ar2                ; repeats the first corner after the last one
         addi    ar1, ar2
         ldi     *ar4, r0
         sti     r0, *ar2
@@ -352,15 +359,15 @@ edges:  ldi     ar7, ar4
         subi    1, ar1
         call    vertex
         sti     r0, *ar6
-edge:   ldi     *+ar4(1), r4            ; the lines down to the next corner
+edge:   ldi     *+ar4(1), r4            ; how many lines the next corner is below this corner
         subi    *+ar4(3), r4
-        ldi     *+ar4(2), r5            ; and the columns
+        ldi     *+ar4(2), r5            ; how many columns the next corner is to the right
         subi    *ar4, r5
         addi    2, ar4
         call    vertex
         cmpi    0, ar1
         bne     more
-        xor     0x4000, r0              ; it ends here
+        xor     0x4000, r0              ; marks the last corner
 more:   sti     r0, *ar6
         float   r4, r0
         beq     flat
@@ -373,7 +380,7 @@ flat:   fix     r0, r0
         db      ar1, edge
         retsu
 
-; R0 = the corner at AR4.
+; Puts the corner at AR4 into R0, with x in the upper half and y in the lower half.
 vertex: ldi     *+ar4(1), r1
         and     0xffff, r1
         ldi     *ar4, r0

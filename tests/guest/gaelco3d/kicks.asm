@@ -1,5 +1,5 @@
-; The program of both PIC16C71s: measures three sensors again and again. When the main processor's clock falls, it
-; sends the values, the highest bit first, a bit at each fall.
+; Both PIC16C71s run this program. It keeps measuring three sensors until the main processor's clock line goes low. Then
+; it sends the three values, highest bit first. Each falling edge of the clock line requests one bit.
         list    p=16c71, r=dec
         #include <p16c71.inc>
 
@@ -28,7 +28,7 @@ measure macro   channel
         clrf    ADCON1 & 0x7F
         bcf     STATUS, RP0
 
-; The line stays at 1 between two reports, until the clock has been up for a while.
+; Sends a 1 until the clock line has been high for a while.
 quiet   bsf     PORTB, Line
         clrf    Rounds
 up      btfss   PORTB, Clock

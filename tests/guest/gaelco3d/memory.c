@@ -41,8 +41,8 @@ void write_word(uint16_t place, uint16_t value) {
     finish();
 }
 
-// --- Where the games of each kind of board store the cabinet's seat. Ivra writes it there, but only if the
-// checksum of the settings around it is right.
+// --- The cabinet's number among linked cabinets. Each kind of board keeps this number in a different EEPROM
+// word. Ivra writes the number there, but only if the checksum of the settings around it is correct.
 
 enum { Single = 232, Seat = 233 };  // boards with surf controls
 // Boards with a woofer. Word 83 is the sum of words 0 to 82, and word 84 is the same sum with all bits

@@ -1,6 +1,6 @@
-| The vectors and the first instructions of the main processor.
+| The main processor starts here: its vectors, and the code that calls main().
         .section .vectors, "a"
-        .long   0xFE2000                | its stack, below what the geometry processor sees of the RAM
+        .long   0xFE2000                | initial stack pointer; the lists for the geometry processor start here
         .long   start
         .rept   24
         .long   stop
@@ -23,7 +23,7 @@ clear:  clr.l   (%a0)+
         jsr     main
 stop:   bra.s   stop
 
-| The compiler calls this to multiply longs.
+| Multiplies two longs. The compiler calls this function, because the 68000 can only multiply words.
         .globl  __mulsi3
 __mulsi3:
         move.w  (4,%sp), %d0

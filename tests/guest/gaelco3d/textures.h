@@ -3,12 +3,12 @@
 
 #include <stdint.h>
 
-// Letters stand side by side in the first rows, in the order of their codes from the blank on.
+// The letters are side by side in the first rows, in the order of their character codes, starting with the
+// space.
 enum { LetterWidth = 13, LetterHeight = 16, Letters = 64 };
 
-// The other textures are squares. At the edges of a distant piece, the board also shows texels from outside
-// the square, so each texture continues into a margin on all four sides. The rows between the letters and
-// these margins are empty, and so are those below the margins.
+// All other textures are squares. At the edges of distant pieces, the board also shows texels from just
+// outside the square. So each square has a margin that continues its pattern.
 typedef enum { Road, Grass, Sky, Tree, Fence, Planks, Plain, Textures } Texture;
 enum { TextureSide = 128, TextureMargin = 8, FirstTextureRow = 128 };
 

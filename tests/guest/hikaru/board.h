@@ -1,8 +1,8 @@
-// The Hikaru's main board as the programs of its two SH-4s see it.
+// The Hikaru's main board, as the programs of its two SH-4s see it.
 //
-// Both start at address 0 of the same boot ROM, and each has 32 MB of RAM of its own. Both can access the
-// command RAM, and the box in which they leave words for each other. Only the master can access the rest of
-// the board.
+// The SH-4s, called master and slave, start at address 0 of the same boot ROM. Each has its own 32 MB of RAM.
+// They share only the command RAM and a few words for messages, which are called the box. Only the master can
+// access the rest of the board.
 //
 // All addresses here lie in the SH-4s' uncached area, so that every access reaches the board at once.
 #pragma once
@@ -23,7 +23,7 @@
 #define COMMAND_RAM 0x14000000u        // 4 MB; BOX hides a part of the first 4 KB
 #define SLAVE_COMMAND_RAM 0x10000000u  // the same memory as the slave sees it
 
-// --- The memory controller. The first word says which SH-4 is asking: 0 the master, all ones the slave.
+// --- The memory controller. Its first word is 0 if the master reads it, and all ones if the slave reads it.
 #define WHO_AM_I 0x04000000u
 #define BANK_OF_AREA_02 0x0400001Au  // a byte: what the master sees in the 16 MB from 02000000 on
 #define BANK_OF_AREA_03 0x0400001Bu
@@ -36,7 +36,7 @@ enum {
     BankSlaveRam = 0x41,  // the upper half of the slave's RAM
 };
 
-// --- The box: words that one SH-4 leaves for the other. The slave sees it where its command RAM begins.
+// --- The box: words for messages between the SH-4s. Both see it at the beginning of the command RAM.
 #define BOX 0x14000000u
 #define SLAVE_BOX 0x10000000u
 enum { BoxRequest = 0x00, BoxDone = 0x08, BoxFirst = 0x0C, BoxSecond = 0x10, BoxThird = 0x14 };

@@ -142,7 +142,7 @@ static bool clock_runs(void) {
     return COMES(clock_seconds() != now);
 }
 
-// --- The main board's EEPROM, spoken to over port A of the SH-4
+// --- The main board's EEPROM, which is connected to port A of the SH-4
 
 #define PORT_DIRECTIONS (*(volatile uint32_t*)0xFF80002Cu)
 #define PORT (*(volatile uint16_t*)0xFF800030u)

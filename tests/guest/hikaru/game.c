@@ -111,8 +111,8 @@ static void move_things(Game* game) {
 
 // Pushes the boat out of a rock by the shortest way, so that it slides along. False if they don't touch.
 static bool slide_along(Game* game, const Thing* rock) {
-    // Seen from above, the boat is an oval and the rock is round. Where they touch, their middles are this
-    // far apart: along the boat, and across it.
+    // Seen from above, the boat is an oval and the rock is round. The boat touches a rock straight ahead when
+    // their centres are `length` apart, and a rock at its side when their centres are `width` apart.
     static const float length = 3.25f, width = 1.87f;
     Scene* const boat = &game->scene;
     const float ahead = rock->way - boat->way, aside = rock->aside - boat->aside;
@@ -170,7 +170,7 @@ static void move_boat(Game* game, const Controls* controls) {
     const float before = scene->way;
     scene->way += game->speed * moment;
 
-    // The paddle also steers, so the boat turns less during a stroke.
+    // The boatman steers and paddles with the same oar, so the wheel has less effect during a stroke.
     const float wheel = clamp(controls->wheel, -1, 1) * (rows ? 0.7f : 1);
     scene->lean += ((game->candle > 0 ? wheel : 0) - scene->lean) * 0.12f;
     scene->heading = scene->lean * 0.7f;

@@ -14,9 +14,9 @@ typedef struct {
     int chain;     // lanterns caught since the last bump or miss
     int gates;     // gates passed so far
     int caught;    // lanterns caught so far
-    float praise;  // seconds for which a gate's bonus still shows
+    float praise;  // seconds for which the message about a new candle remains visible
     Thing things[MostThings];
-    float planned_to, next_gate;  // places down the river
+    float planned_to, next_gate;  // distances down the river
     float row_ended;              // distance from the river's middle to the end of the last row of lanterns
     Scene scene;
 } Game;

@@ -12,7 +12,8 @@ enum { ListRuns = 3 };
 // Where things lie in command RAM.
 enum { ShapesPlace = 0x1000, ListsPlace = 0x200000, ListBytes = 0x80000, StackPlace = 0x3FFFFC };
 
-// --- What a list is made of. The upper half of most commands holds a number N or single bits; words follow.
+// --- The commands of a list. Most commands contain a number N or flags in their upper half. The comments
+// describe the words that follow a command.
 enum {
     EndList = 0x1C2,
     CallList = 0x052,  // address / 4

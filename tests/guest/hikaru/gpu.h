@@ -69,7 +69,7 @@ typedef enum { Grain, Ripples, Tree, Paper, Moon, Glow, LetterTexture, Textures 
 void texture(Texture texture);
 void make_textures(void);  // call this once, before the first picture
 
-// --- Lights, as the eye sees them. Four shine at a time.
+// --- Lights. Four of them shine at a time. Their places are relative to the eye.
 enum { Lights = 4 };
 typedef struct {
     Point place;  // if `reach` is 0: the direction that the light comes from

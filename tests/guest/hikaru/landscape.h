@@ -1,4 +1,4 @@
-// What the slave writes into its lists: the banks with their trees, and the water between them.
+// Writes the slave's lists. They draw the river, and its banks with hills and trees.
 #pragma once
 
 #include "river.h"

@@ -4,9 +4,9 @@
 
 #include "numbers.h"
 
-// The strokes of each letter. A stroke is a list of points, and each point is two digits: its column (0 to 4)
-// and its row (0 to 6). A stroke of more than two points is rounded, so it does not reach its inner points. A
-// stroke that ends where it began is closed.
+// The strokes of each letter. A stroke is a list of points. Each point has two digits: its column (0 to 4)
+// and its row (0 to 7). Two points make a straight line. More points make a curve, which only passes near the
+// points between its ends. If the last point equals the first, the curve is closed.
 static const char* const letters[] = {
     // the * is drawn as a multiplication sign
     ['!' - ' '] = "0004 0606",
@@ -85,7 +85,8 @@ float letter_width(char letter) {
     return (float)widest;
 }
 
-// Cuts every corner off at a quarter of its sides. After a few calls, the line is round.
+// Makes a line rounder by cutting off its corners. Each cut begins and ends a quarter of the way to the
+// neighbouring points. After a few calls, the line looks like a curve.
 static int round_corners(const Point* points, int count, bool closed, Point* rounded) {
     int made = 0;
     if (!closed) rounded[made++] = points[0];

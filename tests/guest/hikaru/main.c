@@ -42,7 +42,8 @@ static uint32_t pictures;
 // Shows the picture that was drawn, waits for the next one, and reads the controls for it.
 static void go_on(void) {
     show_list();
-    // Waits even if drawing took long: two lists that begin in one picture would be drawn as one.
+    // Waits for a new picture even if drawing took long. The graphics chips would draw two lists as one if
+    // both began during the same picture.
     sleep_until(PictureEnds, count_of(PictureEnds) + 1);
     pictures = count_of(PictureEnds);
     const Controls before = controls;
@@ -51,9 +52,8 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// Shows the title until the player starts the game. The title begins again every `TitleRound` seconds, with
-// another trip of the boat. The first round skips the title's first `from` seconds. Both START and the paddle
-// button start the game, because players find the paddle button at once.
+// Shows the title until the player presses START or the paddle button. The title repeats every `TitleRound`
+// seconds. The first time, it skips its first `from` seconds.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);

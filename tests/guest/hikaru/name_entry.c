@@ -6,13 +6,15 @@
 // Repeats pictures.
 enum { Letters = 26, ButtonsWork = 60, Repeats = 20 };
 
-// If the wheel is still turned from the ride, it has to come back before it can change a letter.
+// After the ride, the player may still hold the wheel to one side. This doesn't change the letter, because a
+// push of the wheel only counts after the wheel has moved back.
 NameEntry begin_name(uint32_t score) {
     return (NameEntry){.made = {score, "AAA"}, .turn = 1};
 }
 
-// Returns 1 for the next letter, -1 for the previous one, 0 for the same one. A push ends when the wheel has
-// gone back a fifth of the way to the middle. Between quick taps on a key, it never reaches the middle.
+// Returns 1 for the next letter, -1 for the previous letter, and 0 for no change. A push of the wheel ends
+// when the wheel has moved back by a fifth. The wheel needn't reach the middle, because it has no time for
+// that between quick taps on a key.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
         const float out = wheel * (float)entry->pushed;

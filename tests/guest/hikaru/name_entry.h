@@ -1,4 +1,4 @@
-// Entering the name of a new record: a push of the wheel moves on by a letter, a button chooses it.
+// Lets the player enter a name after a new record. The wheel changes the letter, and a button confirms it.
 #pragma once
 
 #include "records.h"
@@ -9,7 +9,8 @@ typedef struct {
     int shown;   // pictures since the page appeared
     int pushed;  // the wheel's push: -1 to the left, 1 to the right, 0 none
     int held;    // pictures since the wheel was pushed
-    // The wheel's distance from the middle: the largest one during a push, the smallest one between pushes.
+    // During a push, this is the wheel's largest distance from the middle so far. Between pushes, it is the
+    // smallest distance.
     float turn;
 } NameEntry;
 

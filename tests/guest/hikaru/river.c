@@ -3,8 +3,8 @@
 #include "landscape.h"
 #include "numbers.h"
 
-// The two SH-4s leave words for each other in the box, which both can access. The master writes a new number
-// with each request, and the slave writes the number of the last request that it has finished.
+// How many requests the master has sent. Each request contains its number. When the slave has finished a
+// request, it returns that number.
 static uint32_t requests;
 
 float river_middle(float way) {

@@ -3,7 +3,7 @@
 
 #include "gpu.h"
 
-// A ring of a round body. turn_on_lathe() takes the rings from top to bottom. With `bumps`, the body looks
+// A ring of a round body. Pass the rings to turn_on_lathe() from top to bottom. With `bumps`, the body looks
 // like a rock.
 typedef struct {
     float radius, height;
@@ -13,5 +13,5 @@ void turn_on_lathe(const Ring* rings, int count, int sides, Point foot, float bu
 
 void box(Point low, Point high);  // a box from one corner to the other, without a back
 
-// Draws a flat picture that faces the eye, around its middle.
+// Draws the current texture as a flat square that faces the eye. `middle` is the centre of the square.
 void draw_card(Point middle, float size, bool mirrored);

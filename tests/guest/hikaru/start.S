@@ -1,14 +1,14 @@
-! Where both SH-4s begin, at address 0 of the boot ROM.
+! Both SH-4s start here, at address 0 of the boot ROM.
         .section .start, "ax"
         .globl  _start
-_start: mov.l   cached_start, r0        ! out of the uncached area
+_start: mov.l   cached_start, r0        ! leaves the uncached area
         jmp     @r0
         nop
         .align  2
 cached_start:
         .long   begin
 
-        .org    212                     ! where the board's ROMs tell their name
+        .org    212                     ! boot ROMs for this board contain their name and version here
         .asciz  "LANTERN RIVER 1.0"
 
         .text
@@ -19,7 +19,7 @@ begin:  mov.l   status, r0              ! interrupts off, register bank 0
         lds     r0, fpscr
         mov.l   stack, r15
 
-        mov.l   data_in_rom, r1         ! variables with their first values, then those that begin with 0
+        mov.l   data_in_rom, r1         ! copies the initialised variables to the RAM, then clears all other variables
         mov.l   data, r2
         mov.l   data_end, r3
 1:      cmp/hs  r3, r2
@@ -50,7 +50,7 @@ abort:  bra     abort
 
         .align  2
 status:         .long 0x500000F0
-float_mode:     .long 0x00040001        ! single precision, the smallest numbers are 0
+float_mode:     .long 0x00040001        ! single precision; rounds towards 0, and treats denormals as 0
 stack:          .long 0x8E000000
 data_in_rom:    .long data_in_rom_
 data:           .long data_

@@ -39,7 +39,7 @@ Texel grain_texel(float x, float y) {
     return (Texel){(int)(110 + 145 * light), 255};
 }
 
-// Crests of small waves, wider than long.
+// The crests of small waves. Each crest is wide from left to right, but narrow from top to bottom.
 Texel ripples_texel(float x, float y) {
     const float wave = noise_over(x * 7, y * 20, (Period){7, 20}) * 0.6f +
                        noise_over(x * 11, y * 40, (Period){11, 40}) * 0.4f;

@@ -11,7 +11,8 @@ enum { TablePlace = 0x100000, TexelsPlace = 0x100100 };  // in command RAM
 
 enum { LettersWide = LetterTextureSide / LetterCellWidth, AllLetters = 80 };
 
-// --- Where the textures lie in texture memory. Its lower right quarter is for their smaller copies.
+// --- Positions of the textures in texture memory. The lower right quarter of this memory stays free for
+// smaller copies of the textures.
 
 static const struct {
     uint16_t x, y;

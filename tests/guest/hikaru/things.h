@@ -6,7 +6,7 @@
 typedef enum { Nothing, FloatingLantern, FloatingGoldLantern, FloatingRock, StandingGate } Kind;
 typedef struct {
     Kind kind;
-    float way, aside;  // distances down the river and to the right of the world's middle
+    float way, aside;  // distance down the river, and distance to the right of the world's middle
     float gone;        // seconds since the boat met the thing; 0: it has not
 } Thing;
 

@@ -11,7 +11,7 @@
 enum {
     Columns = 2048,
     Rows = 1856,
-    Side = 64,   // width and height of a letter's tile, which looks round: its corners are transparent
+    Side = 64,   // width and height of a letter's tile, whose corners are transparent
     Road = 64,   // the first row of the road's texture
     Sky = 1728,  // the first row of the sky's texture
 };

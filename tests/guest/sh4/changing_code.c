@@ -1,6 +1,7 @@
-// Code that changes while the program runs. Each round writes the function `made` again. Three other
-// functions change themselves: replace_next() replaces an instruction that runs right afterwards,
-// replace_in_loop() one in a loop, and replace_slot() one in a delay slot.
+// Tests code that changes while the program runs. Each round changes the instructions in the array `made`,
+// then runs them. The other functions replace one of their own instructions: replace_next() the instruction
+// that runs right afterwards, replace_in_loop() an instruction in a loop, and replace_slot() an instruction
+// in a delay slot.
 #include "guest.h"
 
 enum { mov_to_r0 = 0xE000, rts = 0x000B, nop = 0x0009 };

@@ -1,4 +1,4 @@
-// Functions for all guest programs, in a processor's flat memory as well as under Linux.
+// Functions that all guest programs use, whether they run under Linux or without an operating system.
 #pragma once
 
 #include <stdint.h>
@@ -14,8 +14,8 @@ uint32_t number_of_rounds(int count, char** arguments, uint32_t otherwise);
 // Numbers that look random and are the same everywhere.
 uint32_t next_random(uint32_t* state);
 
-// Put this around a word that is compared with 0 right after it was computed: otherwise GCC 12.2 for the SH-4
-// may drop the comparison.
+// Put this around a word that is compared with 0 right after it was computed. Otherwise, GCC 12.2 for the
+// SH-4 may drop the comparison.
 #define TESTED(word)                       \
     ({                                     \
         __typeof__((word) + 0) w = (word); \

@@ -1,4 +1,4 @@
-// Output and exit by Linux system calls, for programs without a C library. qemu-sh4, for example, runs them.
+// Output and exit for programs that run under Linux without a C library, for example in qemu-sh4.
 #include "guest.h"
 
 int system_call(int number, int a, const void* b, int c);

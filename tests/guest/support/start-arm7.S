@@ -1,15 +1,16 @@
-@ The count and the pointers of the arguments come in R0 and R1 in flat memory, and on the stack under Linux.
+@ Calls main(), which expects the number of arguments in R0 and the address of their list in R1. run-guest has already
+@ put them there. Linux puts both on the stack: the number, then the list itself.
         .arm
         .globl  _start
 _start:
 #ifdef OUTPUT_ADDRESS
-        mov     r2, #4                  @ the undefined trap
+        mov     r2, #4                  @ installs a handler for undefined instructions
         ldr     r3, vector
         str     r3, [r2], #4
         adr     r3, count_leading_zeros
         str     r3, [r2]
         mov     r2, sp
-        msr     cpsr_c, #0xDB           @ its stack lies below the program
+        msr     cpsr_c, #0xDB           @ gives the handler its own stack, below the program
         mov     sp, #0x8000
         msr     cpsr_c, #0x10
         mov     sp, r2
@@ -20,7 +21,7 @@ _start:
         bl      main
         b       end
 
-        .globl  raise                   @ called when something is divided by zero
+        .globl  raise                   @ the compiler's library calls this after a division by zero
 raise:  b       end
 
         .globl  system_call
@@ -36,7 +37,8 @@ system_call:
 #ifdef OUTPUT_ADDRESS
 vector: ldr     pc, [pc, #-4]
 
-@ The compiler's library is made for a later processor, which has CLZ.
+@ Emulates CLZ, which the ARM7 lacks. The compiler's library uses this instruction, because it was built for a later
+@ processor.
 count_leading_zeros:
         sub     sp, sp, #64
         stmia   sp, {r0-r14}^
@@ -60,7 +62,7 @@ count_leading_zeros:
         and     r0, r0, #15
         str     r2, [sp, r0, lsl #2]
         ldmia   sp, {r0-r14}^
-        mov     r0, r0                  @ the next instruction may not touch a banked register
+        mov     r0, r0                  @ the instruction after this LDM must not use a banked register
         add     sp, sp, #64
         movs    pc, lr
 

@@ -1,4 +1,5 @@
-| The stack holds the count of the arguments, then the address of their list in flat memory, or under Linux the list.
+| Calls main(), which expects two values on the stack: the number of arguments, then the address of their list.
+| run-guest has already put both there. Linux puts the list itself after the number.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS

@@ -1,4 +1,5 @@
-! The count and the pointers of the arguments come in R4 and R5 in flat memory, and on the stack under Linux.
+! Calls main(), which expects the number of arguments in R4 and the address of their list in R5. run-guest has already
+! put them there. Linux puts both on the stack: the number, then the list itself.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS

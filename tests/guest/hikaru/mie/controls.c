@@ -1,5 +1,5 @@
-// The program that the SH-4 puts into the MIE: asks the cabinet's I/O board for the controls whenever the
-// SH-4 asks for them.
+// The program of the MIE's Z80. It reads the controls from the cabinet's I/O board when the SH-4 asks for
+// them.
 #include <stdint.h>
 
 #include "shared.h"
@@ -104,8 +104,10 @@ static void find_boards(void) {
 static void read_controls(void) {
     static const uint8_t questions[] = {0x20, 1, 2, 0x21, 1, 0x22, 1};
     static uint8_t lamps[3];
-    // The reply has three answers, each with a 1 before its data: the system byte and two bytes of switches,
-    // then two bytes of coins, then two bytes of the wheel.
+    // Layout of the reply after its first byte:
+    //     1, system byte, two bytes of switches
+    //     1, two bytes of coins
+    //     1, two bytes of the wheel
     if (ask(questions, sizeof questions) != Fine) return;
     SHARED[System] = reply[2];
     SHARED[Switches] = reply[3];

@@ -1,10 +1,11 @@
-; The ROM of the MIE: lets the SH-4s have its Z80's bus, and starts the program that they put into the shared RAM.
+; The ROM of the MIE's Z80. The SH-4 takes over the Z80's bus to copy a program into the MIE's RAM. Then the Z80 starts
+; that program.
         .area _HEADER (ABS)
         .org 0
         xor     a
-        ld      hl,#0xFFFF      ; the SH-4 writes a byte other than 0 there when the program is complete
+        ld      hl,#0xFFFF      ; when the program is complete, the SH-4 changes this byte from 0 to another value
         ld      (hl),a
-        ld      a,#0x40
+        ld      a,#0x40         ; allows the SH-4 to take over the bus
         out     (0x30),a
 wait:   ld      a,(hl)
         or      a

@@ -4,11 +4,11 @@
 enum {
     SharedPlace = 0xF000,
 
-    // The SH-4 asks by writing another number to Asked. Once Answered has the same number, everything below
-    // is new.
+    // To ask for the controls, the SH-4 writes a new number to Asked. When Answered contains the same number,
+    // everything below is up to date.
     Asked = 0,
     Answered,
-    Lamps,  // the SH-4 writes the I/O board's first outputs here; bit 7 is the first one
+    Lamps,  // the SH-4 writes the I/O board's first eight outputs here; output 1 is bit 7
 
     Boards,      // how many I/O boards answered
     LastStatus,  // 1 if the last answer was valid

@@ -17,7 +17,7 @@ enum {
     Pitch = 0x18,
     Wobble = 0x1C,
     EffectSend = 0x20,
-    DirectSend = 0x24,  // level << 8 | place: 1 to 15 to the right, 17 to 31 to the left
+    DirectSend = 0x24,  // level << 8 | position: 0 is the middle, 15 is far right, 31 is far left
     Volume = 0x28,      // 0 is the loudest; adding 16 halves the volume. PlainVolume leaves out the filter.
     FilterLevels = 0x2C,
     FilterRates = 0x40
@@ -31,7 +31,7 @@ enum {
     MasterVolume = 0x2800,
     EffectMemory = 0x2804,  // size << 13 | place in units of 2 KB
     ShownChannel = 0x280C,  // number << 8
-    ShownVoice = 0x2810,    // has both bits of Released if the channel's voice is fading or silent
+    ShownVoice = 0x2810,    // both bits of Released are 1 if the channel's voice is fading or silent
     Coefficients = 0x3000,  // a factor for each step; 0x7FF8 is 1
     Delays = 0x3200,        // in samples
     EffectSteps = 0x3400,   // 4 words each

@@ -7,11 +7,11 @@
 enum { Quaver = 31 * 256, MemoryPlace = 0x100000, Words16K = 1, Words = 16 * 1024 };
 // The delay memory holds samples in a floating-point format, in which a word of 0 would be a loud sample.
 enum { NoSound = 0x6000 };
-enum { Newest = 0, Left = 1, Right = 2 };  // places in the delay memory, by their age
+enum { Newest = 0, Left = 1, Right = 2 };  // numbers of the delays that start_echo() sets
 
-// What a step does, in the order of the chip's four words. Each step adds a product to a sum. If it also
-// writes or outputs the sum, it takes the value from before its own addition. Only odd steps can access
-// memory. What they read is available two steps later.
+// A step of the effect processor: the chip's four words, and the factor for the step's product. Each step
+// adds a product to a sum. If a step writes the sum to memory or to an output, it uses the sum from before
+// this addition. Only odd steps can access memory. A value that a step has read can be used two steps later.
 typedef struct {
     uint16_t ignored, input, action, age;
     uint16_t coefficient;

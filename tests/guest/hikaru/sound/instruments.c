@@ -30,8 +30,8 @@ typedef struct {
     int16_t pitch, volume;
     int32_t loss;  // how much volume is lost with every sample, in units of 2^-30
 } Tone;
-// The loss that halves a tone's volume after this many periods of the fundamental. Each period has `Period`
-// samples. 11629080 is ln 2 / Period, in units of 2^-30.
+// With this loss, a tone has half its volume after the given number of periods of the fundamental. 11629080
+// is ln 2 / Period, in units of 2^-30.
 #define HALVED_AFTER(periods) (11629080 / (periods))
 enum { Lasting = 0 };
 

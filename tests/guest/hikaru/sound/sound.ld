@@ -1,4 +1,5 @@
-/* From the beginning of the wave RAM up to the words that it shares with the SH-4. */
+/* The program starts at the beginning of the wave RAM. Its stack comes next, then the words that it shares with the
+   SH-4. */
 ENTRY(_start)
 SECTIONS {
     . = 0;

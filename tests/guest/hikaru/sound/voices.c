@@ -32,7 +32,8 @@ static void release_ended_voices(void) {
     }
 }
 
-// Keeps the other bits of the register, which the voice needs while it fades.
+// Lets the channel's voice fade. Changes only the key's bits in the register, because the fading voice still
+// needs all other bits.
 void release(int channel) {
     release_ended_voices();
     CHANNEL(channel, Control) = (CHANNEL(channel, Control) & ~KeyDown) | KeyChange;

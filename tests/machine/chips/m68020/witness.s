@@ -1,11 +1,12 @@
-| Carries out single instructions for a comparison. The standard input holds 4096 bytes of memory and then
-| cases: D0 to A7, the condition codes in a long, 24 bytes of program. For each the standard output gets D0 to
-| A7, the condition codes (-1 when the instruction was refused) and a sum over the memory, which starts the
-| same for every case.
+| Runs short programs, so that a test can compare their results with Ivra's. The standard input starts with 4096 bytes,
+| which are copied to `memory` before each program. The cases follow. The standard output gets a result for each case.
+|
+|     case      D0 to A7, condition codes (a long), program (24 bytes)
+|     result    D0 to A7, condition codes (a long; -1 if an instruction was refused), checksum of `memory`
 
         .equ    memory, 0x200000
         .equ    memory_longs, 1024
-        .equ    slot, 0x202000          | the program, some room to branch to, and the way back
+        .equ    slot, 0x202000          | layout: program, instructions that it may branch to, jump back
         .equ    program_words, 12
         .equ    room_words, 32
         .equ    count_up, 0x528e        | addq.l #1,a6
@@ -81,7 +82,7 @@ refused:
         move.l  d0,result+64
         bra     output
 
-| d3 bytes to d2, or the end of the program.
+| Reads d3 bytes from the standard input, and stores them at the address in d2. Exits if the input has ended.
 input:  moveq   #sys_read,d0
         moveq   #0,d1
         trap    #0

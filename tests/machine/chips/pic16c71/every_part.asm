@@ -1,9 +1,9 @@
-; A program that calls, looks up tables, waits and reads the converter, with timer interrupts in between.
+; Uses every part of the chip: calls, a lookup table, a waiting loop, the analog converter, and timer interrupts.
 status  equ 0x03
 options equ 0x01                ; in bank 1
 pcl     equ 0x02
 fsr     equ 0x04
-portb   equ 0x06                ; in bank 1 TRISB
+portb   equ 0x06                ; TRISB in bank 1
 adcon0  equ 0x08
 adres   equ 0x09
 pclath  equ 0x0a
@@ -78,7 +78,7 @@ add:    addwf sum,f
 
         org 0x200
 segments:
-        addwf pcl,f             ; with PCLATH
+        addwf pcl,f             ; PCLATH supplies the upper bits of the address
         retlw 0x3f
         retlw 0x06
         retlw 0x5b

@@ -1,4 +1,4 @@
-; Start-up code for the TMP90PH44, and its serial interrupts.
+; Start-up code and serial interrupt handlers for the TMP90PH44 on an I/O board.
 	.t90
 	.module start
 	.globl _main, _received_end, _sending
