@@ -27,9 +27,8 @@ public:
 
     M68000Registers regs{};
 
-    // --- For instructions. An instruction keeps running after an address error, but its accesses no longer
-    // reach the bus. When the instruction has ended, the core restores the registers as they were at the
-    // error.
+    // --- For instructions. An instruction keeps running after an address error, but no longer accesses the
+    // bus. When it has ended, the core restores the registers from the time of the error.
     using Space = m68k::Space;
 
     void work(unsigned count) { cycles += count; }  // without using the bus

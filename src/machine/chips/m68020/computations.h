@@ -25,7 +25,7 @@ void cmpm(M68020Core& cpu, uint16_t opcode) {
     const T y = read_operand<T>(cpu, operand_of(Increment, reg_y(opcode)));
     compare(cpu, read_operand<T>(cpu, operand_of(Increment, reg_x(opcode))), y);
 }
-// CMP2 and CHK2. Because `lower` is subtracted first, one comparison works for signed and unsigned bounds.
+// CMP2 and CHK2. One comparison works for signed and unsigned bounds, because `lower` is subtracted first.
 template <class T>
 void compare_with_bounds(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();

@@ -10,12 +10,12 @@ namespace ivra::m68020 {
 
 // --- Exceptions
 
-// Raises an exception instead of running the instruction. The return address is the instruction itself.
+// Raises an exception instead of running the instruction. The handler returns to the same instruction.
 template <unsigned vector>
 void refuse(M68020Core& cpu, uint16_t) {
     cpu.exception(vector, cpu.instruction_address());
 }
-// Raises an exception after running the instruction. The return address is the next instruction.
+// Raises an exception after running the instruction. The handler returns to the next instruction.
 inline void trap_after(M68020Core& cpu, unsigned vector) {
     cpu.exception(vector, cpu.regs.pc, M68020Core::Frame::WithInstruction);
 }

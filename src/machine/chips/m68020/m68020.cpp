@@ -53,8 +53,8 @@ void M68020Core::exception(unsigned vector, uint32_t return_address, Frame frame
     spend(20);
 }
 
-// The handler runs on the interrupt stack. If M is set, the real frame goes to the master stack. RTE then
-// finds a throwaway frame first, which leads it to the master stack.
+// The handler runs on the interrupt stack. If M is set, the real frame goes to the master stack, and a
+// throwaway frame on the interrupt stack leads RTE to it.
 void M68020Core::interrupt() {
     const unsigned level = accept_interrupt();
     const unsigned vector = bus_.acknowledge(level).value_or(m68k::vector_autovector + level);

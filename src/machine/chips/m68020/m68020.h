@@ -45,7 +45,7 @@ public:
         regs.sp() += 4;
         return read<uint32_t>(regs.sp() - 4);
     }
-    uint16_t fetch() {  // reads the next word of the program, which takes no time
+    uint16_t fetch() {  // reads the next word of the program, without spending cycles
         regs.pc += 2;
         return read_pieces<uint16_t>(regs.pc - 2);
     }

@@ -25,9 +25,9 @@
 //            The processor can also set bit 6 itself. Even without the bus, it can access memory and ports at
 //            any time. By writing to port 70, it can interrupt the Z80.
 //
-//   Packets  Layout: E0, node, length, data, sum. The length is the number of bytes that follow it. The sum
-//            is node + length + all bytes of data. After the first byte, D0 is escaped as D0 CF, and E0 as
-//            D0 DF.
+//   Packets  Layout: E0, node, length, data, sum. The length is the number of bytes that follow it.
+//            The sum is node + length + all bytes of data.
+//            After the first byte, D0 is escaped as D0 CF, and E0 as D0 DF.
 //            E0 FF 03 F0 D9 CB resets all devices, and E0 FF 03 F1 01 F4 gives the first address.
 //            E0 01 04 20 02 02 29 reads the switches of two players, two bytes each.
 //

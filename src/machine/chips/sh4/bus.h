@@ -20,9 +20,9 @@ public:
     // each such access once.
     virtual void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Let the DMA controller access memory directly. They return the memory from an address on, or an empty
-    // span if there is none. After writing to this memory, the controller calls written(). The board must
-    // then call Sh4Core::memory_changed() for every core that may run code from there.
+    // These functions let the DMA controller access memory directly. They return the memory from an address
+    // on, or an empty span if there is none. After writing to this memory, the controller calls written().
+    // The board must then call Sh4Core::memory_changed() for every core that may run code from there.
     virtual std::span<const uint8_t> read_span(uint32_t) { return {}; }
     virtual std::span<uint8_t> write_span(uint32_t) { return {}; }
     virtual void written(uint32_t /*address*/, size_t /*bytes*/) {}

@@ -95,8 +95,8 @@ public:
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
 
-    // The board promises that accesses to these devices never change this core's code without a call to
-    // memory_changed().
+    // The board promises to call memory_changed() if an access to these devices changes code that this core
+    // runs.
     void mark_quiet(uint32_t address, uint32_t bytes, bool on);
     // The board promises that reads from these devices have no side effects, and return the same value until
     // run() returns or the program writes to a device. The core can then skip loops that wait for these

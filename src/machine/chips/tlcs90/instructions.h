@@ -40,7 +40,7 @@ struct Tlcs90Decoded {
     const Tlcs90Operation* operation = nullptr;
     Tlcs90Operand first, second;
     uint8_t states = 0;
-    uint8_t states_when_not = 0;  // instead of `states` if a condition is false or a repetition ends
+    uint8_t states_when_not = 0;  // replaces `states` if a condition is false or a repetition ends
     uint8_t length = 0;
 };
 

@@ -40,7 +40,7 @@ inline void pop(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.store(in.first, core.pop());
 }
 
-// --- Block instructions. They handle one byte. LDIR and the like then repeat until the block ends.
+// --- Block instructions handle one byte. LDIR and the like then repeat until the block ends.
 
 inline void repeat_if(Tlcs90Core& core, const Tlcs90Decoded& in, bool more) {
     if (more)

@@ -217,8 +217,8 @@ bool in_set(uint64_t set, size_t word) {
     return set >> (word < bank ? word : word < xf ? bank : bank + 1) & 1;
 }
 
-// Runs every instruction on two cores, with different values in the registers that it doesn't read. The
-// results must be the same, and only the registers that it writes may change.
+// Runs every instruction on two cores, with different values in the registers that the instruction doesn't
+// read. The results must be the same, and only the registers that the instruction writes may change.
 TEST(Sh4Instructions, EffectsAreComplete) {
     constexpr size_t pc = 16, sr = 26, t = 27, fpscr = 29;
     constexpr uint32_t sr_varied = sh4::sr_rb | sh4::sr_bl | sh4::sr_m | sh4::sr_q | sh4::sr_imask;

@@ -91,9 +91,9 @@ bool Sh4Core::skip_idle_loop() {
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
-            // The program is back at `home`, but other values have changed. If PR has changed, too, `home` is
-            // in a subroutine that the loop calls several times, and the round is not over yet. Otherwise,
-            // the program may be busy.
+            // The program is back at `home`, but some values have changed. If PR has changed, `home` is in a
+            // subroutine that the loop calls several times, and the round is not over yet. Otherwise, the
+            // program may be busy.
             doubts += regs.pr == round_.start().pr;
         } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);

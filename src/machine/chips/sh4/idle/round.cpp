@@ -43,7 +43,7 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
     return found;
 }
 
-// True if the result only rises or only falls, and never wraps around, while the operand goes from `from` to
+// True if the result moves in one direction, without wrapping around, while the operand goes from `from` to
 // `to`.
 bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t stretch) {
     const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);

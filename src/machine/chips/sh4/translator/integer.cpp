@@ -240,7 +240,7 @@ void clrmac(W& w, const Sh4Op&) {
     w.mov(w.control(&Regs::macl), 0);
 }
 
-// --- Division, one bit of the quotient at a time. M is the sign of the divisor, and Q that of the remainder.
+// --- Division, one bit of the quotient at a time. M is the divisor's sign, and Q is the remainder's sign.
 
 constexpr int q_place = std::countr_zero(sh4::sr_q);
 

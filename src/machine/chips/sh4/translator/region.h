@@ -41,7 +41,7 @@ Sh4Region sh4_find_region(uint32_t entry, const Sh4CodeAround& code,
                           const std::function<bool(uint32_t pc)>& is_translated);
 
 // True if the slot of a conditional branch can run before the branch tests T. The slot must change neither T
-// nor the host's flags. It runs whether the branch is taken or not.
+// nor the host's flags. The slot runs whether the branch is taken or not.
 bool sh4_slot_runs_first(const Sh4Op& slot);
 
 }  // namespace ivra
