@@ -11,7 +11,7 @@ namespace {
 
 constexpr float far_plane = 100000;
 
-// The whole part of a value that may be NaN or too large.
+// Rounds towards zero. NaN becomes 0, and very large values are clamped.
 int32_t whole_part(float value) {
     constexpr float most = 1 << 24;
     return std::isnan(value) ? 0 : static_cast<int32_t>(std::clamp(value, -most, most));

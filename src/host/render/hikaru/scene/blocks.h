@@ -1,4 +1,5 @@
-// A scene's state as the mesh shaders read it (host/shaders/mesh.glsl), made from a display list's records.
+// The uniform blocks of the mesh shaders, filled from a display list. host/shaders/mesh.glsl declares the
+// same blocks.
 #pragma once
 
 #include <array>
@@ -10,17 +11,17 @@
 
 namespace ivra::hikaru {
 
-// The size of a scene's pictures: a multiple of the board's, and wider if the player wants.
+// The size at which a scene is drawn. It can be larger than the board's picture, and wider.
 struct SceneSize {
     uint32_t scale = 1;
-    uint32_t widen = 0;  // columns added on each side, at scale 1
+    uint32_t widen = 0;  // columns added on each side, before scaling
 
     uint32_t width() const { return scale * (screen_width + 2 * widen); }
     uint32_t height() const { return scale * screen_height; }
     bool operator==(const SceneSize&) const = default;
 };
 
-// The slots of the scene's textures.
+// The texture slots, numbered as in the shaders.
 namespace slot {
 constexpr uint32_t texture = 0, eye = 1, flagged_eye = 2, solid_depth = 3, peel_last = 4, below = 5,
                    blended = 6, blended_last = 7, layer = 8, layer_info = 9;
@@ -32,7 +33,7 @@ using Vec4 = std::array<float, 4>;
 
 struct ViewBlock {
     std::array<Vec4, 4> projection{};  // columns
-    Vec2 fog{}, cue{};                 // the depth where each begins, and how fast it thickens
+    Vec2 fog{}, cue{};                 // the depth where the effect begins, and how fast it grows from there
     Vec3 fog_colour{};
     float unused = 0;
     Vec3 ambient{};
@@ -50,7 +51,7 @@ struct LightsBlock {
         Vec3 spot{};
         float unused_as_well = 0;
         Vec2 extents{}, cone{};
-        std::array<float, 16> table{};  // a spot's strength from its rim to its middle
+        std::array<float, 16> table{};  // a spotlight's strength, from the rim of its cone to the middle
     };
     std::array<Light, 4> lights;
 };
@@ -66,26 +67,28 @@ struct MeshBlock {
     uint32_t blend_mode = 0;
     uint32_t snap = 0;
     float scale = 1;
-    // The depth family of a translucent mesh: -1 if flagged, 1 if unflagged. 0 if the group has no depth
-    // families.
+    // Only for translucent meshes: -1 in the flagged depth family, 1 in the plain family, and 0 if the group
+    // has no depth families. See depth_code().
     float family = 0;
     std::array<uint32_t, 2> unused{};
 };
 
-// A viewport's projection. Its x and y do not depend on the near plane, since some viewports have none.
+// A viewport's projection matrix. Some viewports have no near plane, so x and y are computed without it.
 std::array<Vec4, 4> projection_of(const Viewport& viewport, uint32_t widen);
 ViewBlock view_block(const Viewport& viewport, uint32_t widen, bool ambient);
 LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, bool colours);
 
-// The part of the picture that a viewport draws in. Empty if its sides are swapped or not numbers.
+// The part of the picture that a viewport draws in. Empty if the viewport's sides are swapped or NaN.
 std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size);
-bool is_mirrored(const Viewport& viewport);  // true: the corners of front faces run clockwise
+bool is_mirrored(const Viewport& viewport);  // true if front faces have clockwise corners
 
-// Returns a mesh's depth bias as the board encodes it. Bits 0 to 9 hold the level. Bit 10 is set if the mesh
-// belongs to the flagged depth family.
+// Returns a mesh's depth bias as the board encodes it. Bits 0 to 9 hold the level, and flagged_bit is set if
+// the mesh is in the flagged depth family. When a solid mesh hides a mesh of the other family, the biases are
+// ignored.
 int32_t depth_code(const Mesh& mesh);
 constexpr int32_t flagged_bit = 0x400;
 
-uint32_t pattern_mask(uint32_t pattern);  // a bit for each of 4 by 4 pixels, the top left one in bit 0
+// Says which pixels of each 4 by 4 square are drawn. Bit 0 stands for the top left pixel.
+uint32_t pattern_mask(uint32_t pattern);
 
 }  // namespace ivra::hikaru

@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t none = 0xFFFFFFFF;
 
-// Two members have other names in mesh.vert: `extra` is i_ambient there, and `ambient` is i_second.
+// In mesh.vert, `extra` is called i_ambient, and `ambient` is called i_second.
 constexpr VertexAttribute vertex_attributes[] = {
     {0, VertexFormat::Float3, offsetof(Vertex, position)},
     {1, VertexFormat::Float3, offsetof(Vertex, normal)},
@@ -222,7 +222,7 @@ private:
                    lights_block(lightset, list_.light_tables[number], settings_.switches.light_colour));
     }
 
-    // Successive meshes often have the same block, which is then added only once.
+    // Reuses the previous mesh's block if it has the same contents.
     uint32_t mesh_block_of(const MeshBlock& block) {
         if (mesh_block_ == none || std::memcmp(&scene_.blocks[mesh_block_], &block, sizeof block) != 0)
             mesh_block_ = add_block(block);
@@ -239,7 +239,7 @@ private:
     const SceneSources& from_;
     const SceneSettings& settings_;
     const size_t alignment_;
-    std::vector<uint32_t> view_blocks_, lights_blocks_;  // `none` until first needed
+    std::vector<uint32_t> view_blocks_, lights_blocks_;  // offsets of the blocks, or `none` if not added yet
     uint32_t mesh_block_ = none;                         // the last mesh's block
 
     // The last mesh's state.

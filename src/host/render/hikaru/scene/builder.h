@@ -25,7 +25,7 @@ struct SceneSources {
     StageTimes& times;
 };
 
-// A mesh's pipeline, except for depth and culling.
+// Returns a mesh's pipeline, without the depth test and culling.
 Pipeline mesh_pipeline(const Drawing& drawing, const MeshProgramDesc& desc, HostProgram program,
                        const Blending& blending);
 

@@ -21,7 +21,8 @@ public:
     void blend(HostTexture picture, const std::function<void()>& draw);
 
 private:
-    // The picture with the layers so far, and the fragment that was blended last at each pixel.
+    // `colour` is the picture with all layers so far. `last` holds the depth and order of the fragment that
+    // each pixel blended last.
     struct Blended {
         explicit Blended(Drawing& drawing)
             : colour(drawing, TexelFormat::Rgba32F), last(drawing, TexelFormat::Rgba32F) {}

@@ -1,4 +1,4 @@
-// Prints the drawing trace, which shows what a frame's picture is made of, on the standard output.
+// Prints the drawing trace to standard output. It lists everything that a frame's picture is made of.
 #pragma once
 
 #include <string>

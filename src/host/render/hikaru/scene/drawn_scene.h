@@ -1,5 +1,5 @@
-// A display list prepared for the graphics card. It holds all that its draws need, so that it can be drawn
-// again after textures and state have changed.
+// A display list prepared for the graphics card. It can be drawn again even after the game has changed
+// textures and state.
 #pragma once
 
 #include <array>
@@ -13,19 +13,18 @@
 
 namespace ivra::hikaru {
 
-// One draw call. Its uniform blocks are offsets in DrawnScene::blocks.
+// One draw call. `view_block`, `lights_block` and `mesh_block` are offsets in DrawnScene::blocks.
 struct MeshDraw {
     static constexpr uint32_t no_lights = 0xFFFFFFFF;
 
     Pipeline pipeline;
     uint32_t view_block = 0, lights_block = no_lights, mesh_block = 0;
     bool textured = false;
-    HostTexture texture = HostTexture::None;  // None: the texels could not be read
+    HostTexture texture = HostTexture::None;  // None if there is no valid texture
     HostSampler sampler = HostSampler::None;
     Area scissor;
     uint32_t first_index = 0, indices = 0;
-    // True if the mesh writes depths and belongs to the flagged depth family. These are the meshes that have
-    // flagged_bit in their depth codes.
+    // True if the mesh writes depths and has flagged_bit in its depth code.
     bool flagged = false;
 };
 
@@ -36,13 +35,13 @@ struct DrawnScene {
         uint32_t meshes, triangles;
     };
     struct Group {
-        std::vector<Batch> batches;       // in the order they are drawn
-        bool families = false;            // has two depth families; depth biases count only within a family
-        Area translucent;                 // where its translucent polygons can be
-        std::vector<uint32_t> fragments;  // readbacks: how many fragments each band has
+        std::vector<Batch> batches;       // in drawing order
+        bool families = false;            // true if there are two depth families, see depth_code()
+        Area translucent;                 // the area where translucent polygons can be
+        std::vector<uint32_t> fragments;  // for each band, the readback that counts its fragments
     };
 
-    std::shared_ptr<const DisplayList> list;  // null: not drawn yet, or finished
+    std::shared_ptr<const DisplayList> list;  // null before the scene is drawn and after it is finished
     std::array<Group, DisplayList::groups> groups;
     std::vector<MeshDraw> draws;
     std::vector<uint8_t> blocks;

@@ -1,5 +1,5 @@
-// The switches that choose a mesh's program, as set by its material, texture, lights and viewport. Packed
-// into 38 bits, they are the program's key in lists and caches.
+// The compile-time switches of a mesh's shader program. They depend on the mesh's material, texture, lights
+// and viewport. Packed into 38 bits, they are the program's key.
 #pragma once
 
 #include <array>
@@ -12,8 +12,8 @@ namespace ivra::hikaru {
 struct MeshProgramDesc {
     struct Light {
         bool on = false;
-        uint8_t type = 0;  // 0: directional, 1: with a position, 2: a spot, 3: the same everywhere
-        // How strength depends on distance: 0 linear, 1 squared, 2 and 3 their reciprocals, 4 constant.
+        uint8_t type = 0;  // 0: directional, 1: point light, 2: spotlight, 3: the same strength everywhere
+        // How the strength depends on distance d. 0: d, 1: d * d, 2: 1 / d, 3: 1 / (d * d), 4: constant.
         uint8_t att_type = 0;
 
         bool operator==(const Light&) const = default;
@@ -25,10 +25,10 @@ struct MeshProgramDesc {
     uint8_t tex_mode = 0;
     std::array<Light, 4> lights;
     bool has_fog = false, has_cue = false;
-    bool collect = false;  // translucent fragments are gathered, to be blended in order
+    bool collect = false;  // for translucent meshes: gathers the fragments, which are blended later
     bool has_pattern = false;
-    bool native_2d = false;  // a flat piece, drawn on the board's own pixels
-    bool families = false;   // can be hidden by meshes of both depth families
+    bool native_2d = false;  // for flat pieces that are drawn in the board's own pixels
+    bool families = false;   // for solid meshes if there are two depth families
 
     bool operator==(const MeshProgramDesc&) const = default;
 };

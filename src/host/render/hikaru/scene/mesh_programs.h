@@ -1,5 +1,5 @@
-// The programs that draw meshes. Lists name the ones that a game is known to need, so that they are built
-// before it starts. Any other is built when it is first needed, and added to the player's list.
+// The shader programs that draw meshes. Programs that a game is known to need are built before the game
+// starts. Every other program is built when it is first needed, and added to the player's list.
 #pragma once
 
 #include <cstdint>
@@ -19,8 +19,8 @@ class MeshPrograms {
 public:
     explicit MeshPrograms(Drawing& drawing);
 
-    // Builds the programs in the lists. `warm_up` draws something with each program, because drivers finish
-    // compiling it only then.
+    // Builds the listed programs. `warm_up` must draw something with each program, because many drivers don't
+    // finish compiling a program before it first draws.
     using WarmUp = std::function<void(const MeshProgramDesc& desc, HostProgram program)>;
     void prepare(const std::vector<std::string>& lists, const BoardPicture::Progress& progress,
                  const WarmUp& warm_up);

@@ -1,4 +1,4 @@
-// How a mesh of a display list is drawn. This depends on its polygon type and on the state that it uses.
+// Chooses the shader program and the blending for each mesh of a display list.
 #pragma once
 
 #include <vector>
@@ -9,12 +9,12 @@
 
 namespace ivra::hikaru {
 
-// What can be left out of a scene, to see what a picture is made of.
+// Debugging switches that leave parts out of the picture.
 struct SceneSwitches {
     bool trace = false;  // prints what is drawn
     bool textures = true, lighting = true, fog = true;
     bool ambient = true, light_colour = true;
-    int32_t only_type = -1;  // the only polygon type that is drawn; -1: all
+    int32_t only_type = -1;  // the only polygon type to draw, or -1 for all types
 };
 
 // What all polygons of a type have in common.
@@ -24,7 +24,7 @@ struct PolygonState {
     bool depth_bias;
     float alpha_ref;  // fragments with this alpha or less are not drawn
 };
-// The types in the order in which they are drawn.
+// The polygon types in drawing order.
 inline constexpr PolygonState polygon_states[] = {
     {PolygonType::Background, false, false, 1 / 255.0f},
     {PolygonType::Transparent, true, true, 0.5f},
@@ -34,16 +34,16 @@ inline constexpr PolygonState polygon_states[] = {
     {PolygonType::Translucent, false, true, 1 / 255.0f},
 };
 
-// A mesh's program, except `collect`, `native_2d` and `families`, which depend on more than the mesh.
+// Chooses a mesh's program. The caller still has to set `collect`, `native_2d` and `families`.
 MeshProgramDesc mesh_program_of(const DisplayList& list, const Mesh& mesh, const SceneSwitches& switches);
 
 struct MeshBlending {
     Blending blending;
-    uint32_t mode = 0;            // for translucent fragments: 1 multiplies, 2 adds, others cover
+    uint32_t mode = 0;            // for translucent fragments: 1 multiplies, 2 adds, 0 and 3 cover
     bool weigh_by_alpha = false;  // multiply the colour by alpha first
 };
 MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool has_cue);
-// All blendings that meshes with this program may have.
+// All blendings that this program is used with.
 std::vector<Blending> mesh_blendings_of(const MeshProgramDesc& desc);
 
 }  // namespace ivra::hikaru

@@ -49,8 +49,8 @@ void SceneRenderer::size_fragment_lists(uint32_t fragments, uint32_t most) {
 // --- Programs
 
 void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress) {
-    // Each program draws a triangle without an area, because drivers finish compiling a program only when it
-    // first draws.
+    // Draws an invisible triangle with each program. Many drivers finish compiling a program only when it
+    // first draws, which would make the game stutter.
     constexpr uint32_t side = 16;
     const Owned colour(drawing_, drawing_.make_picture(TexelFormat::Rgba8, side, side));
     const Owned eye(drawing_, drawing_.make_picture(TexelFormat::Rg32F, side, side));
@@ -87,7 +87,7 @@ void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const DisplayList> l
     draw_scene(scene, picture);
 }
 
-// The largest number of translucent fragments in a band.
+// Returns the largest number of translucent fragments in a band, and frees the scene's readbacks.
 uint32_t SceneRenderer::take_count(DrawnScene& scene) {
     uint32_t most = 0;
     for (DrawnScene::Group& group : scene.groups) {
@@ -99,7 +99,7 @@ uint32_t SceneRenderer::take_count(DrawnScene& scene) {
 
 bool SceneRenderer::gets_more_room(const DrawnScene& scene, uint32_t wanted) {
     if (wanted <= scene.fragment_room.fragments) return false;
-    const bool has_grown = lists_->room() != scene.fragment_room;  // another scene has needed more room
+    const bool has_grown = lists_->room() != scene.fragment_room;  // another scene has already made more room
     return has_grown || lists_->grow_fragment_lists(wanted);
 }
 

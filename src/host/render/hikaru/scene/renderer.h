@@ -1,4 +1,4 @@
-// Draws the Hikaru's display lists: all meshes of a list into one picture, in the board's order.
+// Draws a display list of the Hikaru into a picture.
 //
 //     SceneRenderer scenes(drawing, times);
 //     scenes.prepare_programs(lists, progress);
@@ -7,11 +7,11 @@
 //     ...
 //     if (scenes.lacks_fragments(scene)) scenes.draw_again(scene, picture);  // a frame later
 //
-// There is limited room for translucent fragments, and the card needs a frame to count them. If some
-// fragments did not fit, the room grows, and the scene is drawn again.
+// The card has limited room for translucent fragments, and counting them takes until the next frame. If they
+// did not all fit, the room grows, and the scene is drawn again.
 //
-// The picture has the size that was set, and 8 bits per colour. Its alpha says how much of the background
-// still shows through: 1 where nothing was drawn.
+// The picture must have the size from set_size(), with 8 bits per channel. Its alpha says how much of the
+// background still shows through, and is 1 where nothing was drawn.
 #pragma once
 
 #include <cstdint>
@@ -41,7 +41,7 @@ public:
     // Builds the programs that a game is known to need.
     void prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress);
 
-    // Before the size changes, call lacks_fragments() for each scene that was drawn in the old size.
+    // Before you change the size, call lacks_fragments() for the scenes that were drawn in the old size.
     void set_size(const SceneSize& size);
     const SceneSize& size() const { return settings_.size; }
     void set_upscale_mode(UpscaleMode mode) { settings_.upscale_mode = mode; }
@@ -50,7 +50,7 @@ public:
     // picture size resets both numbers.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
 
-    // It is best to reuse an old `scene`, which keeps its memory.
+    // Reuse an old `scene` if possible, because this saves allocating memory.
     void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
               HostTexture picture);
     // True if some translucent fragments did not fit. There is more room now, so call draw_again(). If false,
@@ -82,17 +82,17 @@ private:
 
     const Owned<HostBuffer> vertices_, indices_, blocks_;
     ResizablePicture depth_;
-    // Only for games with depth families. The eye pictures hold the nearest surface of each family: its
-    // distance from the eye and its depth scale. The flagged family also has its own depth picture, while the
-    // plain family uses depth_.
+    // These pictures are only needed for groups with two depth families. The eye pictures hold the distance
+    // and the depth scale of each family's nearest surface. The plain family uses depth_ as its depth
+    // picture.
     ResizablePicture plain_eye_, flagged_eye_, flagged_depth_;
 
-    // Only one of these exists: depth peeling is for cards without fragment lists.
+    // Cards without fragment lists use depth peeling instead, so either `lists_` or `peeling_` is empty.
     std::optional<FragmentLists> lists_;
     std::optional<DepthPeeling> peeling_;
 
     HostTexture picture_ = HostTexture::None;  // the picture that is being drawn
-    Target target_ = Target::None;             // the open pass's target
+    Target target_ = Target::None;             // what the current pass draws into
 };
 
 }  // namespace ivra::hikaru

@@ -145,7 +145,8 @@ HostTexture TextureCache::make_texture(const Texhead& texhead, const Levels& lev
     std::array<TextureLevel, 12> made;
     const uint32_t count = mip_levels_ ? levels.count : 1;
     const bool expands = texhead.format() == Texhead::i4;
-    // The first level takes 2 * width * height elements. All others together take less than half as many.
+    // The first level needs 2 * width * height elements. All smaller levels together need less than half of
+    // that.
     if (expands)
         expanded_.resize(std::max<size_t>(expanded_.size(), size_t{largest.width} * largest.height * 3));
     uint32_t* next = expanded_.data();

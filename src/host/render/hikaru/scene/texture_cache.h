@@ -4,7 +4,7 @@
 //     cache.take(scene.texels);                     // what the game wrote during the frame
 //     HostTexture texture = cache.upload(texhead);  // made when it is first needed
 //     HostSampler sampler = cache.sampler(texhead);
-//     cache.delete_dropped();                       // once a frame, when no draw needs dropped textures
+//     cache.delete_dropped();                       // once per frame, when no draw needs dropped textures
 //
 // The board's texture memory may be frames ahead of the picture, so the cache has its own copy.
 #pragma once
@@ -27,13 +27,13 @@ public:
     void take(const Texels& texels);
     void drop_bank(uint32_t bank);  // drops all textures whose first level is in this bank
 
-    // --- What meshes are drawn with
+    // --- Textures and samplers
     HostTexture upload(const Texhead& texhead);  // None if the texhead has no valid slot or format
     bool would_decode(const Texhead& texhead) const;
     HostSampler sampler(const Texhead& texhead);
 
-    // Frees the dropped textures and samplers. Call this once no older scene has to be drawn again, because
-    // such a scene may still need them.
+    // Frees the dropped textures and samplers. If an older scene must be drawn again, do that first, because
+    // it may still use them.
     void delete_dropped();
 
     void set_anisotropy(uint32_t anisotropy);

@@ -1,11 +1,11 @@
-// Draws the Hikaru's display lists on the host's processor, pixel by pixel and in plain floating point: slow,
-// but the reference for the code that draws them on a graphics card.
+// Draws the Hikaru's display lists without a graphics card, pixel by pixel. This is slow but simple. Tests
+// use it to check the pictures that a graphics card draws.
 //
 //     PlainRenderer plain({.scale = 3});
 //     plain.take(scene.texels);
 //     const PlainPicture& expected = plain.draw(*scene.list);
 //
-// Text and gauges are drawn as finely as everything else.
+// Text and gauges are drawn at full resolution, as in UpscaleMode::Raw.
 #pragma once
 
 #include <cstdint>
@@ -58,7 +58,7 @@ private:
     // The nearest solid fragment of a depth family.
     struct Nearest {
         uint32_t depth = farthest;
-        double eye = 0, scale = 0;  // 0: there is no such fragment
+        double eye = 0, scale = 0;  // 0 if there is no solid fragment
     };
     static constexpr uint32_t farthest = (1 << 24) - 1;
 
@@ -77,7 +77,7 @@ private:
         const Kind& kind;
         const plain::Surface surface;
         const int32_t bias;
-        const uint32_t family;  // 1: the flagged depth family
+        const uint32_t family;  // 1 for the flagged depth family, otherwise 0
         const double depth_scale;
     };
 
@@ -175,7 +175,8 @@ private:
 
     // --- Triangles
 
-    // Cuts off what is nearer than the near plane, beyond the far plane, or far outside the picture.
+    // Cuts off the parts of a triangle that are in front of the near plane, behind the far plane or far
+    // outside the picture.
     static std::vector<Vec> clipped(const Triangle& triangle) {
         std::vector<Vec> corners = {triangle[0].clip, triangle[1].clip, triangle[2].clip};
         constexpr double around = 8;
@@ -195,7 +196,7 @@ private:
         return corners;
     }
 
-    // The place in the picture, in whole 256ths of a pixel.
+    // Returns a corner's position in the picture, in units of 1/256 pixel.
     plain::Polygon::Corner place(const Vec& clip) const {
         const auto pixels = [](double part, uint32_t size) {
             return std::llround((part * 0.5 + 0.5) * size * 256);
@@ -219,7 +220,7 @@ private:
         });
     }
 
-    // Finds the point of a triangle's plane that is seen in the middle of a pixel.
+    // Interpolates a triangle's values at the centre of a pixel. The pixel may lie outside the triangle.
     class SeenTriangle {
     public:
         SeenTriangle(const Triangle& triangle, const PlainPicture& picture)
@@ -255,8 +256,8 @@ private:
 
     struct Place {
         uint32_t pixel;
-        double depth, eye;  // depth as in the depth buffer, and distance from the eye in the game's own unit
-        double hair;        // smaller differences in depth may be rounding errors
+        double depth, eye;  // depth buffer value, and distance from the eye in the game's own unit
+        double hair;        // depths that differ by less than this may be equal on a graphics card
     };
 
     void doubt(uint32_t pixel, bool is_doubtful) { picture_.doubtful[pixel] |= is_doubtful; }
@@ -331,8 +332,8 @@ private:
         return static_cast<uint32_t>(plain::clamp01(depth) * farthest + 0.5);
     }
 
-    // True if a nearer fragment hides this one. Fragments of the same depth family are compared by their
-    // biased depths, fragments of different families by their distances from the eye.
+    // True if a nearer solid fragment hides this fragment. Within a depth family, the biased depths decide.
+    // Between the two families, the distances from the eye decide.
     bool is_hidden(const Place& place, const Drawn& drawn) {
         const Nearest& own = nearest_[drawn.family][place.pixel];
         const uint32_t depth = whole_depth(place.depth);
@@ -386,7 +387,8 @@ private:
         picture_.pixels[pixel] = plain::pixel_of(result);
     }
 
-    // Blends the farthest fragments first, and equally far ones in the order in which they were sent.
+    // Blends each pixel's fragments from far to near. Fragments at the same depth are blended in the order in
+    // which the game sent them.
     void blend_translucent() {
         std::ranges::sort(translucent_, [](const Fragment& a, const Fragment& b) {
             if (a.pixel != b.pixel) return a.pixel < b.pixel;
@@ -407,7 +409,7 @@ private:
     PlainPicture picture_;
     Area scissor_;
 
-    // The state of one group of viewports.
+    // The state of the group that is being drawn.
     std::array<std::vector<Nearest>, 2> nearest_;  // index 1 is for the flagged depth family
     std::vector<Fragment> translucent_;
     bool families_ = false;

@@ -109,7 +109,7 @@ private:
             diffuse = diffuse + colour;
             return;
         }
-        // If a light has both a position and a direction, its position counts. Only a light with constant
+        // If a light has both a position and a direction, the position is used. Only a light with constant
         // strength uses its direction instead.
         const bool from_place = has_place && !(everywhere && has_direction);
         const Vec way = from_place ? vec(light.position) - at.eye : direction;

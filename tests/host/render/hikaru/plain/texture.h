@@ -1,4 +1,4 @@
-// Texture memory as the plain renderer reads it: texel by texel, wherever a texhead points.
+// Reads single texels from the Hikaru's texture memory, for the plain renderer.
 #pragma once
 
 #include <cstdint>
@@ -46,8 +46,8 @@ public:
     uint32_t width(uint32_t level) const { return side(bits(head_.word_2C1, 16, 3), level); }
     uint32_t height(uint32_t level) const { return side(bits(head_.word_2C1, 19, 3), level); }
 
-    // `detail`: how many texels of the largest level lie between two pixels. `doubtful`: set if the position
-    // is so close to the border of two texels that a card may take the other one.
+    // `detail` is the distance between two pixels, in texels of the largest level. Sets `doubtful` if the
+    // position is so close to the border between two texels that a graphics card may choose either.
     Vec sample(double u, double v, double detail, bool& doubtful) const {
         if (!readable_) return {0, 0, 0, 1};
         const uint32_t filter = bits(head_.word_0C1, 16, 2);
@@ -68,7 +68,8 @@ private:
         return std::max((16U << exponent) >> level, 1U) * (is_square() ? 2 : 1);
     }
 
-    // Bits 0 and 1 repeat across and down, bits 2 and 3 mirror.
+    // Bit 0 of the texhead's wrapping mode repeats the texture horizontally, and bit 1 vertically. Bits 2 and
+    // 3 mirror it.
     Wrap wrap(unsigned direction) const {
         const uint32_t modes = bits(head_.word_2C1, 22, 4) >> direction;
         return bit(modes, 2) ? Wrap::MirroredRepeat : bit(modes, 0) ? Wrap::Repeat : Wrap::ClampToEdge;

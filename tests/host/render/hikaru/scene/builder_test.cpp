@@ -1,4 +1,4 @@
-// Tests what a scene asks of the graphics card, without a real one.
+// Tests how scenes are prepared and drawn, with a graphics card that only counts calls.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -78,7 +78,7 @@ TEST_F(SceneBuilderTest, FragmentListsTakeNoMoreThanTheCardAllows) {
     EXPECT_FALSE(scenes.lacks_fragments(scene));
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "ERROR: no room for 9000000 translucent fragments, the card takes 4194304\n");
-    scenes.set_size({.scale = 4});  // this size needs room for 4,915,200
+    scenes.set_size({.scale = 4});  // this size would need room for 4,915,200 fragments
     EXPECT_EQ(room(), 4'194'304u);
 }
 

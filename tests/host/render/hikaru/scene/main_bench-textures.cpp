@@ -1,5 +1,5 @@
-// Measures how long it takes to make a frame's new textures, without the graphics card: 100 textures of 256
-// by 256 texels. The aim is 2 ms.
+// Measures how long the processor needs to prepare a frame's new textures: 100 textures of 256 by 256 texels.
+// The aim is 2 ms.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -14,7 +14,7 @@ using namespace ivra::hikaru;
 int main() {
     CountingDrawing drawing;
     TextureCache cache(drawing);
-    for (const uint32_t format : {0, 2}) {  // 16-bit texels, and 4-bit ones that are expanded
+    for (const uint32_t format : {0, 2}) {  // 16-bit texels, then 4-bit texels that must be expanded
         double fastest = 1e9;
         for (int frame = 0; frame < 200; ++frame) {
             const auto start = std::chrono::steady_clock::now();

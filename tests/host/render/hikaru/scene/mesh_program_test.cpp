@@ -1,4 +1,4 @@
-// Mesh programs: their keys, and the files that list them.
+// Tests the keys of mesh programs, and the files that store them.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -14,7 +14,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// The player's lists from earlier versions must still name the same programs.
+// The keys must never change, because players keep their program lists when they update Ivra.
 TEST(MeshProgram, KeysNameTheSameProgramsForEver) {
     MeshProgramDesc desc;
     EXPECT_EQ(pack_mesh_program_key(desc), 0u);

@@ -85,7 +85,7 @@ TEST(SceneBlocks, ScissorsAreWhereTheViewportIs) {
         std::optional<Area> area;
     } cases[] = {
         {{0, 640, 0, 480}, {1, 0}, Area{0, 0, 640, 480}},
-        {{0, 640, 0, 480}, {2, 107}, Area{0, 0, 1708, 960}},  // with the columns added on each side
+        {{0, 640, 0, 480}, {2, 107}, Area{0, 0, 1708, 960}},  // with 107 extra columns on each side
         {{10, 320, 40, 200}, {2, 107}, Area{234, 560, 620, 320}},
         {{-100, 320, 0, 480}, {1, 0}, Area{0, 0, 320, 480}},
         {{600, 900, 400, 900}, {1, 0}, Area{600, 0, 40, 80}},
@@ -100,8 +100,8 @@ TEST(SceneBlocks, ScissorsAreWhereTheViewportIs) {
     }
 }
 
-// The viewport's corners at its near plane must become corners of the clip space. If `clip_n` were 0, the
-// near plane would go through the eye, and all its corners would be the same point.
+// A point on the near plane that is seen in a corner of the picture must be projected to a corner of clip
+// space.
 TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     const Viewport v = {.clip_f = 500, .clip_n = 2, .clip_f2 = 400, .offset = {300, 200}};
     constexpr float widen = 100;
@@ -122,8 +122,8 @@ TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     EXPECT_NEAR(place({0, 0, -100000})[2], 1, 1e-5);
 }
 
-// The corners of front faces run clockwise if the viewport is mirrored in one direction, but not if it is
-// mirrored in both. A near plane makes no difference.
+// A viewport counts as mirrored if it is flipped in one direction, but not if it is flipped in both. The near
+// plane makes no difference.
 TEST(SceneBlocks, AViewportTurnedOverShowsTheSameFaces) {
     for (const float near : {0.0f, 1.0f}) {
         EXPECT_FALSE(is_mirrored({.clip_f = 640, .clip_n = near, .clip_f2 = 640}));
@@ -134,7 +134,7 @@ TEST(SceneBlocks, AViewportTurnedOverShowsTheSameFaces) {
 }
 
 TEST(FlatPieces, AreFoundByTheirDepthAndKeepTheirTurn) {
-    // Makes a mesh from corners in the board's pixels. At the default depth, a pixel is one unit wide.
+    // Makes a mesh with corners at these pixels of the board. At the default depth, a pixel is one unit wide.
     const auto mesh_of = [](const std::vector<Vec2>& pixels, float depth = -640) {
         OneMesh one;
         for (const Vec2& pixel : pixels) {
@@ -155,7 +155,7 @@ TEST(FlatPieces, AreFoundByTheirDepthAndKeepTheirTurn) {
 
     one = mesh_of(triangle, 640);
     EXPECT_FALSE(can_snap(one.list, one.mesh)) << "behind the eye";
-    // Rounding to whole pixels would move the last corner across the line between the other two.
+    // Rounding to whole pixels would move the last corner across the line between the first two corners.
     one = mesh_of({{10, 10}, {13.4f, 11.6f}, {11.6f, 10.8f}});
     EXPECT_FALSE(can_snap(one.list, one.mesh)) << "it would turn over";
 }

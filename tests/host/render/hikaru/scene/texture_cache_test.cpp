@@ -9,14 +9,14 @@
 namespace ivra::hikaru {
 namespace {
 
-// Records the texels that it was given, and which textures were forgotten.
+// Records the texels of the last texture, and the textures that the cache has freed.
 class TexelDrawing : public CountingDrawing {
 public:
     struct Level {
         uint32_t width, height;
         std::vector<uint16_t> texels;
     };
-    std::vector<Level> levels;  // of the last texture
+    std::vector<Level> levels;  // the mipmap levels of the last texture
     TexelFormat format{};
     std::vector<HostTexture> forgotten;
 
@@ -109,13 +109,13 @@ TEST_F(TextureCacheTest, EachFormatHasItsTexels) {
 TEST_F(TextureCacheTest, OneTextureServesAllThatReadTheSameTexels) {
     const HostTexture texture = cache.upload(texhead_of({}));
     Texhead other = texhead_of({.wrap = 5, .filter = 3});
-    other.word_2C1 |= 5U << 29;  // its mode
+    other.word_2C1 |= 5U << 29;  // another texture mode
     EXPECT_EQ(cache.upload(other), texture);
     for (const TextureSlot& slot :
          {TextureSlot{.bank = 1}, TextureSlot{.x = 16}, TextureSlot{.y = 16}, TextureSlot{.width = 32},
           TextureSlot{.height = 32}, TextureSlot{.format = 1}})
         EXPECT_NE(cache.upload(texhead_of(slot)), texture);
-    EXPECT_EQ(cache.upload({0, 0, 0x7FFF0000, 7}), HostTexture::None);  // an invalid row
+    EXPECT_EQ(cache.upload({0, 0, 0x7FFF0000, 7}), HostTexture::None);  // the slot's row is out of range
 }
 
 TEST_F(TextureCacheTest, WritesDropWhatTheyTouch) {
