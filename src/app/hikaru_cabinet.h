@@ -1,4 +1,4 @@
-// Sets up a Hikaru's cabinet before it is switched on. Its MIE keeps the settings in an EEPROM.
+// Sets up a Hikaru cabinet before it is switched on. The cabinet's MIE keeps the settings in an EEPROM.
 #pragma once
 
 #include <cstdint>
@@ -13,15 +13,16 @@ namespace ivra::hikaru {
 
 using MieEeprom = std::span<uint8_t, 2 * settings_page_bytes>;
 
-// Writes the settings from the games list. Call this for a cabinet that was never switched on.
+// Writes the settings from the games list. Call this for a cabinet that has never been switched on.
 void set_up_new_cabinet(MieEeprom eeprom, const Game& game);
 
 // Writes the cabinet's role in the link: none, master or slave.
 void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link);
 
-// Writes the cabinet's seat into the game's settings. The seat is the cabinet's number in the link. If the
-// game has not written any settings yet, the board adds the seat later and restarts the game. If
-// `keeps_settings` is false, the restart would lose the settings, so this prints an error line instead.
+// Writes the cabinet's seat into the game's settings. The seat is the cabinet's number in the link.
+//
+// If the game has no settings yet, the seat has to wait until the game has written them. This only works if
+// Ivra saves the settings. If `keeps_settings` is false, prints an error line instead.
 void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, bool keeps_settings);
 
 }  // namespace ivra::hikaru

@@ -13,11 +13,10 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto between_looks = 1s;
-constexpr auto quiet = 3s;          // a game often writes many times in a row
-constexpr auto longest_wait = 25s;  // for a game that never stops writing
+constexpr auto quiet = 3s;          // time without changes before a file is written
+constexpr auto longest_wait = 25s;  // if the game never stops changing the memory
 
-// Renames an unusable file to a free name beside it. Prints an error line and returns false if that is not
-// possible.
+// Renames an unusable file, for example to "nvram.bad". Returns false if that fails.
 bool set_aside(const std::string& path) {
     std::error_code error;
     std::string aside = path + ".bad";

@@ -1,5 +1,5 @@
-// The memories that a cabinet keeps between runs, each in its own file. They are written while the game
-// runs, by a thread of their own, so that little is lost if Ivra is killed or crashes.
+// Saves the memories that a cabinet keeps when it is switched off, each in its own file. A separate thread
+// writes them while the game runs, so that little is lost if Ivra crashes or is killed.
 //
 //     KeptMemories kept(board, folder, [&](const std::string& memory) { return path_join(folder, memory); });
 //     while (...) {
@@ -29,22 +29,24 @@ class KeptMemories {
 public:
     using Time = std::chrono::steady_clock::time_point;
 
-    // Loads the files into the board. `folder` belongs to this game alone. If several runs of the game use it
-    // at the same time, only the first run writes files. A memory without a path is not kept.
+    // Loads the files into the board. `folder` must not be shared with other games. If the same game runs
+    // twice at the same time, only the first run writes files. If `path_of` returns an empty path, the memory
+    // is not kept.
     KeptMemories(Board& board, const std::string& folder,
                  const std::function<std::string(const std::string& memory)>& path_of);
 
-    bool keeps() const { return keeps_; }  // false if another run uses the folder
+    bool keeps() const { return keeps_; }  // false if the folder can't be created or another run uses it
     bool was_loaded(std::string_view memory) const;
 
-    // Call this after each frame. Writes what has changed, at once or after some seconds.
+    // Call this after each frame. If `at_once` is true, writes all changed memories now. Otherwise, they are
+    // written after a few seconds.
     void watch(Time now, bool at_once);
 
-    // Writes all remaining changes. Prints an error line and returns false if something could not be kept.
+    // Writes all remaining changes. Returns false if some of them could not be written. The log says why.
     [[nodiscard]] bool finish();
 
-    // --- For a program that ends in the middle of the run. Can be called on any thread.
-    void keep_last_frame();  // writes all remaining changes, as they were after the last frame
+    // --- For a program that must end in the middle of a run. Any thread can call these functions.
+    void keep_last_frame();  // writes the memories as they were after the last complete frame
     void put_back();         // restores the files as they were before this run
 
 private:
@@ -52,7 +54,7 @@ private:
     struct File {
         std::string memory;
         std::string path;
-        std::optional<Bytes> before;  // what the file held before this run; empty: there was no usable file
+        std::optional<Bytes> before;  // contents before this run; empty if the file was unusable
         Bytes sent;                   // the contents that were last sent to the disk
         // While the worker is busy, no other thread may use `arrived` and `failed`.
         bool arrived = false;  // `sent` is on the disk
@@ -72,7 +74,7 @@ private:
     Board& board_;
     std::optional<FolderLock> lock_;
     bool keeps_ = true;
-    std::mutex one_at_a_time_;  // guards all below
+    std::mutex one_at_a_time_;  // guards all members below
     std::vector<File> files_;
     Time next_look_;
     Worker worker_;

@@ -112,7 +112,7 @@ RunEnd run_machine(const GameStart& start) {
     machine->set_up(kept, folder, start.host);
 
     Display& display = start.host.display;
-    display.set_options(start.options);  // also applies changes that had to wait for a new start
+    display.set_options(start.options);  // some changed settings take effect only when a game starts
     display.attach({.title = start.game.title,
                     .picture = machine->picture(start.host),
                     .wide_columns = start.game.widescreen ? machine->picture_columns() : 0});

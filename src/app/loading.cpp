@@ -17,7 +17,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Games that load faster start without the loading picture.
+// The loading picture is shown only if loading takes longer than this.
 constexpr auto until_picture = 300ms;
 
 class LoadingScreen {
@@ -30,7 +30,7 @@ public:
           menus_({host.games, host.choices, host.display, host.keyboard, controls_, host.dialog, &no_game_}) {
     }
 
-    // Handles the player's input, and waits a moment. Empty unless the player has left.
+    // Handles the player's input, and waits a moment. Empty if loading should go on.
     std::optional<RunEnd> rest() {
         using What = Request::What;
         for (Request request; (request = menus_.next()).what != What::Frame;) {
@@ -64,7 +64,7 @@ private:
     Menus menus_;
 };
 
-// Logs sections that the board does not know. Otherwise a misspelt section would just seem to be missing.
+// Logs ROM sections that the board does not use. Their names may be misspelt.
 void tell_unknown_sections(const Game& game) {
     const auto memories = machine_traits(game.mach).memories;
     for (const auto& [section, bytes] : game.roms) {

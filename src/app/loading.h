@@ -1,5 +1,5 @@
-// Loads a game's chips on a thread of their own. If that takes longer than a moment, the player sees the
-// loading picture, and can leave.
+// Loads a game's chips on a separate thread. If this takes more than a moment, the player sees the loading
+// picture and can leave.
 #pragma once
 
 #include <string>

@@ -1,15 +1,15 @@
-// A kind of machine, as launch.cpp uses it: the board, how the board's picture is drawn, and where its
-// memories are kept on this computer.
+// A Machine is everything that launch.cpp needs to run a kind of board: the board itself, the code that draws
+// its picture, and the paths of the files for its memories.
 //
 //     const std::unique_ptr<Machine> machine = make_machine({host, options, sound, game});
-//     KeptMemories kept(machine->board(), ...);  // in files that the machine names
+//     KeptMemories kept(machine->board(), ...);  // kept_file() returns the paths
 //     machine->set_up(kept, folder, host);
 //     host.display.attach({..., machine->picture(host), ...});
 //     ...                                        // the run
 //     machine->ended();
 //
-// A new kind needs a class in a file of its own, a function that makes it, and a row in machine.cpp. It also
-// needs a row in library/machines.cpp, for the settings and the reader of the games list.
+// To add a kind of machine, write a class in a file of its own and a function that makes it. Then add a row
+// to machine.cpp, and a row to library/machines.cpp for the settings and the games list.
 #pragma once
 
 #include <memory>
@@ -37,7 +37,7 @@ class Machine;
 struct GameStart;
 
 struct MachineKind {
-    std::string_view name;  // in the games list
+    std::string_view name;  // the machine's name in the games list
     // Prints an error line and returns null if the machine cannot run the game's chips.
     std::unique_ptr<Machine> (*make)(const GameStart& start);
 };
@@ -55,7 +55,7 @@ struct Host {
     std::span<const MachineKind> machines = machine_kinds();
 };
 
-// What a machine is built from. All of it outlives the machine.
+// What a machine is built from. All of this must outlive the machine.
 struct GameStart {
     const Host& host;
     const RunOptions& options;
@@ -72,8 +72,8 @@ public:
     virtual std::unique_ptr<BoardPicture> picture(const Host& host) = 0;
     virtual uint32_t picture_columns() const { return screen_width; }  // the width of the board's own picture
 
-    // The path of one of the board's kept memories, usually in the game's own folder. Empty if the memory is
-    // not kept, for example because there is no folder.
+    // The path of the file that keeps one of the board's memories, usually in the game's own folder. Empty if
+    // the memory is not kept, for example because there is no folder.
     virtual std::string kept_file(const std::string& folder, const std::string& memory) const;
 
     // Called before the first frame, after the board's kept memories have been loaded.
@@ -82,7 +82,7 @@ public:
     virtual void ended() {}
 };
 
-// Prints an error line and returns null if that fails.
+// Prints an error line and returns null if the machine cannot run the game.
 std::unique_ptr<Machine> make_machine(const GameStart& start);
 
 // --- All machines

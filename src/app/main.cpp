@@ -58,7 +58,7 @@ int fail_to_start(const RunOptions& given, std::string reason) {
     return 1;
 }
 
-// Plays a game, with all its restarts.
+// Plays a game, and starts it again after each RunEnd::Restart.
 RunEnd play(const Host& host, const ChosenGame& game) {
     while (true) {
         RunOptions options = host.choices.run();
@@ -107,7 +107,7 @@ int play_games(const Host& host) {
     return play_from_library(host, played);
 }
 
-// Saves the size to which the player has resized the window, for the next start.
+// Saves the window's size for the next start.
 void keep_window_size(Choices& choices, const WindowSize& size) {
     choices.change({{"display", "window", std::to_string(size.width) + "x" + std::to_string(size.height)}});
 }
@@ -136,7 +136,7 @@ int main(int count, char** arguments) {
     if (const std::string folder = portable_dir(); !folder.empty()) {
         std::printf("portable: the files of this Ivra in '%s'\n", folder.c_str());
     }
-    SDL_SetAppMetadata("Ivra", version, nullptr);  // the desktop's mixer keeps a volume for this name
+    SDL_SetAppMetadata("Ivra", version, nullptr);  // the desktop remembers a program's volume by its name
     SDL_InitSubSystem(SDL_INIT_VIDEO);  // reads the keyboard's layout, which decides the names of keys
     Settings settings;
     const std::string settings_file = load_settings(settings, given, games);

@@ -94,7 +94,7 @@ bool find_game_list(GameList& games, std::string& trouble) {
         games.add(own);
     std::string left_out;
     for (const std::string& name : games.names()) {
-        game_description(games, name);  // prints what is wrong in the game's entry
+        game_description(games, name);  // prints any mistakes in the game's entry
         if (!json_object_get(games.find(name), "controls")) add_name(left_out, name);
     }
     if (!left_out.empty())

@@ -17,7 +17,7 @@ Script told_to_the_card_reader(const CardTerminal::Bytes& bytes) {
     for (const uint8_t byte : bytes)
         script = script + Script{{Step::Write8, ports + 2 * 0x0A, byte},
                                  {Step::Write8, ports + 2 * 0x09, 0x01},
-                                 {Step::WaitFor, ports + 2 * 0x0D, 0xFFFFFF08}};  // sent
+                                 {Step::WaitFor, ports + 2 * 0x0D, 0xFFFFFF08}};  // waits for the transfer
     return script;
 }
 

@@ -22,7 +22,7 @@ inline std::string guest_game(const std::string& board, const std::string& name)
     return "-R " + shell_word(IVRA_SOURCE_DIR "/tests/guest/" + board + "/roms") + " -u -r " + name;
 }
 
-// The picture soon after a new cabinet was switched on.
+// Takes a picture soon after a new cabinet has been switched on.
 inline Screenshot guest_picture(const std::string& board, const std::string& name_and_more,
                                 const std::string& settings = "") {
     const GuestFolder here(board);
@@ -34,8 +34,8 @@ inline Screenshot guest_picture(const std::string& board, const std::string& nam
     return Screenshot(here / "shot-000040.ppm");
 }
 
-// The average difference between the two pictures' colours, from 0 to 255. `large` is scaled down to the
-// height of `small`, by a whole number. If it is then still wider than `small`, only its middle is compared.
+// The average difference between the colours of two pictures, from 0 to 255. `large` can have several times
+// the resolution of `small`. If `large` also shows more at the sides, only its middle is compared.
 inline double difference(const Screenshot& small, const Screenshot& large) {
     const uint32_t scale = large.height() / small.height();
     const uint32_t side = (large.width() - scale * small.width()) / 2;

@@ -13,7 +13,7 @@ namespace {
 using namespace std::chrono_literals;
 using testing::HasSubstr;
 
-// The board has an EEPROM, which already has a file, and a memory without a file.
+// The board has an EEPROM and an NVRAM. Only the EEPROM already has a file.
 class KeptMemoriesTest : public testing::Test {
 protected:
     KeptMemoriesTest() {
@@ -51,7 +51,7 @@ TEST_F(KeptMemoriesTest, FilesAreWrittenWhileTheGameRuns) {
             set("nvram", std::to_string(1000 + (changes_always ? second : 1)));
             kept->watch(now += 1s, false);
         }
-        kept.reset();  // the run ended badly
+        kept.reset();  // as after a crash, without finish()
         EXPECT_EQ(folder_.read("nvram"), file) << seconds << " s";
     }
 }
@@ -90,7 +90,7 @@ TEST_F(KeptMemoriesTest, WhatCouldNotBeWrittenIsWrittenSoonAfterItCan) {
               "ERROR: cannot write '" + (folder_ / "eeprom") + "'\nthe reason: Permission denied\n");
     std::filesystem::permissions(folder_ / "eeprom", perms::owner_read | perms::owner_write);
     kept->watch(now += 1s, false);
-    kept.reset();  // the run ended badly
+    kept.reset();  // as after a crash, without finish()
     EXPECT_EQ(folder_.read("eeprom"), "cd");
 }
 

@@ -14,7 +14,7 @@ struct Ended {};
 
 class Launch : public WindowTest {
 protected:
-    // Plays until the board or the screen ends it.
+    // Plays until the board or the screen throws an exception.
     void play(Board& board, KeptMemories& kept) {
         const GameList games;
         Settings settings;
@@ -35,7 +35,7 @@ protected:
     TestPicture::Calls screen_;
 };
 
-// A game's saved settings can be the cause of a fatal error. Every later start would then fail, too, so Ivra
+// A game can save settings that cause a fatal error. They would cause it again at every start, so Ivra
 // restores the files from before the run.
 TEST_F(Launch, FatalEndKeepsTheMemoriesUnlessTheyCausedIt) {
     for (const bool is_spoilt : {false, true}) {

@@ -30,7 +30,7 @@ protected:
         ASSERT_TRUE(display_);
     }
 
-    // Each section has the same chip.
+    // Loads a game whose sections all have the same chip.
     std::variant<Game, RunEnd> load(const std::string& machine, const std::vector<std::string>& sections) {
         std::string rows;
         for (const std::string& section : sections)
@@ -92,7 +92,7 @@ TEST_F(Loading, ShowsItsPictureAndKeepsNoKeyForTheGame) {
     EXPECT_THAT(told, HasSubstr("WINFP loading "));
     ASSERT_TRUE(std::holds_alternative<Game>(loaded));
     EXPECT_EQ(std::get<Game>(loaded).roms.size(), 1u);
-    EXPECT_TRUE(keyboard_.is_down(SDLK_RETURN));  // so it is ignored until released
+    EXPECT_TRUE(keyboard_.is_down(SDLK_RETURN));  // the game will ignore the key until it is released
 }
 
 TEST_F(Loading, NamesTheSectionThatItsBoardDoesNotKnow) {

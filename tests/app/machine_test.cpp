@@ -93,7 +93,7 @@ TEST_F(MachineTest, StartedAgainWithoutASpeedLimitItWaitsForNoDisplay) {
     const auto display = make_display(options);
     const std::array machines = {small::machine_kind};
     for (const bool unthrottled : {false, true, false}) {
-        options.unthrottled = unthrottled;  // the menu also changes this before the next start
+        options.unthrottled = unthrottled;  // the player can change this in the menu between two starts
         testing::internal::CaptureStdout();
         testing::internal::CaptureStderr();
         run(machines, options, *display);

@@ -57,7 +57,7 @@ TEST_F(MenuInProgram, GameGoesOnAsIfThereHadBeenNoMenu) {
     EXPECT_EQ(pictures_from(0, with_menu.said()), pictures_from(0, plain.said()));
 }
 
-// The game has a woofer here, so that its sound can be played in several ways.
+// Adds a woofer to the game, so that there are several sound modes to choose from.
 TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
     const TemporaryFolder there;
     std::filesystem::copy(IVRA_SOURCE_DIR "/data/ivra-games.json", here_.path());
@@ -71,7 +71,7 @@ TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
 
     std::string keys =
         "Down Right Right Down Left Escape "         // changes the mode on the Audio page
-        "Down Down Down Return Down Return Escape "  // changes the sound device there
+        "Down Down Down Return Down Return Escape "  // changes the sound device on the same page
         "Up Up Up Up Left ";
     // Then changes various settings on the Display page. Return selects a setting's next value, or opens a
     // list. In a list, Up and Return choose an item.

@@ -64,7 +64,7 @@ TEST_F(Play, StateGoesOnWithTheSamePictures) {
     EXPECT_EQ(refuses.end(), 1);
 }
 
-// A filter of three passes lies over the game, and the menu over both.
+// Compares pictures of a game with a three-pass filter, and of the menu in front of it.
 TEST_F(Play, VulkanShowsWhatOpenGlShows) {
     const std::string filters = here_ / ".local/share/ivra/filters";
     std::filesystem::create_directories(filters);
@@ -87,7 +87,7 @@ TEST_F(Play, VulkanShowsWhatOpenGlShows) {
     };
     play("opengl");
     play("vulkan");
-    // An edge may run through the middle of a pixel, which then belongs to either side.
+    // OpenGL and Vulkan may round differently, so a few pixels at edges can differ.
     for (const std::string shown : {"-game-000030.ppm", "-menu-000030.ppm"})
         EXPECT_LT(
             different_pixels(Screenshot(here_ / ("opengl" + shown)), Screenshot(here_ / ("vulkan" + shown))),
@@ -147,7 +147,7 @@ TEST_F(Play, ClosedTerminalEndsTheGameAsAClosedWindowDoes) {
     EXPECT_TRUE(std::filesystem::exists(here_ / "ivra/saves/lantern/nvram"));
 }
 
-// When the computer is switched off, all programs end together, and the display server may end before Ivra.
+// When the computer shuts down, the display server may end before Ivra.
 TEST_F(Play, MemoriesAreKeptWhereTheDisplayEndsFirst) {
     std::filesystem::create_directories(here_ / "ivra");
     for (const std::string interface : {"opengl", "vulkan"}) {

@@ -34,7 +34,7 @@ public:
     Program(const Program&) = delete;
     Program& operator=(const Program&) = delete;
 
-    // Waits until the program has printed this. False if it ended before.
+    // Waits until the program has printed `text`. Returns false if the program ends first.
     bool says(const std::string& text) {
         while (said_.find(text) == std::string::npos) {
             const std::string line = read_line();
@@ -48,7 +48,7 @@ public:
         kill(process_, number);
     }
 
-    // Waits for the program's end. Returns its status, or -1 after a crash.
+    // Waits until the program ends. Returns its exit status, or -1 after a crash.
     int end() {
         if (!pipe_) return status_;
         for (std::string line; !(line = read_line()).empty();) said_ += line;
@@ -57,7 +57,7 @@ public:
         process_ = 0;
         return status_ = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
-    const std::string& said() const { return said_; }  // on both streams
+    const std::string& said() const { return said_; }  // all lines read so far, errors included
 
 private:
     std::string read_line() {
@@ -69,7 +69,7 @@ private:
         return line;
     }
 
-    // The libraries that SDL uses to draw and to talk to the desktop keep some memory until the program ends.
+    // Hides memory leaks in the libraries that SDL uses to draw and to talk to the desktop.
     static constexpr const char* desktop_leaks_ =
         " LSAN_OPTIONS=suppressions=/dev/stdin:print_suppressions=0 ";
 
@@ -79,7 +79,8 @@ private:
     int status_ = -1;
 };
 
-// The fingerprints of the pictures from this frame on, as the program prints them if IVRA_PICTURE_FP is 1.
+// Finds the lines with picture fingerprints in the program's output, starting at `frame`. The program prints
+// these lines if IVRA_PICTURE_FP is 1.
 inline std::vector<std::string> pictures_from(unsigned frame, const std::string& said) {
     std::vector<std::string> pictures;
     std::istringstream lines(said);

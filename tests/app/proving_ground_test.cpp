@@ -43,7 +43,7 @@ TEST_F(ProvingGroundProgram, LooksTheSameWhoeverDrawsIt) {
     }
 }
 
-// The first tone comes from the left, the second one from the right.
+// The game plays its first tone on the left and its second tone on the right.
 TEST_F(ProvingGroundProgram, IsHeardOnTheRightSides) {
     const PlayersFolder here;
     Program program(here, game("proving") + " -o main -n 75", "IVRA_WAV=sound.wav");

@@ -33,7 +33,7 @@ TEST_F(ProvingSlopeProgram, LooksTheSameWhoeverDrawsIt) {
     EXPECT_EQ(board.at(5, 2) & 0xFFFF00, wide.at(5, 2) & 0xFFFF00) << "the sky reaches the edge";
 }
 
-// A tone of 440 Hz from the left, then one of 660 Hz from the right.
+// The game plays a tone of 440 Hz on the left, then a tone of 660 Hz on the right.
 TEST_F(ProvingSlopeProgram, IsHeardOnTheRightSides) {
     Program program(here_, game_ + " -o main -n 100", "IVRA_WAV=sound.wav");
     EXPECT_EQ(program.end(), 0) << program.said();
@@ -43,7 +43,7 @@ TEST_F(ProvingSlopeProgram, IsHeardOnTheRightSides) {
     const size_t pairs = (sound.size() - header) / pair;
     unsigned most[2] = {};
     for (const size_t side : {0, 1}) {
-        for (size_t part = 0; part < 20; ++part) {  // of five frames each
+        for (size_t part = 0; part < 20; ++part) {  // each part is five frames long
             unsigned swings = 0;
             int16_t before = 0;
             for (size_t i = pairs * part / 20; i < pairs * (part + 1) / 20; ++i) {

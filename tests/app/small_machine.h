@@ -1,5 +1,5 @@
-// The smallest machine that has everything: a Z80 whose program shows a colour, beeps, and counts its starts
-// in a memory with a battery.
+// The smallest machine with a picture, sound and a memory that is kept. Its Z80 shows a colour, beeps, and
+// counts how often the machine has been switched on.
 #pragma once
 
 #include <algorithm>
@@ -19,7 +19,7 @@ namespace ivra::small {
 //           8000-800F  RAM with a battery                    1  out: the length of half a wave, in samples
 //           8010-80FF  RAM without a battery
 //
-// The byte at 8000 is also how green the picture is.
+// The byte at 8000 also sets how green the picture is.
 class SmallBoard : public Board, private Z80Bus {
 public:
     explicit SmallBoard(const Game& game) : game_(game), rom_(game_section_data(game, "program")) {

@@ -22,7 +22,7 @@ protected:
         const int status = program.end();
         return {status, program.said()};
     }
-    // A list of one game with one chip, which holds "abcd".
+    // Writes a games list with one game. The game has one chip, whose contents are "abcd".
     void write_list(std::string_view chip_name, const std::string& place = "ivra-games.json",
                     const std::string& game = "mine") {
         std::filesystem::create_directories(std::filesystem::path(here_ / place).parent_path());
@@ -125,7 +125,8 @@ TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
 
 TEST_F(Start, AnInstalledIvraHasItsGame) {
     const std::string place = here_ / "100% \"$HOME\"";
-    // Everything that is installed, except the player's own list.
+    // Installs everything without touching install_manifest.txt, which lists the developer's own
+    // installation.
     ASSERT_TRUE(run_in(here_, "cmake --install " + shell_word(IVRA_BUILD_DIR) +
                                   " --component Unspecified --prefix " + shell_word(place)));
     const std::string player = "HOME='" + here_.path() + "' PLACE='" + place + "' ";
