@@ -283,7 +283,7 @@ void Canvas::stroke(const Path& points, bool is_closed, Colour colour, float thi
 // --- Texts
 
 float Canvas::letter_size(const LabelStyle& style) const {
-    constexpr float least = 0.68f;  // the smallest that can be read well
+    constexpr float least = 0.68f;  // smaller letters would be hard to read
     const float menu_size = ImGui::GetFontSize(), factor = style.size * zoom_ / menu_size;
     if (style.is_painted) return factor * menu_size;
     return std::round((factor < 1 ? std::max(factor, least) : std::floor(factor)) * menu_size);

@@ -1,6 +1,6 @@
-// Draws pictures made of outlines, such as a cabinet's panel or a player's pad: sharp at any size, and in the
-// theme's colours. The caller chooses the units and draws each picture twice. The first pass only measures
-// it, so that the second one fits:
+// Draws pictures from lines and simple shapes, such as a cabinet's panel or a player's pad. They are sharp at
+// any size and use the theme's colours. The caller chooses the units and draws each picture twice. The first
+// pass only measures the picture, so that fit() can scale it for the second pass:
 //
 //     Canvas canvas(widgets);
 //     for (int pass = 0; pass < 2; ++pass) {
@@ -9,7 +9,7 @@
 //         if (pass == 0) canvas.fit(room);
 //     }
 //
-// Y points down. Angles are degrees and grow clockwise, from the right.
+// Y grows downwards. Angles are in degrees, clockwise from the right.
 #pragma once
 
 #include <imgui.h>
@@ -25,7 +25,7 @@
 
 namespace ivra {
 
-// --- Outlines: a line's points, or those around a shape
+// --- Paths. A path is a line, or the outline of a shape.
 
 using Path = std::vector<ImVec2>;
 
@@ -34,25 +34,26 @@ Path ellipse(const ImVec2& middle, float radius);
 Path rounded_box(const ImVec2& corner, const ImVec2& size, float radius);
 Path arc(const ImVec2& middle, float radius, float from, float to);
 Path rounded(std::span<const ImVec2> polygon, float radius);  // limits the radius to half of each edge
-Path thick(std::span<const ImVec2> line, float half_width);   // a bar along a line
-// Completes a half with its mirror image. The half begins and ends on the vertical axis at `middle`.
+Path thick(std::span<const ImVec2> line, float half_width);   // the outline of a thick line
+// Completes a symmetrical shape by adding the mirror image of `half`, which must begin and end on the
+// vertical axis at `middle`.
 Path mirrored(Path half, float middle = 0);
-Path reflected(Path path, float middle = 0);  // only the mirror image
+Path reflected(Path path, float middle = 0);  // returns only the mirror image
 // Adds a Bézier curve from the path's last point to `end`, with the control points `a` and `b`.
 void curve_to(Path& path, ImVec2 a, ImVec2 b, ImVec2 end, int steps = 12);
 Path curve(const ImVec2& start, const ImVec2& a, const ImVec2& b, const ImVec2& end);
 
-// Mixes in an amount of another colour, from 0 to 1. The alpha stays.
+// Mixes two colours. An `amount` of 0 gives `colour`, and 1 gives `towards`. The alpha value stays the same.
 Colour blended(Colour colour, Colour towards, float amount);
 
 class Canvas {
 public:
-    // Body and Part are filled and outlined, Lit is only filled.
+    // Body and Part are filled and outlined. Lit is only filled, and all other styles are only outlined.
     enum Style : uint8_t { Body, Part, Outline, Guide, Faint, Ink, Lit };
     enum Align : uint8_t { Left, Centre, Right };
 
-    // Whether the next shapes are pressed (lit), or chosen by the player (highlighted). Both are drawn in the
-    // theme's accent colour.
+    // How the next shapes look: lit if the player presses the control, or highlighted if the player has
+    // chosen it. Both looks use the theme's accent colour.
     struct Look {
         bool is_lit = false, is_highlighted = false;
         bool operator==(const Look&) const = default;
@@ -62,8 +63,8 @@ public:
 
     // --- Where the picture goes. Before fit() or place(), everything is only measured.
     const Box& bounds() const { return bounds_; }  // the bounds of the measured picture
-    void fit(const Box& room, float margin = 0);   // centres the picture, as large as possible
-    void place(const ImVec2& origin, float zoom);  // `origin`: where the point 0, 0 goes, in pixels
+    void fit(const Box& room, float margin = 0);   // centres the picture and makes it as large as possible
+    void place(const ImVec2& origin, float zoom);  // puts the point (0, 0) at the pixel `origin`
     bool is_measuring() const { return zoom_ < 0; }
     float zoom() const { return zoom_; }
     ImVec2 on_screen(const ImVec2& point) const;
@@ -79,31 +80,32 @@ public:
 
     // --- How it looks
     void set_look(const Look& look) { look_ = look; }
-    void tint(Colour colour, float amount);  // tints all later fills; an amount of 0 ends that
+    void tint(Colour colour, float amount);  // tints all later fills; an amount of 0 turns this off
 
     // --- Shapes and lines. A shape may be concave, and its points may go clockwise or anticlockwise.
     void shape(const Path& outline, Style style, float opacity = 1);  // `opacity` only affects the fill
-    // If `width` is 0, the width depends on the style. Only Ink lines then grow with the picture.
+    // If `width` is 0, the style decides how wide the line is. Ink lines then scale with the picture, but all
+    // other lines keep their width.
     void line(const Path& points, Style style, float width = 0);
     void dashed_line(const ImVec2& from, const ImVec2& to);
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
     void dot(const ImVec2& middle, float radius);  // in the colour of labels
 
-    // --- Texts. A label's place is on its baseline. The size is a whole multiple of the menu's letter size,
-    // or smaller if the picture is so small that labels would overlap.
+    // --- Texts. A label's `place` is on the baseline. Text is as large as the menu's text, or a whole
+    // multiple of that size. In small pictures it is smaller, but always readable.
     struct LabelStyle {
         Align align = Centre;
         float size = 19;
         bool is_bright = false;
         bool is_painted = false;  // lettering on the cabinet itself, which scales exactly with the picture
-        bool turns = false;       // turn() turns the letters, too
-        bool hangs = false;       // letters that are enlarged to be readable grow downwards, not upwards
+        bool turns = false;       // turn() also turns the letters
+        bool hangs = false;       // letters that are enlarged to be readable grow downwards
     };
     void label(const ImVec2& place, std::string_view text, const LabelStyle& style);
     void label(const ImVec2& place, std::string_view text, Align align = Centre);
     float label_width(std::string_view text) const;
 
-    // --- For pictures with colours of their own. Thickness in pixels
+    // --- For pictures that don't use the theme's colours. The thickness is in pixels.
     void fill(const Path& outline, Colour colour);
     void stroke(const Path& points, bool is_closed, Colour colour, float thickness);
 

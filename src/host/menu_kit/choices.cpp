@@ -19,7 +19,7 @@ bool is_chosen(std::span<const ListItem> items, int32_t index) {
     return index >= 0 && static_cast<size_t>(index) < items.size();
 }
 
-// Shortens a name, but keeps the number that with_number() gave it: "Wireless Con... (2)".
+// Shortens a long name, but keeps a number from with_number(), as in "Wireless Con... (2)".
 std::string fitted_label(std::string_view label, float width) {
     const size_t number = label.rfind(" (");
     const bool has_number =
@@ -38,7 +38,7 @@ std::vector<ListItem> list_items(const Labels& labels) {
     return items;
 }
 
-// --- Side by side
+// --- Choices side by side
 
 ImVec2 WidgetContext::labels_size(const Labels& labels) const {
     float width = 0;
@@ -75,7 +75,7 @@ bool WidgetContext::segmented(const ImVec2& place, const Labels& labels, int32_t
     return index != before;
 }
 
-// --- In a list
+// --- Drop-down lists
 
 float WidgetContext::swatches_width(const ListItem& item) const {
     const auto count = static_cast<float>(std::ranges::count_if(item.swatches, is_visible));
@@ -187,7 +187,7 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
         for (size_t i = 0; i < items.size(); ++i) {
             const ListItem& item = items[i];
             const bool is_current = static_cast<int32_t>(i) == index;
-            push_id(item.label);  // the other items may change while the list is open
+            push_id(item.label);  // not the index, which may change while the list is open
             if (ImGui::Selectable("##item", is_current,
                                   item.disabled ? ImGuiSelectableFlags_Disabled : ImGuiSelectableFlags_None,
                                   {0, item_height(item)}))
@@ -246,7 +246,7 @@ void WidgetContext::draw_list_item(const Box& box, const ListItem& item, bool is
                   ellipsize_text(item.detail, item.tag_pill ? right - cursor.x : room));
 }
 
-// --- On a track
+// --- Sliders
 
 ImVec2 WidgetContext::slider_size(std::string_view value_text, std::string_view widest_text) const {
     return {scaled(72) + std::max(text_width(value_text), text_width(widest_text)), ImGui::GetFontSize()};
@@ -265,7 +265,7 @@ bool WidgetContext::track_slider(const ImVec2& place, int32_t& value, const Rang
     ImGui::BeginDisabled(!enabled);
     ImGui::SetCursorScreenPos(place);
     ImGui::InvisibleButton("track", {length, size});
-    ImGui::SetItemKeyOwner(ImGuiKey_MouseWheelY);  // otherwise the wheel scrolls the page, too
+    ImGui::SetItemKeyOwner(ImGuiKey_MouseWheelY);  // otherwise the wheel would also scroll the page
     if (ImGui::IsItemActive()) {
         const float part = std::clamp((ImGui::GetIO().MousePos.x - place.x) / length, 0.0f, 1.0f);
         wanted = range.min + static_cast<int32_t>(std::lround(part * span));

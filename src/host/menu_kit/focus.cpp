@@ -7,8 +7,8 @@ namespace ivra {
 
 static constexpr int32_t frames_to_follow = 2;
 
-// Moves left or right along a line of buttons, and stops at its end. Returns the new index. Other items keep
-// the focus, because they may use left and right to change their value.
+// Moves the focus along a line of buttons, but not past its end. Returns the index of the item that now has
+// the focus. Items that are not buttons keep the focus, because left and right may change their value.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
@@ -62,7 +62,7 @@ void MenuFocus::begin_frame(const MenuSteps& steps) {
     press = steps.press;
 }
 
-// Moves the focus. False if steps.right and steps.press must be ignored.
+// Moves the focus. Returns true if the focused item may use steps.right and steps.press.
 bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     down = steps.down;
     const auto now = std::ranges::find(items, item, &Item::id);
@@ -80,8 +80,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
         place = std::min(place, items.size() - 1);
         item = items[place].id;
         if (!down) return false;
-        // The first step has selected an item. If the player made more steps during a slow frame, they move
-        // the focus on from there.
+        // The first step has selected an item. Any further steps in this frame move the focus on from that
+        // item.
         down -= down > 0 ? 1 : -1;
     }
     if (down) {

@@ -1,4 +1,4 @@
-// How keys and pads move about in the menu.
+// Lets players move through the menu with keys and pads.
 #pragma once
 
 #include <cstddef>
@@ -11,17 +11,17 @@ namespace ivra {
 
 // The steps that keys and pads made during a frame.
 struct MenuSteps {
-    int32_t down = 0;   // negative: up
-    int32_t right = 0;  // negative: left
+    int32_t down = 0;   // steps down, or up if negative
+    int32_t right = 0;  // steps to the right, or to the left if negative
     bool press = false;
     bool back = false;
 };
 
-// Remembers which item has the focus, so that keys and pads act on it. Other items can be added or removed.
-// If the focused item itself is removed, the next step selects the item in its place. Left and right move
+// Remembers which item has the focus, even if other items are added or removed. If the focused item itself is
+// removed, the player's next step selects the item that is now at the same position. Left and right move
 // along a line of buttons, so draw these buttons from left to right.
 struct MenuFocus {
-    uint32_t item = 0;   // the item's ImGui ID; 0: none
+    uint32_t item = 0;   // the focused item's ImGui ID, or 0
     int32_t column = 0;  // the chosen cell in a row with several cells; 0 after a step to another row
     std::string help;    // the focused item's help text, from the last frame
 
@@ -29,10 +29,10 @@ struct MenuFocus {
     int32_t right = 0;
     bool press = false;
 
-    // Used only by the kit, while it makes a frame.
+    // The menu kit uses these fields while it draws a frame.
     struct Item {
         uint32_t id;
-        std::optional<float> button;  // only for buttons: the y of their line
+        std::optional<float> button;  // the y position of a button's line; empty if the item is not a button
     };
     uint32_t item_before_steps = 0;  // `item` at the beginning of the frame
     std::vector<Item> drawn;         // the items that have been drawn so far, in order
@@ -40,17 +40,17 @@ struct MenuFocus {
     std::optional<size_t> start;     // index of the item that gets the focus when it is drawn
     std::optional<uint32_t> before;  // the item that had the focus before the page was covered
     bool is_covered = false;         // cover() was called in this frame
-    // How many more frames the page scrolls to the item. One frame is not enough: the item's help text, which
-    // takes up room, may appear only in the next one.
+    // How many more frames the page scrolls to the focused item. One frame is not enough, because the item's
+    // help text may only appear in the next frame and move the item.
     int32_t moved = 0;
     int32_t down = 0;  // the player's steps down in this frame, to scroll pages without items
     std::string new_help;
 
-    void start_at(size_t first);  // call this when the page shows other items
+    void start_at(size_t first);  // call this for a new page, with the index of the item to focus
     void bring_into_view();       // call this when the page's size has changed
-    // While something covers a part of the page, make each frame in this order: draw the items that are not
-    // covered, call cover(), draw the cover's own items. Do not draw covered items. The focus moves from a
-    // covered item to the cover, and back when the cover closes.
+    // Call this in every frame in which an overlay covers part of the page. First draw the items that are not
+    // covered, then call this, and then draw the overlay's items. Do not draw covered items. If a covered
+    // item has the focus, the overlay gets the focus until it closes.
     void cover();
     bool is_drawn() const;  // true if the focused item was already drawn in this frame
     void begin_frame(const MenuSteps& steps);

@@ -15,12 +15,12 @@ struct FontFile {
     MappedFile file;
     uint32_t number;  // the font's number in the file
 };
-// The first call looks for the fonts, and prints a line with those that it finds.
+// The first call searches for the fonts and prints the names of their files.
 const std::vector<FontFile>& other_alphabets();
 
 // True if a TrueType or OpenType file has everything needed to draw its letters. A truncated file does not.
 bool is_whole_font(std::span<const uint8_t> file, uint32_t number);
-// The height of a line, in font sizes. Call this only if is_whole_font() is true.
+// The height of a line, as a multiple of the font size. Call this only if is_whole_font() is true.
 float line_height(std::span<const uint8_t> file, uint32_t number);
 
 }  // namespace ivra

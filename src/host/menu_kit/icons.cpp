@@ -34,7 +34,7 @@ public:
     }
     void dot(const ImVec2& centre) { list_.AddCircleFilled(at(centre), 0.8f * line_, colour_); }
 
-    // --- A path of lines and arcs. Degrees go clockwise from the right.
+    // --- A path of lines and arcs. Angles are in degrees, clockwise from the right.
     Pen& to(float x, float y) {
         list_.PathLineTo(at({x, y}));
         return *this;
@@ -51,7 +51,7 @@ public:
     void fill() { list_.PathFillConcave(colour_); }
 
 private:
-    // An arc may begin where the line before it ends; ImGui draws a spike there.
+    // An arc may begin exactly where the previous line ends. ImGui would draw a spike at this repeated point.
     void drop_repeated_points() {
         ImVector<ImVec2>& points = list_._Path;
         const auto is_near = [](const ImVec2& a, const ImVec2& b) {

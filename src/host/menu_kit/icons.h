@@ -1,4 +1,4 @@
-// The menu's little pictures, drawn from lines so that they are sharp at any size.
+// The menu's icons. They are drawn from lines, so they are sharp at any size.
 #pragma once
 
 #include <imgui.h>

@@ -16,7 +16,7 @@
 #include "host/menu_kit/fonts.h"
 #include "host/menu_kit/menu_pointer.h"
 
-// ImGui calls this if it is misused. A menu that looks odd is better than a game that ends.
+// ImGui calls this if it is misused. A menu that looks odd is better than a game that crashes.
 void menu_complaint(const char* condition) {
     static std::set<std::string> told;
     if (told.insert(condition).second) std::fprintf(stderr, "ERROR: menu: not so: %s\n", condition);
@@ -141,8 +141,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
-// ImGui may need this many frames to process a click. During these frames, the menu does not ignore the
-// pointer, even if the player presses a key.
+// ImGui may need this many frames to process a click. If the player presses a key in the meantime, the menu
+// must not ignore the pointer yet.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::handle_event(const SDL_Event& event) {
@@ -159,7 +159,8 @@ void MenuKit::rest_pointer() {
     rests_at_ = mouse_on_screen();
 }
 
-// Motion events do not prove that the mouse moved: a window that moves below the pointer causes them, too.
+// Compares the pointer's positions, because motion events also occur when the window moves under a resting
+// pointer.
 bool MenuKit::pointer_rests() {
     if (rests_at_ && *rests_at_ != mouse_on_screen()) rests_at_.reset();
     if (frames_of_use_ == 0) return rests_at_.has_value();
@@ -214,7 +215,7 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
     io.ConfigFlags = (steers_popup ? ImGuiConfigFlags_NavEnableKeyboard : ImGuiConfigFlags_None) |
                      (pointer_rests() ? ImGuiConfigFlags_NoMouse : ImGuiConfigFlags_None);
     if (steers_popup) steer_popup(frame.steps);
-    if (frame.steps.down && takes_text()) ImGui::ClearActiveID();  // moving up or down ends the typing
+    if (frame.steps.down && takes_text()) ImGui::ClearActiveID();  // moving up or down leaves a text field
     if (focus_) focus_->begin_frame(steers_popup ? MenuSteps{} : frame.steps);
 
     if (frame.shows_only) {

@@ -1,4 +1,4 @@
-// Makes the menu's pictures: Dear ImGui in Ivra's letters and colours. Whatever is drawn with ImGui or the
+// Draws the menu with Dear ImGui, in Ivra's font and colours. Everything that is drawn with ImGui or the
 // widgets between begin_frame() and end_frame() is in the picture.
 //
 //     MenuKit kit(window);  // when a menu is first needed
@@ -9,9 +9,9 @@
 //     ... ImGui::Begin("Ivra"), a page, ImGui::End() ...
 //     display.show_menu(kit.end_frame());
 //
-// A change that a widget makes is seen in the next frame, and a list takes two frames to open. So draw the
-// menu three times after each event, and keep a MenuPointer object while the menu has the mouse. There is one
-// kit at a time. It belongs to the main thread and needs no graphics interface.
+// Draw the menu three times after each event, because a widget's change only shows in the next frame, and a
+// list takes two frames to open. Keep a MenuPointer object while the menu has the mouse. Only create one kit
+// at a time, and use it on the main thread. It needs no graphics interface.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -40,7 +40,7 @@ MenuSize menu_size(float window_width, float window_height);
 
 struct MenuFrame {
     const MenuTheme* theme = &menu_themes().front();
-    MenuFocus* focus = nullptr;  // the focus of the drawn items; null: keys and pads only act on open lists
+    MenuFocus* focus = nullptr;  // if null, keys and pads only work in open lists
     MenuSteps steps = {};
     bool shows_only = false;  // shows a message, while the game keeps the keys and the pointer
 };
@@ -52,22 +52,22 @@ public:
     MenuKit(const MenuKit&) = delete;
     MenuKit& operator=(const MenuKit&) = delete;
 
-    // Takes events of the keyboard, the mouse and the window. Pads reach the menu only as MenuSteps.
+    // Call this for keyboard, mouse and window events. Pads only reach the menu as MenuSteps.
     void handle_event(const SDL_Event& event);
-    // Call this when keys or a pad are used: the pointer is ignored until the mouse moves, clicks or turns
-    // its wheel.
+    // Call this when the player uses keys or a pad. The menu then ignores the pointer until the player uses
+    // the mouse again.
     void rest_pointer();
 
     WidgetContext begin_frame(const MenuFrame& frame);
     std::shared_ptr<const MenuPicture> end_frame();
 
-    // --- What the last frame left open
-    // True if a list, a menu or a dialog is open. It gets its keys from handle_event(), so don't turn them
-    // into MenuSteps as well.
+    // --- The menu's state after the last frame
+    // True if a list, a menu or a dialog is open. ImGui then handles the keyboard itself, so don't turn keys
+    // into MenuSteps.
     bool has_popup() const;
-    bool takes_text() const;   // a field is being typed in, so keys mean letters
-    bool wants_mouse() const;  // the pointer is over a part of the menu
-    void close_popups();       // except dialogs
+    bool takes_text() const;   // true while the player types into a text field
+    bool wants_mouse() const;  // true if the pointer is over a part of the menu
+    void close_popups();       // closes lists and menus, but not dialogs
 
 private:
     void use() const;  // makes ImGui work on this kit's context
@@ -81,7 +81,8 @@ private:
     ImGuiContext* const context_;
     MenuFocus* focus_ = nullptr;  // the focus in the frame that is being made
     bool close_popups_ = false;
-    std::optional<std::pair<float, float>> rests_at_;  // the pointer's position while it is ignored
+    // Where the mouse rests while the menu ignores it. Empty if the menu uses the mouse.
+    std::optional<std::pair<float, float>> rests_at_;
     int32_t frames_of_use_ = 0;  // frames that ImGui may still need for the last click or scroll
     std::vector<std::shared_ptr<const MenuImage>> images_;
     std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's texture number

@@ -24,7 +24,7 @@ namespace ivra {
 class SystemMouse {
 public:
     void handle_event(const SDL_Event& event);
-    std::optional<Aim> aim(const PictureGeometry& shown) const;  // empty until the player has moved it
+    std::optional<Aim> aim(const PictureGeometry& shown) const;  // empty until the player moves the pointer
 
     void end_frame() { buttons_.end_frame(); }
     void ignore_held() { buttons_.ignore_held(); }
@@ -50,8 +50,8 @@ public:
 
     void handle_event(const SDL_Event& event) { mouse_.handle_event(event); }
 
-    // Where the players aim in the next frame. `mouse_plays`: the system's pointer aims for player 1 if no
-    // gun does.
+    // Where the players aim in the next frame. If `mouse_plays` is true, player 1 can use the system's
+    // pointer instead of a gun.
     Aims aims(const PictureGeometry& shown, bool mouse_plays);
     void end_frame();
 
@@ -65,17 +65,18 @@ public:
     // Where the players aim after rest().
     Aims aims_at_rest(const PictureGeometry& shown);
 
-    // The devices as they are now, including unplugged ones.
+    // The current list of mice and light guns. Unplugged devices stay in the list.
     const PointerDevices& devices();
     void take_settings(const GunNames& names, const OutputRoutes& routes);
     // Lets the players aim with another game's guns while the menu shows that game. If `names` is empty, they
     // aim with this game's guns again.
     void lend(std::optional<GunNames> names);
-    bool has_gun(size_t player) const { return !names_[player].empty(); }  // plugged in or not
+    // True if the player has chosen a gun, even if the gun is unplugged.
+    bool has_gun(size_t player) const { return !names_[player].empty(); }
 
 private:
     struct Player {
-        std::string node;  // of the gun that was last opened for the player
+        std::string node;  // device file of the gun that was last opened for the player
         std::optional<Gun> gun;
     };
 
@@ -90,8 +91,8 @@ private:
     GunNames names_;
     std::optional<GunNames> lent_;
     OutputRoutes routes_;
-    std::optional<PointerDevices> devices_;  // empty until the list is needed
-    bool guns_changed_ = true;               // open_guns() is due
+    std::optional<PointerDevices> devices_;  // empty until the list is first needed
+    bool guns_changed_ = true;               // the next follow_guns() must call open_guns()
     std::array<Player, 2> players_;
     SerialGuns serial_guns_;
     SystemMouse mouse_;

@@ -1,5 +1,5 @@
-// XGunner light guns, which shake and recoil on commands over a serial port of their own. The player chooses
-// which of the cabinet's motors shake a gun.
+// Makes XGunner light guns shake and recoil, by sending commands to their serial ports. The player chooses
+// which of the cabinet's motors drive a gun.
 #pragma once
 
 #include <array>

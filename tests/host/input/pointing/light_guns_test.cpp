@@ -11,8 +11,8 @@ TEST(LightGuns, TheirNamesTellWhatTheyAreAndWhatTheirButtonsPlay) {
         const char* display_name;
         const char* model_name;
         Kind kind;
-        const char* trigger_to_third;  // "-": no binding
-        int number = 0;                // an XGunner's number; 0: none
+        const char* trigger_to_third;  // "-" stands for no binding
+        int number = 0;                // an XGunner's number, or 0
     };
     const Case cases[] = {
         {"USB Mouse [046D:C077]", "vidpid:046d:c077", Kind::Other, "mouse:left, mouse:right, mouse:middle"},

@@ -21,7 +21,8 @@ protected:
         pointers_->end_frame();
         return aims;
     }
-    // Where each player's gun aims, in hundredths of the picture's width; -1: nowhere.
+    // How far to the right each player aims, as a percentage of the picture's width. -1 if the player aims
+    // nowhere.
     std::array<int, 2> aimed() {
         std::array<int, 2> places{};
         const Aims aims = frame();
@@ -77,7 +78,7 @@ TEST_F(PointersTest, GunsReloadPastEachEdgeOfTheDisplay) {
 TEST_F(PointersTest, EqualGunsAreToldApartByTheirPorts) {
     struct Case {
         GunNames names;
-        std::array<int, 2> aimed;  // the gun at port A aims at 20, that at port B at 60
+        std::array<int, 2> aimed;  // the gun at port A aims at 20, and the gun at port B aims at 60
     };
     const std::string model = "vidpid:0b9a:016a";
     const Case cases[] = {{{"path:A", "path:B"}, {20, 60}}, {{"path:B", "path:A"}, {60, 20}},
@@ -92,7 +93,7 @@ TEST_F(PointersTest, EqualGunsAreToldApartByTheirPorts) {
             frame();
             if (guns_.sending.contains("event1")) guns_.point("event1", 260, 300);
             if (guns_.sending.contains("event2")) guns_.point("event2", 580, 300);
-            if (is_turned && choice.names[1] == "path:C") continue;  // either gun will do
+            if (is_turned && choice.names[1] == "path:C") continue;  // player 1 may get either gun
             EXPECT_EQ(aimed(), choice.aimed) << choice.names[0] << ", " << choice.names[1];
             guns_.sending.clear();
         }
@@ -124,7 +125,7 @@ TEST_F(PointersTest, GunsComeAndGo) {
 
 TEST_F(PointersTest, WhatWasHeldOrLostDoesNotShoot) {
     guns_.plug("event1", "");
-    guns_.status["event1"].buttons[0] = true;  // held since before the game
+    guns_.status["event1"].buttons[0] = true;  // pressed before the game started
     play({"vidpid:0b9a:016a", ""});
     frame();
     guns_.point("event1", 500, 500);
@@ -156,11 +157,11 @@ TEST_F(PointersTest, AGunThatPlaysLeavesTheSystemsPointerAlone) {
     play({"path:A", ""});
     frame();
     frame();
-    EXPECT_TRUE(guns_.moves_pointer);  // until the button that was held from the start is released
+    EXPECT_TRUE(guns_.moves_pointer);  // the gun's button has been held since the start
     guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
     EXPECT_FALSE(guns_.moves_pointer);
-    pointers_->rest();  // as when a menu opens
+    pointers_->rest();  // as if a menu had opened
     EXPECT_TRUE(guns_.moves_pointer);
     frame();
     EXPECT_FALSE(guns_.moves_pointer);
@@ -209,7 +210,7 @@ TEST_F(PointersTest, MiceMoveFromTheMiddleToJustBesideTheWindow) {
         guns_.send("event1", EV_REL, axis, steps > 0 ? -1 : 1);
         EXPECT_FALSE(frame()[0]->off_screen);
     }
-    shown_.window_width = shown_.picture.width = 200;  // a window that shrinks keeps the mouse inside
+    shown_.window_width = shown_.picture.width = 200;  // shrinking the window keeps the mouse inside
     EXPECT_FALSE(frame()[0]->off_screen);
 }
 
@@ -236,13 +237,13 @@ TEST_F(PointersTest, TheSystemsPointerAimsForPlayer1) {
     play({"path:A", ""});
     mouse(SDL_EVENT_MOUSE_MOTION, 200, 300);
     mouse(SDL_EVENT_MOUSE_MOTION, 202, 300);
-    EXPECT_FALSE(frame(true)[0]);  // too little to be intended
+    EXPECT_FALSE(frame(true)[0]);  // a move of 2 pixels may be an accident
     mouse(SDL_EVENT_MOUSE_MOTION, 203.9F, 300);
     EXPECT_EQ(*frame(true)[0], (Aim{.x = 203.5 / 800, .y = 300.5 / 600}));
     EXPECT_FALSE(frame(false)[0]);
     mouse(SDL_EVENT_WINDOW_MOUSE_LEAVE);
     EXPECT_TRUE(frame(true)[0]->off_screen);
-    for (const bool is_full_screen : {false, true}) {  // the pointer cannot leave a full screen
+    for (const bool is_full_screen : {false, true}) {  // in full screen, the edges count as off the screen
         if (is_full_screen) shown_.display = {0, 0, 800, 600};
         for (const auto& [x, y] : {std::pair(0, 300), {799, 300}, {400, 0}, {400, 599}}) {
             mouse(SDL_EVENT_MOUSE_MOTION, static_cast<float>(x), static_cast<float>(y));

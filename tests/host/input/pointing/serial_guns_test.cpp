@@ -20,7 +20,7 @@ public:
         port_ = {.node = ::ptsname(gun_.number()), .vendor = 0x1209, .product = number};
     }
     const PluggedSerialPort& port() const { return port_; }
-    // The commands that the gun receives, until they end with `last`.
+    // Returns all commands that the gun receives, up to and including `last`.
     std::string told(std::string_view last) const {
         constexpr int patience = 20'000;  // ms
         std::string all;
@@ -74,7 +74,7 @@ TEST_F(SerialGunsTest, AGunThatWasUnpluggedRecoilsAgainAfterItIsBack) {
     auto gun = std::make_optional<TestGun>(2);
     guns_->connect(only_second, {gun->port()});
     gun.reset();
-    shake(recoil2);  // no gun receives it
+    shake(recoil2);  // no gun is plugged in
     for (const bool is_noticed : {true, false}) {
         if (is_noticed) guns_->connect(only_second, {});
         gun.emplace(2);
