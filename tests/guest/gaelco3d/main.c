@@ -51,7 +51,7 @@ static void set_all_colours(void) {
     set_colours(SeeThrough, RGB(0, 0, 0), RGB(2, 2, 3));
 }
 
-// --- Sound: each output alone, then all, then none
+// --- Sound: a tone on each output in turn, then on all outputs, then silence
 
 // The tones begin in frame `FirstTone`, since some boards are silent in their first frames.
 enum { ToneFrames = 16, Tones = 6, FirstTone = 32 };
@@ -61,12 +61,12 @@ static void play(uint8_t outputs) {
     if (outputs != playing) SOUND_LATCH = playing = outputs;
 }
 static uint8_t tone(uint16_t number) {
-    // Main left, main right, second left, second right, all, none.
+    // In this order: main left, main right, second left, second right, all outputs, no output.
     static const uint8_t tones[Tones] = {8, 1, 2, 4, 15, 0};
     return tones[number % Tones];
 }
 
-// --- What the test page has seen. It is kept when the page is left.
+// --- The test page's report on the controls and the sound. Closing the page saves the report to the EEPROM.
 
 enum {
     ReportSwitches,

@@ -4,7 +4,7 @@
 
 #include "board.h"
 
-enum { Read = 0x600, Write = 0x500, Allow = 0x4C0 };  // commands of the EEPROM, with the start bit
+enum { Read = 0x600, Write = 0x500, Allow = 0x4C0 };  // EEPROM commands, including the start bit
 
 static void send_bits(uint16_t value, int16_t count) {
     while (count-- > 0) {

@@ -11,4 +11,4 @@ void write_word(uint16_t place, uint16_t value);
 
 // Writes the first settings of a new cabinet, unless that was done before.
 void prepare_memory(void);
-uint16_t seat(void);  // this cabinet's number among linked ones, from 1 on; 0: it is alone
+uint16_t seat(void);  // this cabinet's number among linked cabinets, starting at 1; 0 if it isn't linked

@@ -56,7 +56,7 @@ static int16_t times(int16_t a, int16_t b) {
     return (int16_t)(((int32_t)a * b) >> 14);
 }
 
-// Draws a model that is turned by an angle, unless it is next to the eye or behind it.
+// Draws a model turned by `angle`. Skips models that are behind the eye or very close to it.
 static void put_model(ModelNumber number, Vector from_eye, uint16_t angle) {
     const int16_t across = sine(heading + 0x4000), away = sine(heading);
     const Vector seen = {(int16_t)(times(from_eye.x, across) - times(from_eye.z, away)), from_eye.y,
@@ -66,7 +66,7 @@ static void put_model(ModelNumber number, Vector from_eye, uint16_t angle) {
     model(number);
 }
 
-// A point of the road, by its distances from the eye and from the road's middle.
+// Returns the point of the road at these distances from the eye and from the road's middle.
 static Vector on_road(int16_t ahead, int16_t from_middle) {
     int16_t i = 0;
     while (i + 1 < SegmentsSeen && ends[i + 1].z < ahead) ++i;

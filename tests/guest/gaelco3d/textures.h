@@ -1,4 +1,4 @@
-// Where the pictures are in the texture chips, for the game and for the program that writes these chips.
+// The layout of the texture chips. The game and the program that creates the chips share this file.
 #pragma once
 
 #include <stdint.h>

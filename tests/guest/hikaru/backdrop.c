@@ -61,7 +61,7 @@ void write_sky(bool upside_down) {
     }
     colour(120, 100, 140);
     draw_card((Point){56, 37, -178}, 74, upside_down);
-    if (TESTED(upside_down)) return;  // in the waves, only the moon's glow is seen
+    if (TESTED(upside_down)) return;  // the water reflects the moon's glow, but not its disc
     surface(&disc);
     texture(Moon);
     colour(255, 240, 214);

@@ -1,8 +1,9 @@
-// What is far away, all around the eye. It is drawn first, so that everything else covers it.
+// The sky and the distant hills. They are drawn first, so that everything else covers them.
 #pragma once
 
 #include "gpu.h"
 
-// `upside_down`: for the reflection in the water, which is placed by a matrix that turns it over.
+// `upside_down` is true for the reflection in the water. A matrix flips the reflection, so the corners must
+// be written in the opposite order.
 void write_sky(bool upside_down);
 void write_hills(bool upside_down);

@@ -21,11 +21,11 @@
 #define BACKUP_RAM 0x00C00000u         // 64 KB that keep their contents while the power is off
 #define FRAMEBUFFER 0x1B000000u        // 8 MB
 #define COMMAND_RAM 0x14000000u        // 4 MB; BOX hides a part of the first 4 KB
-#define SLAVE_COMMAND_RAM 0x10000000u  // the same memory as the slave sees it
+#define SLAVE_COMMAND_RAM 0x10000000u  // the slave's address for the same memory
 
 // --- The memory controller. Its first word is 0 if the master reads it, and all ones if the slave reads it.
 #define WHO_AM_I 0x04000000u
-#define BANK_OF_AREA_02 0x0400001Au  // a byte: what the master sees in the 16 MB from 02000000 on
+#define BANK_OF_AREA_02 0x0400001Au  // this byte selects what the master sees in the 16 MB from 02000000 on
 #define BANK_OF_AREA_03 0x0400001Bu
 #define AREA_02 0x02000000u
 #define AREA_03 0x03000000u

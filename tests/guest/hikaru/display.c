@@ -12,7 +12,7 @@ static bool letters_drawn;
 
 static volatile Pixel* pixel_at(int x, int y) {
     return &HALF(FRAMEBUFFER + (uint32_t)y * 4096 +
-                 (uint32_t)(x ^ 1) * 2);  // two pixels share a word, the first one in the upper half
+                 (uint32_t)(x ^ 1) * 2);  // each word holds two pixels, with the left pixel in the upper half
 }
 
 void show_layer(bool on) {

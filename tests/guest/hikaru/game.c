@@ -28,8 +28,8 @@ static void add(Game* game, Kind kind, float way, float offset) {
     }
 }
 
-// Adds rows of lanterns that swing from one side to the other, with rocks beside them, and a gate at the end
-// of each stage.
+// Adds lanterns in rows that curve across the river, rocks beside the rows, and a gate at the end of each
+// stage.
 static void plan(Game* game) {
     while (game->planned_to < game->scene.way + Sight) {
         // A row begins near the end of the previous row, so that the boat can reach it.
@@ -79,7 +79,7 @@ static void meet(Game* game, Thing* thing, bool heard) {
             game->candle = larger_float(game->candle - Splash, 0);
             game->rocking = 1;
             game->chain = 0;
-            thing->gone = moment;  // it only bumps once
+            thing->gone = moment;  // the same rock can't bump the boat again
             say(heard, BumpEffect, 0);
             break;
         case StandingGate:
@@ -94,8 +94,8 @@ static void meet(Game* game, Thing* thing, bool heard) {
     }
 }
 
-// Removes the things that the boat has left behind. A caught lantern flies ahead of the boat for three
-// seconds before it is removed.
+// Removes the things that the boat has passed. A caught lantern flies ahead of the boat for three seconds
+// before it is removed.
 static void move_things(Game* game) {
     for (int i = 0; i < MostThings; ++i) {
         Thing* const thing = &game->things[i];
@@ -109,7 +109,8 @@ static void move_things(Game* game) {
     }
 }
 
-// Pushes the boat out of a rock by the shortest way, so that it slides along. False if they don't touch.
+// False if the boat doesn't touch the rock. Otherwise, moves the boat to the rock's edge, so that it slides
+// along the rock.
 static bool slide_along(Game* game, const Thing* rock) {
     // Seen from above, the boat is an oval and the rock is round. The boat touches a rock straight ahead when
     // their centres are `length` apart, and a rock at its side when their centres are `width` apart.
@@ -121,7 +122,7 @@ static bool slide_along(Game* game, const Thing* rock) {
     float across = (aside * c - ahead * s) / width;
     const float away = square_root(along * along + across * across);
     if (away >= 1) return false;
-    // Even a rock straight ahead lets the boat slide to one side.
+    // Makes the boat slide to one side even if the rock is straight ahead.
     if (absolute(across) < 0.2f) across = across < 0 ? -0.2f : 0.2f;
     const float steep_along = along / length, steep_across = across / width;
     const float push = (away - 1) * away / (steep_along * steep_along + steep_across * steep_across);
@@ -148,10 +149,10 @@ static void meet_things(Game* game, bool heard) {
     }
 }
 
-// --- A moment
+// --- One step of the game
 
-// A stroke that has begun goes on to its end, and drives the boat, even if the player lets go of the paddle
-// button.
+// Starts a stroke if the player holds the paddle button. A stroke always runs to its end, even if the player
+// releases the button.
 static void row(Game* game, bool paddling, bool heard) {
     float* const stroke = &game->scene.stroke;
     if (*stroke <= 0) {
@@ -174,7 +175,7 @@ static void move_boat(Game* game, const Controls* controls) {
     const float wheel = clamp(controls->wheel, -1, 1) * (rows ? 0.7f : 1);
     scene->lean += ((game->candle > 0 ? wheel : 0) - scene->lean) * 0.12f;
     scene->heading = scene->lean * 0.7f;
-    // In a bend, the stream carries the boat sideways, but not far enough: the player has to steer, too.
+    // In a bend, the stream carries the boat part of the way. The player has to steer the rest.
     const float drift = (river_middle(scene->way) - river_middle(before)) * 0.4f;
     game->offset = clamp(game->offset + scene->lean * 11 * moment - drift, -6, 6);
     scene->aside = river_middle(scene->way) + game->offset;

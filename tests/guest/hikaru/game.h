@@ -6,9 +6,9 @@
 
 enum { MostThings = 64 };
 typedef struct {
-    float speed;    // distance down the river in a second
+    float speed;    // distance per second
     float offset;   // the boat's distance from the river's middle
-    float candle;   // seconds that the candle still burns
+    float candle;   // seconds until the candle goes out
     float rocking;  // goes from 1 to 0 after a bump
     uint32_t score;
     int chain;     // lanterns caught since the last bump or miss
@@ -22,8 +22,8 @@ typedef struct {
 } Game;
 
 enum { FullCandle = 22 };
-int worth_of(const Game* game);  // what a lantern's points are multiplied by
+int worth_of(const Game* game);  // the current multiplier for a lantern's points
 
 void begin_game(Game* game);
 void play_moment(Game* game, const Controls* controls, bool heard);  // plays a 60th of a second
-float steer_by_itself(const Game* game);  // how far a player would turn the wheel now, -1 to 1
+float steer_by_itself(const Game* game);  // the wheel position that steers to the next lantern, -1 to 1

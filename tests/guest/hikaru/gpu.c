@@ -9,7 +9,7 @@
 #define LIST_CONTROL WORD(0x15000058u)
 enum { ListRuns = 3 };
 
-// Where things lie in command RAM.
+// The layout of the command RAM.
 enum { ShapesPlace = 0x1000, ListsPlace = 0x200000, ListBytes = 0x80000, StackPlace = 0x3FFFFC };
 
 // --- The commands of a list. Most commands contain a number N or flags in their upper half. The comments
@@ -19,14 +19,14 @@ enum {
     CallList = 0x052,  // address / 4
     ReturnFromList = 0x082,
 
-    SetFocus = 0x021,             // focal lengths across and down, and the nearest distance that is seen
-    SetPicture = 0x221,           // its centre, upper left and lower right corner
-    SetDepth = 0x421,             // the range of depths, then a word with the group in its highest bits
-    SetFog = 0x621,               // the fog's colour, how fast it thickens, and where it is thickest
-    SetViewAmbient = 0x811,       // N is red; the next word has green and blue
-    KeepView = 0x004,             // keeps the view as number N
-    UseView = 0x003,              // the view that was kept as number N
-    SetMatrixRow = 0x161,         // row N, three numbers
+    SetFocus = 0x021,        // horizontal focal length, vertical focal length, distance of the near plane
+    SetPicture = 0x221,      // the picture's centre, upper left corner and lower right corner
+    SetDepth = 0x421,        // the range of depths, then a word with the group in its highest bits
+    SetFog = 0x621,          // the fog's colour, how fast it thickens, and where it is thickest
+    SetViewAmbient = 0x811,  // N is red; the next word has green and blue
+    KeepView = 0x004,        // saves the view as number N
+    UseView = 0x003,         // selects the saved view with number N
+    SetMatrixRow = 0x161,    // row N, three numbers
     InWorld = 1 << 13 | 1 << 14,  // the chips combine this matrix with the camera's
 
     SetPolygons = 0x103,  // type << 9, opacity << 24

@@ -1,4 +1,4 @@
-// The graphics chips: command lists, which draw a picture, and textures.
+// The graphics chips, which draw pictures from command lists. An example:
 //
 //     begin_list();
 //     use_view(&view);
@@ -11,8 +11,9 @@
 //     vertex(corner, normal, 0, 0); ...
 //     show_list();                       // drawn at once, shown two pictures later
 //
-// The chips read a list from command RAM, or from the slave's RAM. A list can call another, so a shape is
-// written once and then placed wherever it is wanted. Whatever a list sets stays until something else is set.
+// The chips read lists from command RAM or from the slave's RAM. A list can call other lists, so each shape
+// is written only once and can then be drawn in many places. Settings such as the colour apply until they are
+// changed.
 #pragma once
 
 #include "board.h"
@@ -35,15 +36,15 @@ void begin_list(void);  // begins the list of the next picture
 void show_list(void);
 // Begins a list that other lists can call, in any later picture.
 ListAddress begin_shape(void);
-// The same for the slave, which writes the list into its own RAM, at `place`.
+// Like begin_shape(), but for the slave. Writes the list into the slave's own RAM, at `place`.
 ListAddress begin_slave_shape(uint32_t place);
 void end_shape(void);
 void call(ListAddress shape);
 
 // --- The view
 typedef struct {
-    float focal, near;  // focal: in pixels (the picture is 640 wide); near: nothing nearer is seen
-    uint8_t group;      // 0 to 7; a higher group is drawn over all lower ones
+    float focal, near;  // focal length in pixels, for a picture 640 pixels wide; distance of the near plane
+    uint8_t group;      // 0 to 7; higher groups are drawn over lower groups
     float fog_from, fog_to;
     uint8_t fog[3];
     uint8_t ambient[3];  // light that comes from everywhere
@@ -52,7 +53,8 @@ void use_view(const View* view);
 void place_camera(const Matrix* world);  // the world's axes as seen from the eye, which looks along -z
 void place(const Matrix* shape);         // the shape's place in the world
 
-// --- What polygons look like. Opaque ones are drawn first, then those with holes, then the translucent ones.
+// --- Polygons. Opaque polygons are drawn first, then polygons with holes, then translucent
+// polygons.
 typedef enum { Opaque = 1, WithHoles = 4, Background = 5, Translucent = 6 } PolygonType;
 void polygons(PolygonType type, uint8_t opacity);
 
@@ -78,9 +80,9 @@ typedef struct {
 } Light;
 void use_lights(const Light lights[Lights]);
 
-// --- Vertices form a strip: each one makes a triangle with the two before it. A strip begins with its two
-// leftmost corners. If the surface is upright, the upper corner comes first. If it is level, the farther
-// corner comes first.
+// --- Vertices form strips of triangles. From the third vertex on, each vertex makes a triangle with the
+// previous two. An upright strip starts with the upper left and the lower left corner. A level strip starts
+// with the far left and the near left corner.
 void begin_strip(bool mirrored);  // mirrored strips are seen from the other side
 // u and v are the place in the texture, as fractions of its size.
 void vertex(Point place, Point normal, float u, float v);

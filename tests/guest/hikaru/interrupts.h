@@ -1,5 +1,5 @@
-// The master's interrupts. The graphics chips send one, by way of the MIE, at the end of every picture and of
-// every list. The memory controller sends one when it has copied something.
+// The master's interrupts. The graphics chips interrupt the master after each picture and after each list, by
+// way of the MIE. The memory controller interrupts the master after each copy.
 #pragma once
 
 #include "board.h"

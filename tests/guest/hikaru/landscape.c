@@ -2,7 +2,7 @@
 
 #include "numbers.h"
 
-// Everything stands in rows across the river. The rows stay in place while the boat passes them.
+// The landscape consists of rows across the river. The rows stay in place while the boat passes them.
 enum { RowLength = 5, Rows = 34, RowsBehind = 3 };
 
 static int first_row(const RiverView* view) {
@@ -31,15 +31,15 @@ static void tint(int red, int green, int blue, bool mirrored) {
 
 enum { Steps = 6, FirstHill = 4 };
 
-// The land does not change, so a row is surveyed once, when the boat comes near.
+// The land does not change, so each row is computed only once, when the boat first comes near it.
 typedef struct {
     bool known;
     int number;
     float middle;           // the river's middle
-    Point banks[2][Steps];  // left and right; z is unused: ground_at() computes it from the boat's place
+    Point banks[2][Steps];  // left bank, then right bank; ground_at() sets z
 } Row;
 
-// Near the river the ground is rough; the hills roll gently, because they are seen against the sky.
+// The ground is rough near the river. The distant hills roll gently, because they are seen against the sky.
 static Point survey(int row, int side, int step) {
     static const float away[Steps] = {-0.6f, 0.4f, 3, 9, 22, 60};
     static const float high[Steps] = {-0.8f, 0.2f, 0.9f, 2.6f, 7, 17};
@@ -130,7 +130,8 @@ void write_banks(const RiverView* view, bool mirrored) {
 
 enum { WavesAcross = 10, GlintRows = 20 };
 
-// Two swells cross each other. Below the eye the water is clear, far away it is a mirror.
+// Two sets of waves cross each other. Near the boat, the water is almost opaque. Farther away, it shows the
+// reflections more clearly.
 static void write_waves(const RiverView* view, int row) {
     begin_strip(false);
     for (int i = 0; i <= WavesAcross; ++i) {
@@ -147,7 +148,7 @@ static void write_waves(const RiverView* view, int row) {
     }
 }
 
-// Crests that drift by and fade with the distance.
+// Writes the glints on the waves. They drift along the river and fade with distance.
 static void write_glints(const RiverView* view, int row, int first) {
     const float drift = view->time * 0.12f, moved = drift - (float)(int)drift;
     begin_strip(false);

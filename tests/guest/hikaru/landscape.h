@@ -3,5 +3,5 @@
 
 #include "river.h"
 
-void write_banks(const RiverView* view, bool mirrored);  // mirrored: as the water reflects them
+void write_banks(const RiverView* view, bool mirrored);  // `mirrored` is true for the reflection in the water
 void write_water(const RiverView* view);

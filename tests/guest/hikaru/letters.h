@@ -3,7 +3,7 @@
 
 #include <stdint.h>
 
-// Where a letter is drawn, and how large, in pixels.
+// The position and size of a letter, in pixels.
 typedef struct {
     float unit;        // a sixth of the letter's height
     float half_width;  // half the width of the strokes
@@ -12,4 +12,4 @@ typedef struct {
 // Writes how much of each pixel the letter covers, 0 to 255.
 void draw_letter(uint8_t* pixels, int width, int height, char letter, const LetterSize* size);
 
-float letter_width(char letter);  // in units, without the space around it
+float letter_width(char letter);  // in multiples of `unit`, without the space around the letter

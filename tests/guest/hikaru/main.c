@@ -1,7 +1,7 @@
 // Lantern River: a small game for the Hikaru, and an example of how the board is programmed.
 //
-//     build                  makes the board's chips from all this
-//     start.S, board.h       where both SH-4s begin, and what they find at which address
+//     build                  makes the board's ROM chips from these files
+//     start.S, board.h       the start of both SH-4s, and their memory map
 //     interrupts             from the graphics chips and the memory controller
 //     gpu                    command lists that draw pictures
 //     textures, texels       what the surfaces in the pictures look like
@@ -12,10 +12,10 @@
 //     scene, shapes          what the master draws
 //     solids, backdrop       what the shapes are made of
 //     screens, writing       what is written over the picture
-//     letters                what the written letters look like
+//     letters                the strokes of each letter
 //     game, things           the rules, and what floats on the river
 //     records, name_entry    the best scores, and the names beside them
-//     test_page, chip_tests  whether every chip answers
+//     test_page, chip_tests  a page that tests every chip
 #include "board.h"
 #include "cabinet.h"
 #include "game.h"
@@ -39,11 +39,11 @@ static Controls controls;
 static bool start_pressed, paddle_pressed;  // since the previous picture
 static uint32_t pictures;
 
-// Shows the picture that was drawn, waits for the next one, and reads the controls for it.
+// Shows the finished picture, waits for the next frame, and reads the controls.
 static void go_on(void) {
     show_list();
-    // Waits for a new picture even if drawing took long. The graphics chips would draw two lists as one if
-    // both began during the same picture.
+    // Waits for a new frame even if drawing took long. If two lists started in the same frame, the graphics
+    // chips would draw them as one picture.
     sleep_until(PictureEnds, count_of(PictureEnds) + 1);
     pictures = count_of(PictureEnds);
     const Controls before = controls;
@@ -52,8 +52,8 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// Shows the title until the player presses START or the paddle button. The title repeats every `TitleRound`
-// seconds. The first time, it skips its first `from` seconds.
+// Repeats the title until the player presses START or the paddle button. The first round starts `from`
+// seconds into the title.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);
@@ -91,7 +91,7 @@ static void play(void) {
     }
 }
 
-// The lanterns that were caught rise into the sky.
+// Shows the boat drifting on, while the caught lanterns rise into the sky.
 static void drift_on(float seconds) {
     play_moment(&game, &controls, false);
     game.scene.look_up = clamp(seconds * 0.4f, 0, 1);
@@ -100,7 +100,7 @@ static void drift_on(float seconds) {
     draw_scene(&game.scene);
 }
 
-// A player who presses START here, and has no name to enter, plays again at once.
+// If the player presses START here and has no name to enter, the next game begins at once.
 static void end_game(void) {
     play_music(CalmMusic);
     play_effect(EndEffect, 0);

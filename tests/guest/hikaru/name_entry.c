@@ -2,19 +2,20 @@
 
 #include "numbers.h"
 
-// Buttons are ignored for the first ButtonsWork pictures. While the wheel is held, the letter changes every
-// Repeats pictures.
-enum { Letters = 26, ButtonsWork = 60, Repeats = 20 };
+enum {
+    Letters = 26,
+    ButtonsWork = 60,  // number of pictures during which the buttons are ignored
+    Repeats = 20       // number of pictures between two letters while the player holds the wheel to one side
+};
 
-// After the ride, the player may still hold the wheel to one side. This doesn't change the letter, because a
-// push of the wheel only counts after the wheel has moved back.
+// After the game, the player may still be holding the wheel to one side. `turn` is 1, so that this does not
+// count as a push.
 NameEntry begin_name(uint32_t score) {
     return (NameEntry){.made = {score, "AAA"}, .turn = 1};
 }
 
-// Returns 1 for the next letter, -1 for the previous letter, and 0 for no change. A push of the wheel ends
-// when the wheel has moved back by a fifth. The wheel needn't reach the middle, because it has no time for
-// that between quick taps on a key.
+// Returns 1 for the next letter, -1 for the previous letter, and 0 for no change. Quick taps on a key leave
+// the wheel no time to return to the middle, so a push already ends when the wheel has moved back a little.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
         const float out = wheel * (float)entry->pushed;
@@ -37,7 +38,7 @@ static int letters_moved(NameEntry* entry, float wheel) {
 bool choose_letter(NameEntry* entry, float wheel, bool button) {
     char* const letter = &entry->made.name[entry->letter];
     *letter = (char)('A' + (*letter - 'A' + letters_moved(entry, wheel) + Letters) % Letters);
-    // A player who still paddles when the page appears chooses nothing.
+    // Ignores the button at first, because the player may still be paddling when the page appears.
     if (++entry->shown <= ButtonsWork || !button) return false;
     ++entry->letter;
     return true;

@@ -5,12 +5,12 @@
 
 typedef struct {
     Record made;
-    int letter;  // the letter being chosen; NameLength: all are chosen
+    int letter;  // index of the letter being chosen; NameLength if the name is complete
     int shown;   // pictures since the page appeared
-    int pushed;  // the wheel's push: -1 to the left, 1 to the right, 0 none
+    int pushed;  // -1 while the wheel is pushed to the left, 1 while it is pushed to the right, otherwise 0
     int held;    // pictures since the wheel was pushed
-    // During a push, this is the wheel's largest distance from the middle so far. Between pushes, it is the
-    // smallest distance.
+    // The wheel's last turning point: its largest distance from the middle during a push, or its smallest
+    // distance since the last push.
     float turn;
 } NameEntry;
 

@@ -9,9 +9,9 @@ typedef struct {
     char name[NameLength + 1];
 } Record;
 
-// Reads the records from the backup RAM. If it has no valid copy, sets the records of a new cabinet.
+// Reads the records from the backup RAM. If there is no valid copy, uses the records of a new cabinet.
 void load_records(void);
 const Record* record(int place);
 int place_for(uint32_t score);  // returns `Records` if the score is not one of the best
 void keep_record(int place, const Record* made);
-bool backup_ram_keeps(void);  // a test for the test page
+bool backup_ram_keeps(void);  // true if the backup RAM works; for the test page

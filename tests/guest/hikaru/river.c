@@ -13,8 +13,8 @@ float river_middle(float way) {
 
 // --- The master's side
 
-// Where the slave writes its lists, in its own RAM. There are two places, since the graphics chips still read
-// the previous lists.
+// The slave writes its lists into its own RAM. It uses two places in turn, because the graphics chips may
+// still be reading the previous lists.
 enum { ListsPlace = 0x1000000, ListBytes = 0x100000, PartBytes = 0x40000 };
 static uint32_t list_place(uint32_t request) {
     return ListsPlace + (request & 1) * ListBytes;

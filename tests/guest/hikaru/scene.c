@@ -17,7 +17,7 @@ static float dot(Point a, Point b) {
     return a.x * b.x + a.y * b.y + a.z * b.z;
 }
 
-// The world as seen from a point, looking a little to the side and up or down.
+// Returns the view from `eye`, turned to the right by `aside` and upwards by `up`, in radians.
 static Matrix seen_from(Point eye, float aside, float up) {
     const Point back = {-sine(aside) * cosine(up), -sine(up), cosine(aside) * cosine(up)};
     const Point right = {cosine(aside), 0, sine(aside)};
@@ -52,13 +52,14 @@ static void glow(Point middle, float size, int red, int green, int blue) {
     draw_card(middle, size, false);
 }
 
-// A light over the river. The part that would be under water is drawn on the surface, where the eye sees it.
+// Draws the glow of a light above the river. Any part of the glow that would be under water is drawn on the
+// surface instead.
 static void draw_light_over_water(Point middle, float size, Point eye) {
     static const float water = 0.06f;
     const float top = middle.y + size / 2, bottom = middle.y - size / 2;
     if (bottom >= water) return draw_card(middle, size, false);
     const struct {
-        float y, v, away;  // away: how far from the eye; 1 is as far as the light
+        float y, v, away;  // `away`: distance from the eye, as a fraction of the light's distance
     } rows[] = {
         {top, 0, 1}, {water, (top - water) / size, 1}, {water, 1, (eye.y - water) / (eye.y - bottom)}};
     begin_strip(false);

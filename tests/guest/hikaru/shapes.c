@@ -36,8 +36,8 @@ static const struct {
                 {1.9f, 0, 0.9f, 0.8f}};
 enum { Stations = sizeof stations / sizeof *stations };
 
-// Draws the hull between its cross-sections. Each of them curves from the left edge down to the keel and up
-// to the right edge.
+// Draws the hull between its cross-sections. Each cross-section curves from the left edge down to the keel
+// and up to the right edge.
 static void write_hull(bool inside, float thickness, float floor) {
     enum { Across = 6 };
     const float outwards = inside ? -1 : 1;
@@ -57,7 +57,7 @@ static void write_hull(bool inside, float thickness, float floor) {
     }
 }
 
-// The upper edge of the hull, as wide as its planks are thick.
+// Closes the gap between the outside and the inside of the hull at their upper edges.
 static void write_rim(float thickness) {
     for (int side = -1; side <= 1; side += 2) {
         begin_strip(false);

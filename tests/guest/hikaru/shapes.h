@@ -18,4 +18,4 @@ typedef enum {
     Shapes
 } Shape;
 void make_shapes(void);
-void draw(Shape shape);  // draws at the place that was set
+void draw(Shape shape);  // draws the shape at the place that was last set with place()

@@ -1,4 +1,4 @@
-// Solid things. These functions write them into the list, and use the surface that was set last.
+// Writes solid bodies into the list. The bodies get the surface that was set last.
 #pragma once
 
 #include "gpu.h"
@@ -11,7 +11,7 @@ typedef struct {
 } Ring;
 void turn_on_lathe(const Ring* rings, int count, int sides, Point foot, float bumps);
 
-void box(Point low, Point high);  // a box from one corner to the other, without a back
+void box(Point low, Point high);  // a box between two opposite corners, without a back
 
 // Draws the current texture as a flat square that faces the eye. `middle` is the centre of the square.
 void draw_card(Point middle, float size, bool mirrored);

@@ -4,7 +4,7 @@
 
 #include "numbers.h"
 
-// --- Noise that repeats after a number of steps across and down
+// --- Noise that repeats after `across` steps horizontally and after `down` steps vertically
 
 typedef struct {
     int across, down;

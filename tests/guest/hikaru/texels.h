@@ -1,4 +1,4 @@
-// What the textures look like at a point. x and y go from 0 to 1.
+// The patterns of the textures. Each function returns the texel at a point, with x and y from 0 to 1.
 #pragma once
 
 typedef struct {

@@ -53,7 +53,7 @@ void texture(Texture t) {
     texture_size = (TextureSize){textures[t].width, textures[t].height};
 }
 
-// --- Letters: bright on a dark edge, so that they can be read on everything
+// --- Letters, with a dark outline that keeps them readable on any background
 
 TexturePlace letter_place(char letter) {
     const int number = letter - ' ';
@@ -82,7 +82,7 @@ static void draw_letters(volatile uint16_t* texels) {
     }
 }
 
-// --- Filling texture memory: the graphics chips fetch one texture in each video line
+// --- Copying textures into texture memory. The graphics chips copy one texture per video line.
 
 // Makes a copy that is half as wide and high.
 static void shrink(const volatile uint16_t* from, int width, int height, volatile uint16_t* to) {
@@ -136,7 +136,7 @@ void make_textures(void) {
             smallest = end;
             end += width / 2 * (height / 2);
         }
-        // Two texels share a word, the first in its upper half.
+        // The graphics chips expect the left texel of each pair in the upper half of the word.
         for (volatile uint16_t* pair = first; pair < end; pair += 2) {
             const uint16_t left = pair[0];
             pair[0] = pair[1];

@@ -1,4 +1,5 @@
-// The textures, all computed: a texel has a brightness and an opacity, and takes its colour from the surface.
+// The textures, which are computed when the game starts. Each texel has a brightness and an opacity. Its
+// colour comes from the surface.
 #pragma once
 
 #include "gpu.h"
@@ -9,8 +10,8 @@ typedef struct {
 } TextureSize;
 extern TextureSize texture_size;
 
-// The sizes of the letters' texture, in texels. LetterUnit is a sixth of a letter's height. Each letter has a
-// margin, so that smoothing does not mix it with its neighbours.
+// The layout of the texture with the letters, in texels. LetterUnit is a sixth of a letter's height. Each
+// letter has a margin, so that smoothing does not mix it with its neighbours.
 enum {
     LetterTextureSide = 512,
     LetterCellWidth = 40,

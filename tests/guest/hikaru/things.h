@@ -1,4 +1,4 @@
-// What floats and stands on the river.
+// The things on the river: lanterns, rocks and gates.
 #pragma once
 
 #include "board.h"
@@ -6,8 +6,8 @@
 typedef enum { Nothing, FloatingLantern, FloatingGoldLantern, FloatingRock, StandingGate } Kind;
 typedef struct {
     Kind kind;
-    float way, aside;  // distance down the river, and distance to the right of the world's middle
-    float gone;        // seconds since the boat met the thing; 0: it has not
+    float way, aside;  // distance down the river, and the x coordinate
+    float gone;        // seconds since the boat caught, hit or passed the thing; otherwise 0
 } Thing;
 
 bool is_lantern(const Thing* thing);

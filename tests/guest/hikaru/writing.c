@@ -8,7 +8,7 @@ typedef enum { NoPen, TextPen, AreaPen, LightPen } Pen;
 static Pen pen;
 static uint8_t opacity;
 
-// Sets surface and texture, but only if the pen changes. The colour is not part of the pen.
+// Sets the surface and the texture if the pen has changed. Does not set the colour.
 static void take_pen(Pen wanted) {
     static const Surface surfaces[] = {
         [TextPen] = {.textured = true}, [AreaPen] = {0}, [LightPen] = {.textured = true, .blending = Added}};
@@ -23,9 +23,9 @@ void begin_writing(void) {
     static const Matrix unmoved = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
     use_view(&view);
     place_camera(&unmoved);
-    // At this distance a unit is a pixel, and Y goes down.
+    // With this matrix, one unit is one pixel, and y points down.
     place(&(Matrix){{1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {-320, 240, -1}});
-    polygons(Background, 255);  // drawn in the order in which they come
+    polygons(Background, 255);  // polygons of this type are drawn in the order in which they are written
     pen = NoPen;
     fade(1);
 }

@@ -1,16 +1,14 @@
-// Tests code that changes while the program runs. Each round changes the instructions in the array `made`,
-// then runs them. The other functions replace one of their own instructions: replace_next() the instruction
-// that runs right afterwards, replace_in_loop() an instruction in a loop, and replace_slot() an instruction
-// in a delay slot.
+// Tests programs that change their own code. Each round writes a new instruction into the array `made`, then
+// runs the array. The functions below replace one of their own instructions.
 #include "guest.h"
 
 enum { mov_to_r0 = 0xE000, rts = 0x000B, nop = 0x0009 };
 static uint16_t made[] = {mov_to_r0, rts, nop};
 
-// Each function writes the instruction into its own code.
-uint32_t replace_next(uint32_t instruction);
-uint32_t replace_in_loop(uint32_t instruction);
-uint32_t replace_slot(uint32_t instruction);
+// Each function writes `instruction` into its own code, then runs it.
+uint32_t replace_next(uint32_t instruction);     // replaces an instruction just ahead
+uint32_t replace_in_loop(uint32_t instruction);  // replaces an instruction in a loop that has already run
+uint32_t replace_slot(uint32_t instruction);     // replaces the instruction in a delay slot
 __asm__(
     "       .text\n"
     "       .align 2\n"

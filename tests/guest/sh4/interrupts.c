@@ -55,7 +55,7 @@ int main(void) {
     for (int i = 0; i < 50; ++i) __asm__ volatile("sleep" : : : "memory");
     if (ticks - slept_from != 50) return 2;
 
-    // An interrupt that is blocked by its priority stays requested, and comes when it is allowed.
+    // A blocked interrupt stays pending, and is accepted when the mask no longer blocks it.
     set_status(privileged | mask);
     const uint32_t blocked_from = ticks;
     while (!(TCR0 & 0x0100)) continue;

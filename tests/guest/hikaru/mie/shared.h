@@ -13,11 +13,11 @@ enum {
     Boards,      // how many I/O boards answered
     LastStatus,  // 1 if the last answer was valid
 
-    System,                // bit 7: the test switch
-    Switches,              // 2 bytes for the first player: in the first one, START is bit 7 and PUSH1 bit 1
+    System,    // bit 7: the test switch
+    Switches,  // 2 bytes for the first player; in the first byte, START is bit 7 and PUSH1 is bit 1
     Wheel = Switches + 2,  // 0 is left
-    Coins,                 // inserted so far
+    Coins,                 // number of coins inserted so far
 
-    Identity,  // text of the I/O board, with a 0 at its end
+    Identity,  // the I/O board's name, with a 0 at the end
     IdentityBytes = 100
 };

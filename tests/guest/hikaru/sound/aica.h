@@ -5,10 +5,10 @@
 
 #define AICA(offset) (*(volatile uint32_t*)(0x800000u + (offset)))
 
-// --- Its 64 channels, 0x80 apart
+// --- The chip's 64 channels. Their registers are 0x80 bytes apart.
 #define CHANNEL(number, offset) AICA((uint32_t)(number)*0x80 + (offset))
 enum {
-    Control = 0x00,  // KeyChange in one channel applies KeyDown in all of them
+    Control = 0x00,  // KeyChange in any channel makes every channel act on its own KeyDown bit
     StartLow = 0x04,
     LoopStart = 0x08,
     LoopEnd = 0x0C,
@@ -18,7 +18,7 @@ enum {
     Wobble = 0x1C,
     EffectSend = 0x20,
     DirectSend = 0x24,  // level << 8 | position: 0 is the middle, 15 is far right, 31 is far left
-    Volume = 0x28,      // 0 is the loudest; adding 16 halves the volume. PlainVolume leaves out the filter.
+    Volume = 0x28,      // 0 is the loudest; adding 16 halves the volume. PlainVolume bypasses the filter.
     FilterLevels = 0x2C,
     FilterRates = 0x40
 };
@@ -30,12 +30,12 @@ enum {
     EffectOutput = 0x2000,  // 16 registers, each like DirectSend
     MasterVolume = 0x2800,
     EffectMemory = 0x2804,  // size << 13 | place in units of 2 KB
-    ShownChannel = 0x280C,  // number << 8
-    ShownVoice = 0x2810,    // both bits of Released are 1 if the channel's voice is fading or silent
+    ShownChannel = 0x280C,  // number << 8: the channel that ShownVoice describes
+    ShownVoice = 0x2810,    // bits 13 and 14 are the state of the voice; Released means fading or silent
     Coefficients = 0x3000,  // a factor for each step; 0x7FF8 is 1
     Delays = 0x3200,        // in samples
     EffectSteps = 0x3400,   // 4 words each
-    TimerA = 0x2890,        // counts samples up to 255; its restart at 0 raises an interrupt
+    TimerA = 0x2890,        // counts samples from 0 to 255; wrapping around to 0 raises an interrupt
     InterruptsOn = 0x289C,
     InterruptsDone = 0x28A4,
     TimerAInterrupt = 1 << 6

@@ -30,8 +30,8 @@ typedef struct {
     int16_t pitch, volume;
     int32_t loss;  // how much volume is lost with every sample, in units of 2^-30
 } Tone;
-// With this loss, a tone has half its volume after the given number of periods of the fundamental. 11629080
-// is ln 2 / Period, in units of 2^-30.
+// The `loss` that halves a tone's volume after this many periods of the fundamental. 11629080 is ln 2 /
+// Period, in units of 2^-30.
 #define HALVED_AFTER(periods) (11629080 / (periods))
 enum { Lasting = 0 };
 
@@ -60,7 +60,7 @@ void make_instruments(void) {
                                 {81, 24, HALVED_AFTER(24)},  {97, 16, HALVED_AFTER(15)},
                                 {130, 14, HALVED_AFTER(7)},  {0, 0, 0}};
     make(Koto, 24000, koto);
-    // One period, which is repeated: these tones do not fade.
+    // The flute's tones do not fade, so a single period is enough. The chip repeats it.
     static const Tone flute[] = {{16, 110, Lasting}, {32, 26, Lasting}, {48, 14, Lasting}, {0, 0, 0}};
     make(Flute, Period, flute);
     static const Tone bass[] = {
@@ -78,7 +78,8 @@ void make_instruments(void) {
     make(Drum, 6000, drum);
 }
 
-// The chip takes a pitch as an octave and a fraction. The table has both for the notes of octave 4, C to B.
+// The chip needs a pitch as an octave and a fraction. The table has these values for the notes C to B in
+// octave 4.
 uint32_t pitch_of(int note) {
     static const struct {
         int8_t octave;

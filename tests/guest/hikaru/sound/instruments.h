@@ -10,5 +10,5 @@ typedef struct {
 extern Samples samples[Instruments];
 void make_instruments(void);
 
-// The pitch register for a note, in semitones from C in octave 0.
+// Returns the value of the pitch register for a note. `note` is the number of semitones above C in octave 0.
 uint32_t pitch_of(int note);

@@ -26,7 +26,7 @@ enum {
 // --- Reading the tune
 
 static int read_note(const char* text) {
-    static const int8_t semitones[] = {9, 11, 0, 2, 4, 5, 7};  // for the notes from A on
+    static const int8_t semitones[] = {9, 11, 0, 2, 4, 5, 7};  // for the notes A to G
     return semitones[text[0] - 'A'] + (text[1] - '0') * 12;
 }
 

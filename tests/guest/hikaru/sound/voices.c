@@ -10,7 +10,7 @@ enum { ToTheLeft = 20, ToTheRight = 4 };
 
 static const struct {
     Instrument instrument;
-    uint8_t volume;  // 0 is the loudest; adding 16 halves it
+    uint8_t volume;  // 0 is the loudest; adding 16 halves the volume
     uint8_t place, echo;
     uint16_t envelope1, envelope2;
 } voices[Voices] = {
@@ -24,7 +24,7 @@ static const struct {
     [DeepBell] = {Bell, 8, 0, 13, ENVELOPE(31, 0), RELEASE(10)},
 };
 
-// KeyChange restarts every ended voice whose key is still down. So this releases those keys first.
+// Releases the keys of all voices that have ended. Otherwise, the next KeyChange would restart these voices.
 static void release_ended_voices(void) {
     for (int channel = 0; channel < Channels; ++channel) {
         AICA(ShownChannel) = (uint32_t)channel << 8;
