@@ -22,7 +22,7 @@ MenuPointer::~MenuPointer() {
         hint.before ? SDL_SetHint(hint.name, hint.before->c_str()) : SDL_ResetHint(hint.name);
     SDL_CaptureMouse(false);
     if (SDL_TextInputActive(window_)) SDL_StopTextInput(window_);
-    SDL_SetCursor(SDL_GetDefaultCursor());  // the pointer may have been over a text
+    SDL_SetCursor(SDL_GetDefaultCursor());  // the pointer may still have the shape for text fields
 }
 
 }  // namespace ivra

@@ -1,4 +1,4 @@
-// Gives the mouse to the menu while this object exists. Afterwards, the game has the mouse as before.
+// Gives the mouse to the menu while this object exists. After that, the game gets the mouse back.
 #pragma once
 
 #include <SDL3/SDL_video.h>

@@ -8,7 +8,7 @@ namespace ivra {
 
 namespace {
 
-constexpr float title_spacing = 0.12f;  // space between a title's letters, in font sizes
+constexpr float title_spacing = 0.12f;  // space between a title's letters, relative to the font size
 
 }  // namespace
 
@@ -40,7 +40,7 @@ void WidgetContext::titled_text(std::string_view title, std::string_view text) {
     ImGui::Dummy({0, wrapped_height(text, width)});
 }
 
-// --- Any row
+// --- Rows in general
 
 // A row's label, and the lines under it.
 class WidgetContext::RowLabel {

@@ -15,7 +15,7 @@ namespace {
 
 struct Shape {
     std::string_view letter;
-    float width;  // width of the letter's cell, in font sizes
+    float width;  // width of the letter's cell, relative to the font size
 };
 
 constexpr Shape shapes[] = {{"▲", 0.75f}, {"▼", 0.75f}, {"◀", 0.7f},  {"▶", 0.7f},  {"▾", 0.6f}, {"←", 0.9f},
@@ -23,7 +23,7 @@ constexpr Shape shapes[] = {{"▲", 0.75f}, {"▼", 0.75f}, {"◀", 0.7f},  {"�
                             {"✕", 0.85f}, {"○", 0.85f}, {"□", 0.85f}, {"△", 0.85f}, {"‹", 0.5f}, {"›", 0.5f},
                             {"−", 0.6f},  {"⌫", 1},     {"①", 1},     {"②", 1},     {"③", 1},    {"④", 1},
                             {"⑤", 1},     {"⑥", 1},     {"⑦", 1},     {"⑧", 1},     {"⑨", 1}};
-constexpr size_t shape_bytes = 3;  // bytes of each of these letters
+constexpr size_t shape_bytes = 3;  // each of these letters has 3 bytes in UTF-8
 
 const Shape* shape_at(std::string_view text) {
     if (text.empty() || text[0] != '\xE2') return nullptr;
@@ -32,7 +32,7 @@ const Shape* shape_at(std::string_view text) {
     return nullptr;
 }
 
-// Draws a shape in its cell. All lengths are in font sizes, except the line's width.
+// Draws a shape in its cell. All lengths are relative to the font size, except the width of lines.
 class ShapePen {
 public:
     ShapePen(ImDrawList& list, const Shape& shape, const ImVec2& cell, float size, Colour colour)
@@ -132,11 +132,11 @@ float font_size(const TextStyle& style) {
     return style.size > 0 ? style.size : ImGui::GetFontSize();
 }
 
-// Draws the text unless the list is null, and returns its width.
+// Draws the text, unless `list` is null. Returns the text's width.
 float set_text(ImDrawList* list, const ImVec2& place, Colour colour, std::string_view text,
                const TextStyle& style) {
     const float size = font_size(style);
-    if (size < 1) return 0;  // ImGui has no letters of less than a pixel
+    if (size < 1) return 0;  // ImGui can't draw letters smaller than a pixel
     if (!is_visible(colour)) list = nullptr;
     float x = place.x;
     for (size_t start = 0; start < text.size();) {
@@ -161,11 +161,11 @@ float set_text(ImDrawList* list, const ImVec2& place, Colour colour, std::string
 }
 
 bool fits(std::string_view text, float width) {
-    constexpr float rounding = 0.1f;  // the rounding error of widths that were added up
+    constexpr float rounding = 0.1f;  // allows for rounding errors in a sum of widths
     return text_width(text) <= width + rounding;
 }
 
-// How many bytes of the text fit, counted from its beginning.
+// Returns how many bytes of the text fit into `width`, starting with the first byte.
 size_t fitting_start(std::string_view text, float width) {
     float used = 0;
     size_t end = 0;
@@ -178,7 +178,7 @@ size_t fitting_start(std::string_view text, float width) {
     return end;
 }
 
-// Splits a text into lines, at blanks if possible. Dear ImGui also splits after full stops and commas.
+// Splits a text into lines, at spaces if possible. Dear ImGui would also split after full stops and commas.
 std::vector<std::string_view> lines_of(std::string_view text, float width) {
     std::vector<std::string_view> lines;
     while (!text.empty()) {
@@ -269,7 +269,7 @@ void fill_box(ImDrawList& list, const Box& box, float cut, Colour colour) {
 
 void outline_box(ImDrawList& list, const Box& box, float cut, Colour colour, float thickness) {
     if (!is_visible(colour)) return;
-    const auto points = corners(box.grown(-thickness / 2), cut);  // within the box, where nothing clips it
+    const auto points = corners(box.grown(-thickness / 2), cut);  // inside the box, to avoid clipping
     list.AddPolyline(points.data(), static_cast<int>(points.size()), colour, ImDrawFlags_Closed, thickness);
 }
 
@@ -298,7 +298,7 @@ void draw_dashed_path(ImDrawList& list, std::span<const ImVec2> points, bool clo
                       float thickness, float dash, float gap) {
     if (!is_visible(colour) || points.size() < 2 || dash <= 0 || gap <= 0) return;
     bool drawing = true;
-    float left = dash;  // the rest of the current dash or gap
+    float left = dash;  // the remaining length of the current dash or gap
     for (size_t i = 1; i < points.size() + closed; ++i) {
         const ImVec2 from = points[i - 1], to = points[i % points.size()];
         const float length = std::hypot(to.x - from.x, to.y - from.y);

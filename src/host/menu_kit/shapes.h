@@ -1,5 +1,4 @@
-// Texts and shapes that the menu is drawn with. Positions are in pixels, and each call draws at once.
-// Invisible colours draw nothing.
+// Draws the menu's texts and shapes. Positions are in pixels. Invisible colours draw nothing.
 #pragma once
 
 #include <imgui.h>
@@ -12,7 +11,7 @@
 
 namespace ivra {
 
-// The draw list of the Dear ImGui window that is open.
+// The draw list of the current Dear ImGui window.
 inline ImDrawList& window_list() {
     return *ImGui::GetWindowDrawList();
 }
@@ -21,25 +20,25 @@ inline ImDrawList& window_list() {
 // Texts may contain these symbols, which are drawn as shapes: ▲ ▼ ◀ ▶ ▾ ← → ↑ ↓ ↔ ↕ ⏎ ✕ ○ □ △ ‹ › − ⌫ ① to ⑨.
 
 struct TextStyle {
-    float size = 0;     // 0: the current font size
-    float spacing = 0;  // between letters
+    float size = 0;     // 0 for the current font size
+    float spacing = 0;  // extra space between letters
 };
 float text_width(std::string_view text, const TextStyle& style = {});
-// Draws a text from its top left corner. Returns the text's width.
+// Draws a text with its top left corner at `place`. Returns the text's width.
 float draw_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
                 const TextStyle& style = {});
 
-// Plain texts over several lines, none wider than `width`.
+// These functions wrap a text into lines that are no wider than `width`.
 float wrapped_height(std::string_view text, float width);
 void draw_wrapped_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
                        float width);
-// Like draw_wrapped_text, but with each line centred.
+// Like draw_wrapped_text(), but centres each line.
 void draw_centred_text(ImDrawList& list, const ImVec2& place, Colour colour, std::string_view text,
                        float width);
 
 // The text itself if it fits, otherwise its beginning and "...".
 std::string ellipsize_text(std::string_view text, float width);
-// Like ellipsize_text, but with "..." in the middle, for names and folders that are told apart by their ends.
+// Like ellipsize_text(), but puts "..." in the middle. Use this for names and folders that differ at the end.
 std::string shorten_middle(std::string_view text, float width);
 
 // --- Boxes whose corners are cut off
@@ -51,11 +50,11 @@ struct Box {
 };
 void fill_box(ImDrawList& list, const Box& box, float cut, Colour colour);
 void outline_box(ImDrawList& list, const Box& box, float cut, Colour colour, float thickness);
-// Fills a box with cut corners on one side, on both or on none.
+// Fills a box. Its corners can be cut off on the left, on the right, or on both sides.
 void fill_segment(ImDrawList& list, const Box& box, float cut, bool cut_left, bool cut_right, Colour colour);
 
 // --- Lines
-// Draws a bar whose ends fade, each over a fraction of the bar's length.
+// Draws a bar that fades out at both ends. Each fade takes up `fraction` of the bar's length.
 void draw_faded_bar(ImDrawList& list, const Box& bar, Colour colour, float fraction);
 void draw_dashed_path(ImDrawList& list, std::span<const ImVec2> points, bool closed, Colour colour,
                       float thickness, float dash, float gap);

@@ -6,7 +6,7 @@ namespace ivra {
 
 namespace {
 
-// Takes a colour as 0xRRGGBB, as designers write it.
+// Converts a colour from 0xRRGGBB.
 constexpr Colour opaque(uint32_t rgb) {
     return 0xFF000000 | (rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16;
 }
@@ -15,7 +15,7 @@ constexpr Colour with_alpha(Colour colour, uint32_t alpha) {
     return (colour & 0xFFFFFF) | alpha << 24;
 }
 
-// The colours that a theme chooses. Its other colours are made from these.
+// The colours that each theme defines. All other colours are derived from these.
 struct Palette {
     uint32_t background, text, soft_text, dim_text, accent, on_accent, control, warning, body, part, title,
         screen;

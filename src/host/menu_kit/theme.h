@@ -7,10 +7,10 @@
 
 namespace ivra {
 
-// Red in the lowest byte, then green, blue and alpha, as Dear ImGui has them.
+// The lowest byte is red, followed by green, blue and alpha, as in Dear ImGui.
 using Colour = uint32_t;
 
-// The colour with its alpha multiplied by a factor from 0 to 1.
+// Multiplies the colour's alpha by a factor from 0 to 1.
 Colour faded(Colour colour, float factor);
 
 constexpr bool is_visible(Colour colour) {
@@ -18,21 +18,21 @@ constexpr bool is_visible(Colour colour) {
 }
 
 struct ThemeColours {
-    Colour background;  // of the bar, panels, lists and messages
-    Colour window;      // the same, with the game shining through
+    Colour background;  // background of the bar, panels, lists and messages
+    Colour window;      // translucent background of the menu's window
     Colour text;
     Colour soft_text;
     Colour dim_text;
     Colour divider;
     Colour outline;
     Colour hover;
-    Colour accent;  // focus, and whatever is pressed or lit
+    Colour accent;  // the focused item, and controls that are pressed or lit
     Colour on_accent;
     Colour control;  // buttons and choices
     Colour on_control;
     Colour warning;
-    Colour body;  // of a drawn device
-    Colour part;  // of the parts on a drawn device
+    Colour body;  // fill colour of a drawn device
+    Colour part;  // fill colour of the parts on a drawn device
     Colour strong_outline;
     Colour faint_text;
     Colour title;
@@ -50,7 +50,7 @@ struct MenuTheme {
 };
 
 std::span<const MenuTheme> menu_themes();
-// The theme with this key, or the first one if no theme has the key.
+// The theme with this key, or the first theme if the key is unknown.
 const MenuTheme& menu_theme(std::string_view key);
 
 }  // namespace ivra

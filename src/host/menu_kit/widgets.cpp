@@ -27,11 +27,11 @@ bool area_clicked(const char* id, const Box& box) {
 
 }  // namespace
 
-// --- Names of items
+// --- IDs of items
 
 void WidgetContext::push_id(std::string_view label) {
     ImGui::PushID(label.data(), label.data() + label.size());
-    // Equal labels are told apart by their order.
+    // If several labels are equal, a number makes their IDs unique.
     const ImGuiID id = ImGui::GetID("");
     const auto earlier = static_cast<int>(std::ranges::count(ids_, id));
     ids_.push_back(id);

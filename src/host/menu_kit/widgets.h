@@ -1,16 +1,17 @@
-// What pages, the menu's bar and the library are made of. A page shows a value and changes it in place:
+// The widgets of the menu's pages, the menu bar and the library. A widget shows a value and changes it in
+// place:
 //
 //     void draw_sound_page(WidgetContext& widgets, SoundSettings& sound) {
 //         widgets.begin_panel("SOUND");
 //         widgets.row_slider({.label = "Volume"}, sound.volume, {0, 100}, percent(sound.volume));
 //         const RowText text = {.label = "In the background", .help = "Also behind other windows."};
-//         if (widgets.row_choice(text, {"Off", "On"}, sound.background)) ...  // it was just changed
+//         if (widgets.row_choice(text, {"Off", "On"}, sound.background)) ...  // it has just changed
 //         widgets.end_panel();
 //     }
 //
-// Widgets are placed in the Dear ImGui window that is open: rows at its cursor, all other widgets at a
-// position in pixels. Lengths that grow with the window are written scaled(8). All texts have one size,
-// ImGui's own. A label may be any text, even empty or equal to another label.
+// Widgets are drawn in the current Dear ImGui window. Rows are drawn at ImGui's cursor, and all other widgets
+// at a position in pixels. Use scaled() for lengths that grow with the window. All texts have ImGui's font
+// size. A label can be any text. It can be empty, and several widgets can have the same label.
 #pragma once
 
 #include <imgui.h>
@@ -33,7 +34,7 @@
 
 namespace ivra {
 
-// The names of a few choices: {"Off", "On"}, or any list of texts.
+// The names of several choices, such as {"Off", "On"}. This can be made from any list of texts.
 class Labels {
 public:
     Labels(std::initializer_list<std::string_view> texts) : texts_(texts) {}
@@ -46,24 +47,24 @@ private:
     std::vector<std::string_view> texts_;
 };
 
-// What a row says beside its control. Only the label is needed.
+// The texts of a row. Only the label is required.
 struct RowText {
     std::string_view label;
     std::string_view help = {};           // a sentence or two, shown at "(?)" and in the page's footer
-    std::string_view help_line = {};      // a few words under the label: "at the next launch"
-    std::string_view override_note = {};  // a warning, in place of the help line
-    std::string_view note = {};           // why the value cannot be changed: "set on the command line: -x"
+    std::string_view help_line = {};      // a few words under the label, such as "at the next launch"
+    std::string_view override_note = {};  // a warning that replaces the help line
+    std::string_view note = {};  // why the value cannot be changed, such as "set on the command line: -x"
     bool disabled = false;
 };
 
-// An entry of a list that opens.
+// An entry in a drop-down list.
 struct ListItem {
     std::string label;
     std::string detail = {};  // a second line
-    std::string tag = {};     // at the right end
-    bool tag_pill = false;    // the tag stands in a frame
+    std::string tag = {};     // a short text at the right end
+    bool tag_pill = false;    // draws a frame around the tag
     Icon icon = Icon::None;
-    std::array<Colour, 4> swatches{};  // small squares before the label; 0: none
+    std::array<Colour, 4> swatches{};  // small coloured squares before the label; 0 for none
     bool disabled = false;
 };
 std::vector<ListItem> list_items(const Labels& labels);
@@ -86,76 +87,79 @@ struct ButtonLook {
 };
 
 struct ComboLook {
-    Icon icon = Icon::None;          // in the closed box
-    std::string_view footnote = {};  // under the open list
-    std::string_view help = {};      // shown while the box has the focus
+    Icon icon = Icon::None;          // icon in the closed box
+    std::string_view footnote = {};  // text under the open list
+    std::string_view help = {};      // help text while the box has the focus
 };
 
-// Draws widgets during one frame. MenuKit::begin_frame() returns it.
+// Draws the widgets of one frame. MenuKit::begin_frame() creates this object.
 class WidgetContext {
 public:
     const ThemeColours& colours;
-    MenuFocus* const focus;  // null: keys and pads act on nothing here
+    MenuFocus* const focus;  // null if keys and pads can't reach these widgets
 
     WidgetContext(const ThemeColours& theme, float scale, MenuFocus* its_focus,
                   std::vector<std::shared_ptr<const MenuImage>>& images)
         : colours(theme), focus(its_focus), scale_(scale), images_(images) {}
 
-    // Scales a length to whole pixels, so that lines are sharp.
+    // Scales a length and rounds it to whole pixels, so that lines are sharp.
     float scaled(float length) const { return std::round(length * scale_); }
-    float hairline() const { return scaled(1); }  // the thinnest line: a pixel, or more in large windows
+    float hairline() const { return scaled(1); }  // width of a thin line; 1 pixel, or more in large windows
 
-    // --- Panels: frames around rows, with a title or without
+    // --- Panels are frames around rows. A title is optional.
     void panel_title(std::string_view title);
     void begin_panel(std::string_view title);
     void end_panel();
-    void titled_text(std::string_view title, std::string_view text);  // a paragraph instead of rows
+    void titled_text(std::string_view title, std::string_view text);  // a paragraph under a title
 
-    // --- Rows of a panel. They return true if their value was just changed. An index of -1, or beyond the
-    // choices, means that none of them is chosen.
+    // --- Rows of a panel. These functions return true if the player has just changed the value. If `index`
+    // is out of range, such as -1, no choice is selected.
     bool row_choice(const RowText& text, const Labels& labels, int32_t& index);           // side by side
-    bool row_choice(const RowText& text, const Labels& labels, bool& second);             // a choice of two
+    bool row_choice(const RowText& text, const Labels& labels, bool& second);             // for two choices
     bool row_list(const RowText& text, std::span<const ListItem> items, int32_t& index);  // a drop-down list
-    // For choices with long texts: shows `now`, the current choice, and a button that opens the list.
+    // For choices with long names. Shows the current choice, `now`, and a button that opens the list.
     bool row_long_list(const RowText& text, std::string_view now, const Labels& choices, int32_t& index);
     bool row_slider(const RowText& text, int32_t& value, const Range& range, std::string_view value_text);
     // Shows `value` and a button. True if the button was pressed.
     bool row_button(const RowText& text, std::string_view value, std::string_view button);
-    // Shows `value`, and a tag after it if there is one.
+    // Shows `value` and an optional tag.
     void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
-    // Whether the row just drawn is under the pointer or has the focus, for pages that explain it.
+    // True if the row that was just drawn is under the mouse pointer or has the focus. Pages then explain the
+    // row.
     bool row_is_looked_at() const { return row_has_focus_ || row_is_pointed_at_; }
     bool row_is_pointed_at() const { return row_is_pointed_at_; }  // the mouse pointer is on the row
     bool row_has_focus() const { return row_has_focus_; }
 
-    // A row with a control of the page's own:
+    // Use begin_row() and end_row() for a row whose control the page draws itself:
     //     const Row row = widgets.begin_row(text, widgets.labels_size(labels));
-    //     ... draws it at row.control ...
+    //     widgets.segmented(row.control, labels, index, row.enabled);
     //     widgets.end_row(row);
     struct Row {
         Box box;
         ImVec2 control;  // the control's top left corner
-        bool enabled;    // false: the control is drawn grey
+        bool enabled;    // the control is greyed out if this is false
         bool focused;
     };
     Row begin_row(const RowText& text, const ImVec2& control_size, bool takes_focus = true);
     void end_row(const Row& row);
 
-    // --- Focus. Registers an item that keys and pads can reach, and draws its ring `outset` pixels around
-    // its box. True while the item has the focus: focus->press and focus->right then say what the player
-    // wants. Names become ImGui's IDs, so a page can use each name only once.
+    // --- Focus. Registers an item that keys and pads can reach. Returns true if the item has the focus. In
+    // that case, focus->press and focus->right are the player's steps for this item. A ring is drawn `outset`
+    // pixels around the focused item's box. Names must be unique on a page, because they become ImGui IDs.
     bool focus_item(std::string_view name, const Box& box, float outset, std::string_view help = {});
     bool focus_item(std::string_view name, std::string_view help = {});  // draws no ring
-    // Whether the pointer is on something drawn in this frame that can be clicked.
+    // True if the mouse pointer is on a widget that can be clicked. Only widgets that were already drawn in
+    // this frame count.
     bool is_mouse_on_item() const;
 
-    // --- Parts that scroll, so that the focused item stays visible. The first and the last item also bring
-    // the top and the bottom of the part into view. A part without items scrolls with each step up or down.
+    // --- Areas that scroll to keep the focused item visible. The first item also brings the top of the area
+    // into view, and the last item brings the bottom into view. An area without items scrolls with each step
+    // up or down.
     void begin_scrolling(const char* id, const ImVec2& size);
     void end_scrolling();
 
     // --- Choices and lists
-    ImVec2 labels_size(const Labels& labels) const;  // the size of a segmented choice
+    ImVec2 labels_size(const Labels& labels) const;  // the size of a segmented() widget
     bool segmented(const ImVec2& place, const Labels& labels, int32_t& index, bool enabled = true);
     bool combo(std::string_view id, const ImVec2& place, float width, std::span<const ListItem> items,
                int32_t& index, const ComboLook& look = {}, bool enabled = true);
@@ -166,11 +170,11 @@ public:
     // --- Buttons
     ImVec2 button_size(std::string_view label, Icon icon = Icon::None) const;
     bool button(std::string_view label, const ImVec2& place, const ButtonLook& look = {});
-    // Like button(), but it never gets the focus: only a click presses it.
+    // Like button(), but this button never gets the focus. The player has to click it.
     bool draw_button(std::string_view label, const ImVec2& place, const ButtonLook& look = {});
-    bool strip_button(std::string_view id, const ImVec2& place, bool right);  // "‹" or "›" in a ring
+    bool strip_button(std::string_view id, const ImVec2& place, bool right);  // a round "‹" or "›" button
 
-    // --- Names of keys and of pads' buttons, and small tags
+    // --- Labels for keys and pad buttons, and small tags
     ImVec2 keycap_size(std::string_view text) const;
     void draw_keycap(const ImVec2& place, std::string_view text);
     ImVec2 pill_size(std::string_view text) const;
@@ -178,9 +182,9 @@ public:
     void draw_pill(const ImVec2& place, std::string_view text, Pill look);
 
     // --- The rest
-    // Fills the width with tabs in the middle and up to two key caps beside them. True if the page changed.
+    // Draws a line of centred tabs, with up to two key caps beside them. True if the page changed.
     bool tabs(std::span<const Tab> tabs, int32_t& page, bool only_current_label, const Labels& keycaps);
-    void tooltip(std::string_view text) const;  // beside the mouse pointer
+    void tooltip(std::string_view text) const;  // appears next to the mouse pointer
     void draw_image(const Box& box, const std::shared_ptr<const MenuImage>& image, float opacity = 1);
     // Draws a filled and outlined box with cut corners.
     void draw_box(const Box& box, float cut, Colour fill, Colour outline);
@@ -189,7 +193,7 @@ private:
     class RowLabel;
     struct ValueRow {
         Row row;
-        float middle;  // the y of the text's middle
+        float middle;  // y position of the text's middle
     };
 
     void push_id(std::string_view label);
@@ -208,9 +212,9 @@ private:
 
     const float scale_;
     std::vector<std::shared_ptr<const MenuImage>>& images_;  // images that this frame shows
-    std::vector<ImGuiID> ids_;                               // IDs of labels that this frame uses
-    std::vector<size_t> scrolling_;  // for each open part that scrolls, the index of its first item
-    Box focused_;                    // the item with the focus
+    std::vector<ImGuiID> ids_;                               // IDs of the labels in this frame
+    std::vector<size_t> scrolling_;  // index of the first item in each open scrolling area
+    Box focused_;                    // box of the focused item
     ImVec2 panel_origin_;
     Box button_box_;  // the button of the last row with a button
     bool first_row_ = true;
