@@ -1,4 +1,4 @@
-// The letters of the loading picture: 5 by 7 pixels. Small letters look like capitals.
+// The font of the loading picture. Characters are 5 by 7 pixels, and lower-case letters look like capitals.
 #pragma once
 
 #include <cstdint>
@@ -8,8 +8,8 @@ namespace ivra {
 
 inline constexpr uint32_t glyph_columns = 5, glyph_rows = 7;
 
-// One row of a character's pixels, with '#' for each drawn pixel. `row` counts from the top. Characters that
-// the font lacks are blank.
+// Returns a row of a character's pixels, where row 0 is the top. A '#' is a drawn pixel, and a '.' is an
+// empty one. Characters that the font lacks are blank.
 std::string_view glyph_row(char character, uint32_t row);
 
 }  // namespace ivra

@@ -1,4 +1,5 @@
-// What the window shows while a game is prepared: its title and a progress bar, as grey rectangles on black.
+// The picture that the window shows while a game loads: the game's title and a progress bar, made of grey
+// rectangles on black.
 #pragma once
 
 #include <cstdint>
@@ -11,12 +12,13 @@ namespace ivra {
 
 struct GreyArea {
     Area area;
-    float grey = 0;  // 0 black, 1 white
+    float grey = 0;  // from 0 (black) to 1 (white)
 
     bool operator==(const GreyArea&) const = default;
 };
 
-// Later areas lie over earlier ones. `place` is where the picture, 640 by 480, goes in the window.
+// Draw the returned areas in order, because later areas cover earlier ones. `place` is the picture's area in
+// the window.
 std::vector<GreyArea> loading_picture(std::string_view title, uint32_t done, uint32_t total,
                                       const Area& place);
 

@@ -23,7 +23,9 @@ public:
     // If the picture is null, nothing is drawn. Taking the same picture again costs nothing.
     void take(std::shared_ptr<const MenuPicture> picture);
     void draw();
-    ResizablePicture draw_apart();  // draws into a new black picture, not the window; empty without a menu
+    // Draws the menu into a new black picture instead of the window. The picture has no texture if there is
+    // no menu.
+    ResizablePicture draw_apart();
 
 private:
     struct KeptTexture {
@@ -43,7 +45,7 @@ private:
     const Owned<HostBuffer> vertices_, indices_, block_;
     const Owned<HostSampler> samplers_[3];  // indexed by Filter
     std::vector<KeptTexture> textures_;
-    std::vector<Binding> bindings_;  // indexed like the picture's images
+    std::vector<Binding> bindings_;  // indexed like MenuPicture::images
     std::shared_ptr<const MenuPicture> picture_;
 };
 

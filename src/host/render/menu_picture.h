@@ -1,5 +1,5 @@
-// What the menu shows at one moment. It never changes after host/menu_kit has made it on the main thread, so
-// MenuPainter can draw it on any Drawing, as often as needed.
+// What the menu shows at one moment. host/menu_kit makes it on the main thread and never changes it
+// afterwards. So the drawing thread can safely draw it, as often as needed.
 #pragma once
 
 #include <array>
@@ -13,9 +13,8 @@
 
 namespace ivra {
 
-// Letters, or a picture that a page shows. The image stays on the card as long as a page holds a pointer to
-// it. So a page should keep its pointers to images that it will show again. To change an image, make a new
-// one.
+// A picture on a page, or the letters of a font. The image stays on the graphics card while a page holds a
+// pointer to it, so keep the pointers to images that will be shown again. To change an image, make a new one.
 struct MenuImage {
     Image image;
     Filter filter = Filter::Linear;
@@ -23,12 +22,12 @@ struct MenuImage {
 
 struct MenuVertex {
     std::array<float, 2> place;  // pixels from the window's top left
-    std::array<float, 2> texel;  // fractions of the image
+    std::array<float, 2> texel;  // position in the image, from 0 to 1
     uint32_t colour;             // red in the lowest byte, then green, blue and alpha
 };
 
 struct MenuDraw {
-    uint32_t image = 0;  // in MenuPicture::images
+    uint32_t image = 0;  // index in MenuPicture::images
     Area clip;
     uint32_t first_index = 0, index_count = 0;
 };

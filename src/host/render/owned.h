@@ -21,7 +21,8 @@ public:
     ~Owned() {
         try {
             reset();
-        } catch (const RendererFailed&) {  // already printed; the next draw fails, too
+        } catch (const RendererFailed&) {
+            // The error is already printed, and the next draw will fail as well.
         }
     }
     Owned(Owned&& other) noexcept

@@ -1,4 +1,5 @@
-// Shows a finished picture in any size. Enlarging keeps the pixels sharp, shrinking averages them.
+// Draws a finished picture at any size. Pixels stay sharp when the picture is enlarged, and are averaged when
+// it is shrunk.
 #pragma once
 
 #include "host/render/board_picture.h"
@@ -13,7 +14,7 @@ public:
 
     // Draws the picture at `place`. The rest of the window becomes black.
     void show(const PictureInfo& picture, const Area& place, const WindowSize& window);
-    // Draws into an area of another picture, and leaves the rest of that picture as it is.
+    // Draws the picture into the area `place` of the picture `to`. The rest of `to` does not change.
     void copy(const PictureInfo& from, HostTexture to, const Area& place);
 
 private:

@@ -16,7 +16,7 @@ class PixelPicture : public BoardPicture {
 public:
     void take(std::shared_ptr<const BoardScene> scene) override;
     void prepare(Drawing& drawing, const Progress& progress) override;
-    // Black until the first scene.
+    // Returns a black picture until the first scene arrives.
     PictureInfo draw(Drawing& drawing, const PictureSettings& settings) override;
     void release(Drawing& drawing) override;
 

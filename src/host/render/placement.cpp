@@ -13,7 +13,7 @@ bool is_wide(const WindowSize& window) {
     return window.height * 4 < window.width * 3;
 }
 
-// The size of a bezel's pixel, in pixels of the window.
+// The factor that scales a bezel to the window.
 double bezel_scale(const WindowSize& window, const BezelHole& bezel) {
     return std::min(window.height / bezel.bezel_height, window.width / bezel.bezel_width);
 }
@@ -39,7 +39,7 @@ Area hole_area(const WindowSize& window, const BezelHole& hole) {
     const double top =
         (window.height - bezel_height) / 2 + hole.top * bezel_height + (hole_height - height) / 2;
 
-    // Rounding must not carry the area over the window's edge.
+    // Clamped, because rounding could move the area past the window's edge.
     const auto side = [](double start, double length, uint32_t window_length) {
         const long first = std::clamp<long>(std::lround(start), 0, window_length);
         return std::pair(static_cast<int32_t>(first),
@@ -72,7 +72,7 @@ Area picture_area(const WindowSize& window, const Placement& placement) {
 Area bezel_area(const WindowSize& window, const BezelHole& bezel) {
     const double scale = bezel_scale(window, bezel);
     const double width = bezel.bezel_width * scale, height = bezel.bezel_height * scale;
-    // Rounded in the same way as the picture in the hole.
+    // Rounded like hole_area(), so that the picture fits the hole.
     const auto whole = [](double value) { return static_cast<int32_t>(std::lround(value)); };
     return {whole((window.width - width) / 2), whole((window.height - height) / 2), whole(width),
             whole(height)};

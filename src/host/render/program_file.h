@@ -1,9 +1,12 @@
-// Keeps a program's compiled shaders in a file for the next start.
+// Saves a program's compiled shaders in a file, so that they need not be compiled at the next start. The file
+// is used only if the compiler and the shaders' texts have not changed. It contains:
 //
-// The file begins with "ivra program 1\n" and five little-endian 32-bit numbers. Four parts follow: (1) the
-// compiler's identity, (2) the texts of the vertex and geometry shaders, (3) the fragment shader's text, (4)
-// the binary. The first number is the binary's format, the others are the lengths of the parts. The file is
-// used only if parts 1 to 3 are still the same.
+//     "ivra program 1\n"
+//     five little-endian 32-bit numbers: the binary's format, then the lengths of the four parts below
+//     the compiler's name and version
+//     the texts of the vertex and geometry shaders
+//     the fragment shader's text
+//     the binary
 #pragma once
 
 #include <array>
@@ -21,7 +24,7 @@ struct ProgramBinary {
     std::vector<uint8_t> bytes;
 };
 
-// The compiler's identity, then the shaders' texts.
+// The first three of the file's four parts: the compiler's name and version, and the shaders' texts.
 using ProgramTexts = std::array<std::string_view, 3>;
 
 std::optional<ProgramBinary> read_program_file(const std::string& path, const ProgramTexts& texts);

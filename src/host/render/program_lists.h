@@ -1,7 +1,7 @@
-// Lists of the shader programs that a game needs, so that they are built before it starts.
+// Lists of the shader programs that a game needs. Ivra builds these programs before the game starts.
 //
-// A list is a header line, then a line for each program with its key, 16 hexadecimal digits. A file that is
-// missing or has another header counts as empty. Lines without a valid key are skipped.
+// A list is a text file. After a header line, each line holds one program's key as 16 hexadecimal digits.
+// Lines without a valid key are skipped. A file that is missing or has another header counts as empty.
 #pragma once
 
 #include <cstdint>
@@ -18,14 +18,14 @@ namespace ivra {
 
 // The paths of a game's lists. A path may be empty, and its file may be missing.
 struct ProgramLists {
-    std::string shipped;  // came with Ivra
-    std::string user;     // the player's own, which grows while the game runs
+    std::string shipped;  // the list that comes with Ivra
+    std::string user;     // the player's own list, which grows while the game runs
 };
 
 // Finds a game's lists, and creates the folder of the player's own list.
 ProgramLists program_lists(const std::string& game);
 
-// Builds the listed programs of one kind, and adds new ones to the player's list.
+// Builds the listed programs of one kind, and adds new programs to the player's list.
 class ListedPrograms {
 public:
     // The header line of the lists is "ivra KIND programs 1". `is_key` returns true if there is a program

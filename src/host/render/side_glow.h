@@ -2,7 +2,7 @@
 //
 //     glow.prepare(picture, place, window);
 //     drawing.begin_window_pass(...);
-//     glow.draw(place, window);  // the picture itself is left alone
+//     glow.draw(place, window);  // draws only around the picture
 #pragma once
 
 #include "host/render/board_picture.h"
@@ -23,7 +23,7 @@ private:
 
     Drawing& drawing_;
     const Owned<HostProgram> near_means_, far_means_, sides_program_, show_program_;
-    // Small pictures: near_ and far_ hold mean colours, and sides_ holds the glow.
+    // near_ and far_ are tiny copies of the game's picture. sides_ holds the glow that is made from them.
     const Owned<HostTexture> near_, far_, sides_;
     const Owned<HostSampler> smooth_;
     const Owned<HostBuffer> block_;

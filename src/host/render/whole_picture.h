@@ -1,4 +1,4 @@
-// Programs that compute every pixel of a picture, or of the area that is drawn to:
+// Makes programs whose fragment shader runs for every pixel of the viewport:
 //
 //     const Owned<HostProgram> program = whole_picture_program(drawing, "bezel", "bezel.frag");
 //     drawing.draw({.program = program}, 0, 3);
@@ -16,8 +16,8 @@ inline Owned<HostProgram> whole_picture_program(Drawing& drawing, const std::str
                 {.name = name, .defines = defines, .vertex = "whole_picture.vert", .fragment = fragment})};
 }
 
-// Drivers finish compiling a program only when it first draws. So this function draws with the program early,
-// into a hidden picture.
+// Draws into a hidden picture, so that the driver finishes compiling the program now. Otherwise, the
+// program's first draw in the game would be slow.
 inline void finish_early(Drawing& drawing, HostProgram whole_picture_program) {
     constexpr size_t largest_block = 16384;
     const Owned unseen(drawing, drawing.make_picture(TexelFormat::Rgba8, 1, 1));

@@ -1,5 +1,5 @@
-// A graphics card that draws nothing and only counts: for benchmarks of everything except the driver, and for
-// tests of what a card is asked to do.
+// A stand-in for the graphics card that draws nothing and only counts calls. Benchmarks use it to leave out
+// the driver. Tests use it to check what the card is asked to do.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ public:
     // What the card was asked to do.
     struct Counts {
         uint32_t passes = 0, draws = 0, binds = 0, textures = 0;
-        uint64_t bytes = 0;  // written to buffers
+        uint64_t bytes = 0;  // bytes written to buffers
     } counts;
     std::vector<size_t> storage_sizes;  // bytes of each storage buffer that was made
     std::vector<std::string> programs;  // the names of the programs that were made

@@ -1,5 +1,5 @@
-// Measures how much processor time the drawing thread needs for a full frame of the Hikaru: first without a
-// graphics driver, then how much more with OpenGL and with Vulkan. Vulkan should add at most 0.5 ms.
+// Measures how much processor time the drawing thread needs for a full frame of the Hikaru. Prints the time
+// without a graphics driver, and how much OpenGL and Vulkan add. Vulkan should add at most 0.5 ms.
 #include <SDL3/SDL.h>
 #include <time.h>
 
@@ -21,7 +21,7 @@ double thread_milliseconds() {
     return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
 }
 
-// The fastest of several frames, in ms.
+// The time of the fastest of several frames, in ms.
 template <class EndFrame>
 double frame_time(Drawing& drawing, const Scene& scene, HostTexture picture, const EndFrame& end_frame) {
     StageTimes times(drawing, false);

@@ -7,7 +7,7 @@ namespace {
 
 class MenuPainterTest : public GraphicsCardTest {
 protected:
-    // The window's pixel, counted from the top left, as 0xBBGGRR.
+    // The colour of the window's pixel at (x, y), counted from the top left, as 0xBBGGRR.
     uint32_t shown(uint32_t x, uint32_t y) {
         const std::vector<uint8_t> pixels = window().graphics().read_window(640, 480);
         const uint8_t* const pixel = &pixels.at(3 * (size_t{479 - y} * 640 + x));
@@ -42,7 +42,7 @@ TEST_P(MenuPainterTest, DrawsImagesInTheirPlacesOverWhatIsThere) {
                     image(2, {0xFF0000FF, 0xFF00FF00}, Filter::Nearest)};
     add_quad(*menu, 0, everywhere, everywhere, 0x80000000);  // darkens the window by half
     add_quad(*menu, 1, {100, 50, 200, 100}, {120, 50, 400, 60},
-             0xFFFFFFFF);  // red and green, cut off at the left and below
+             0xFFFFFFFF);  // a red and a green square, clipped at the left and at the bottom
 
     MenuPainter painter(drawing());
     painter.take(menu);

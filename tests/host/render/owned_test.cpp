@@ -13,7 +13,7 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// Keeps a list of what is on the card.
+// Keeps a list of the textures on the card.
 struct HoldingDrawing : CountingDrawing {
     std::vector<HostTexture> held;
     size_t most_held = 0;

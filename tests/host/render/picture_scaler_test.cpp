@@ -7,7 +7,7 @@ namespace {
 
 class PictureScalerTest : public GraphicsCardTest {
 protected:
-    // `pixels`: 0xAABBGGRR, the bottom row first.
+    // `pixels` are 0xAABBGGRR, starting with the bottom row.
     PictureInfo picture(uint32_t width, uint32_t height, const std::vector<uint32_t>& pixels) {
         const HostTexture texture = drawing().make_picture(TexelFormat::Rgba8, width, height);
         drawing().write_texture(texture, pixels.data());

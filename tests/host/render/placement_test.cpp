@@ -27,9 +27,9 @@ TEST(Placement, OfThePicture) {
         {{1920, 1200}, {.widen = 108, .bezel = {}}, {0, 62, 1920, 1076}},
         {{1920, 1080}, {.widen = 0, .bezel = hole}, {240, 0, 1440, 1080}},
         {{3840, 1080}, {.widen = 0, .bezel = hole}, {1200, 0, 1440, 1080}},
-        // A hole that is twice as wide as high, and not in the middle.
+        // An off-centre hole that is twice as wide as it is high.
         {{1600, 900}, {.widen = 0, .bezel = {{0.5, 0.25, 0.5, 0.5, 1600, 800}}}, {933, 250, 533, 400}},
-        // Neither a window of 4:3 nor a widened picture leaves room for a bezel.
+        // There is no room for a bezel in a 4:3 window, or next to a widened picture.
         {{1024, 768}, {.widen = 0, .bezel = hole}, {0, 0, 1024, 768}},
         {{1920, 1080}, {.widen = 108, .bezel = hole}, {0, 2, 1920, 1076}},
     };

@@ -22,8 +22,8 @@ constexpr VertexLayout corner_layout = {sizeof(Corner), corner_attributes};
 
 constexpr std::array<float, 4> black = {0, 0, 0, 1};
 
-// Returns the pictures that a pass may read, its input first. The text is the prefix of the picture's
-// uniforms, such as "Orig" for OrigTexture. The number is the picture's index.
+// Returns the pictures that a pass may read, starting with its input. Each pair holds the prefix of a
+// picture's uniforms, such as "Orig" for OrigTexture, and the picture's index in `pictures_`.
 std::vector<std::pair<std::string, size_t>> pictures_before(size_t pass) {
     std::vector<std::pair<std::string, size_t>> pictures = {{"", pass}, {"Orig", 0}};
     for (size_t i = 1; i <= pass; ++i) pictures.emplace_back("Pass" + std::to_string(i), i);
@@ -61,7 +61,7 @@ bool FilterPasses::make_pass(size_t number) {
 
     const bool is_last = number + 1 == passes_.size();
     for (const auto& [name, picture] : pictures_before(number)) {
-        // The pass's input is always bound, to slot 0: samplers with unknown names read that slot.
+        // Slot 0 always holds the pass's input, because samplers with unknown names read that slot.
         const std::string texture = name + "Texture";
         if (!name.empty() && !drawing_.has_uniform(pass.program, texture)) continue;
         const size_t place = pass.readings.size();
@@ -160,7 +160,7 @@ bool FilterPasses::set_sizes() {
 bool FilterPasses::show(const PictureInfo& picture, const Area& place, const WindowSize& window) {
     const uint32_t base_width = picture.width * filter_base_height / picture.height;
     const WindowSize viewport = {static_cast<uint32_t>(place.width), static_cast<uint32_t>(place.height)};
-    drawing_.check_errors("a picture");  // later errors are the filter's fault
+    drawing_.check_errors("a picture");  // after this, all errors come from the filter
     if (!fit(base_width, viewport)) return false;
     copier_.copy(picture, pictures_[0].texture,
                  {0, 0, static_cast<int32_t>(base_width), static_cast<int32_t>(filter_base_height)});

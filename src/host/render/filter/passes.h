@@ -8,8 +8,9 @@
 //     uniform sampler2D Texture;            what the previous pass has drawn, or the game's picture
 //     uniform vec2 InputSize, TextureSize;  the sizes of the picture in Texture, and of the whole texture
 //
-// OrigTexture, OrigInputSize and OrigTextureSize describe the game's picture. Pass1Texture and so on describe
-// what the first pass has drawn.
+// OrigTexture, OrigInputSize and OrigTextureSize describe the game's picture. Pass1Texture, Pass1InputSize
+// and Pass1TextureSize describe what the first pass has drawn. The names for later passes begin with Pass2,
+// Pass3 and so on.
 #pragma once
 
 #include <memory>
@@ -31,8 +32,8 @@ public:
     static std::unique_ptr<FilterPasses> make(Drawing& drawing, PictureScaler& copier, FilterPreset preset);
 
     size_t count() const { return passes_.size(); }
-    // Fills the window. Prints an error line and returns false if that fails. The preset can then no longer
-    // be used.
+    // Draws the picture at `place`. The rest of the window becomes black. Prints an error line and returns
+    // false if the filter does not work. Do not use this object again after that.
     bool show(const PictureInfo& picture, const Area& place, const WindowSize& window);
 
 private:
@@ -64,7 +65,7 @@ private:
     Drawing& drawing_;
     PictureScaler& copier_;
     const FilterPreset preset_;
-    const Owned<HostBuffer> corners_;  // four for each pass
+    const Owned<HostBuffer> corners_;  // four corners for each pass
     std::vector<Pass> passes_;
     // The picture that each pass reads. The first pass reads a copy of the game's picture. Every other pass
     // reads the picture that the previous pass has drawn.

@@ -3,8 +3,8 @@
 //     filter.set_preset(path);                // call this for every frame; only a change costs time
 //     filter.show(picture, place, window);
 //
-// If a preset is broken, or the card refuses it, one error line says so, and the picture is shown without a
-// filter.
+// If the preset is broken or the card refuses it, PictureFilter prints one error line and shows the picture
+// without a filter.
 #pragma once
 
 #include <memory>
@@ -30,7 +30,7 @@ private:
     PictureScaler plain_;
     std::string preset_;  // kept even if it was refused, so that it is tried only once
     std::unique_ptr<FilterPasses> passes_;
-    bool is_logged_ = false;  // whether the log says that the preset works
+    bool is_logged_ = false;  // true if the log already says that the preset works
 };
 
 }  // namespace ivra
