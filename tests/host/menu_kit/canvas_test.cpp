@@ -19,7 +19,7 @@ float area_drawn(const ImDrawList& list, int first_index) {
     return area;
 }
 
-// Measures the filled area, which would be too large if concave shapes were filled like convex ones.
+// Measures the filled area, which would be too large if concave shapes were filled as if they were convex.
 TEST_F(CanvasTest, FillsBentShapesEitherWayRound) {
     const Path corner = {{0, 0}, {100, 0}, {100, 20}, {20, 20}, {20, 100}, {0, 100}};
     const Path bow = thick(curve({0, 0}, {40, 80}, {160, 80}, {200, 0}), 5);
@@ -81,7 +81,7 @@ TEST_F(CanvasTest, IsMeasuredFirstAndThenFits) {
     });
 }
 
-// Empty paths, single points and rooms without any space cause no crash and no NaN.
+// Empty paths, single points and empty boxes must not cause a crash or NaN.
 TEST_F(CanvasTest, TakesWhatHasNoSize) {
     frame([&](WidgetContext& widgets) {
         const Box rooms[] = {{{0, 0}, {0, 0}}, {{50, 50}, {20, 20}}, {{0, 0}, {100, 100}}};

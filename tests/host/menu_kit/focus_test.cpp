@@ -5,7 +5,7 @@
 namespace ivra {
 namespace {
 
-// The items are called 1, 2, 3 and so on.
+// The items have the IDs 1, 2, 3 and so on.
 TEST(MenuFocus, StepsGoRoundAndTheFirstOnlyShowsIt) {
     const struct {
         uint32_t item, items;

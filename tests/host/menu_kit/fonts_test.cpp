@@ -24,7 +24,7 @@ Bytes collection() {
     store_be<uint32_t>(&file[12], 0xFFFFFFF0);
     store_be<uint32_t>(&file[16], 20);
     std::ranges::copy(font, file.begin() + 20);
-    // Offsets of tables count from the file's beginning.
+    // Table offsets are relative to the beginning of the file.
     for (size_t i = 0; i < load_be<uint16_t>(&file[24]); ++i) {
         uint8_t* const place = &file[20 + 12 + 16 * i + 8];
         store_be<uint32_t>(place, load_be<uint32_t>(place) + 20);

@@ -23,7 +23,7 @@ protected:
         ASSERT_TRUE(window_) << SDL_GetError();
         testing::internal::CaptureStderr();
         kit_.emplace(window_);
-        kit_->rest_pointer();  // wherever the last test has left it
+        kit_->rest_pointer();  // the last test may have left the mouse anywhere
     }
     void TearDown() override {
         if (!kit_) return;
@@ -77,7 +77,7 @@ protected:
     SDL_Window* window_ = nullptr;
     std::optional<MenuKit> kit_;
     MenuFocus focus_;
-    std::string complaint_;  // the complaint that the test expects, once
+    std::string complaint_;  // text of the only error line that the test expects; empty if it expects none
 };
 
 }  // namespace ivra

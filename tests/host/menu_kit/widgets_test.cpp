@@ -40,7 +40,7 @@ TEST_F(WidgetsTest, TextsKeepTheirWidthAndTheirLetters) {
         for (const auto& [text, room, shown, shorten] : cases)
             EXPECT_EQ(shorten(text, room), shown) << text << ", " << room;
 
-        // Lines end at blanks. Only a word that is longer than a line is cut.
+        // Lines are split at spaces. A word is only split if it is longer than a line.
         const float room = letters("one 1,2...") - 1;
         EXPECT_FLOAT_EQ(wrapped_height("one 1,2...", room), 2 * size);
         EXPECT_FLOAT_EQ(wrapped_height("one\n\ntwo", room), 3 * size);
@@ -293,7 +293,8 @@ TEST_F(WidgetsTest, KeysAndPadsScrollToAllThereIs) {
     EXPECT_EQ(scrolled, 0);
 }
 
-// A pad opens the list, and leaves it with another choice, the same one, or none.
+// Opens the list with a pad. The player then chooses another item, chooses the current item again, or goes
+// back without a choice.
 TEST_F(WidgetsTest, ListsOpenAndClose) {
     const std::vector<ListItem> items = {
         {.label = "First"}, {.label = "Second"}, {.label = "Not here", .disabled = true}, {.label = "Last"}};
@@ -305,7 +306,7 @@ TEST_F(WidgetsTest, ListsOpenAndClose) {
     };
     const struct {
         int32_t down;
-        bool press;  // false: leaves the list with `back`
+        bool press;  // true to choose the item, false to go back
         int32_t next;
     } cases[] = {{1, true, 1}, {0, true, 1}, {1, true, 3}, {-1, false, 3}};
     focus_on(0, draw);
