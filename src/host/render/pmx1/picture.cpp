@@ -17,7 +17,7 @@ void Picture::prepare(Drawing& drawing, const Progress& progress) {
 }
 
 PictureInfo Picture::draw(Drawing&, const PictureSettings& settings) {
-    // Even a scene that is never shown may bring new images.
+    // Scenes that are never shown can also contain new images.
     for (const auto& scene : std::exchange(taken_, {})) {
         renderer_->take_images(*scene);
         shown_ = scene;

@@ -1,4 +1,4 @@
-// The finished picture of a PMX1: its newest scene as the graphics card draws it.
+// Draws the PMX1's newest scene with the graphics card.
 #pragma once
 
 #include <memory>
@@ -23,7 +23,7 @@ public:
 
 private:
     const ProgramLists programs_;
-    std::vector<std::shared_ptr<const PmxScene>> taken_;  // since the last picture
+    std::vector<std::shared_ptr<const PmxScene>> taken_;  // new scenes since the last picture
     std::shared_ptr<const PmxScene> shown_;
     std::optional<SceneRenderer> renderer_;
 };

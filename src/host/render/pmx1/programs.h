@@ -1,6 +1,6 @@
-// The pipelines that draw batches. Drivers compile a program when it first draws, and again for each new
-// blending. This would hold up the game, so each listed program draws once with each of its blendings before
-// the game starts.
+// Builds the shader programs that draw batches. Many drivers finish compiling a program only when it first
+// draws, and compile it again for each new blending. This would make the game stutter, so every program that
+// the game is known to need draws something before the game starts.
 #pragma once
 
 #include <array>
@@ -14,8 +14,9 @@
 
 namespace ivra::pmx1 {
 
-// A program's key. Bit 0: blended, with the source's factor in bits 1 to 3 and the target's in bits 4 to 6.
-// Bit 7: native 2D. Bit 8: sorted; bits 0 to 6 are then 0.
+// A program's key. Bit 0 is set if the program blends, with the source factor in bits 1 to 3 and the target
+// factor in bits 4 to 6. Bit 7 is set for native 2D. Bit 8 is set for sorted batches, and bits 0 to 6 are 0
+// in that case.
 constexpr uint32_t key_bits = 9;
 uint64_t program_key(const Batch& batch);
 bool is_program_key(uint64_t key);
@@ -25,7 +26,7 @@ class Programs {
 public:
     explicit Programs(Drawing& drawing);
 
-    // Calls `draw` with a batch for each pair of a program and a blending.
+    // Calls `draw` with a batch for each known combination of program and blending.
     void prepare(const ProgramLists& lists, const BoardPicture::Progress& progress,
                  const std::function<void(const Batch& batch)>& draw);
 

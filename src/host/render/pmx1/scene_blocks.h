@@ -1,4 +1,4 @@
-// A scene's state as the shaders read it (host/shaders/pmx1.glsl).
+// The uniform blocks of the PMX1's shaders. host/shaders/pmx1.glsl declares the same blocks.
 #pragma once
 
 #include <array>
@@ -23,8 +23,8 @@ struct BatchBlock {
     uint32_t shading = 0, fog = 0;
     float lod_bias = 0;
     // Only for sorted batches:
-    uint32_t order = 0;  // the first triangle's number
-    uint32_t mode = 0;   // the chip's codes, as in pmx1_sorted.glsl
+    uint32_t order = 0;  // the number of sorted triangles before this batch
+    uint32_t mode = 0;   // blending and depth test, encoded as in pmx1_sorted.glsl
     uint32_t hidden_later = 0;
     std::array<uint32_t, 2> unused{};
 

@@ -8,7 +8,7 @@ namespace ivra::pmx1 {
 
 namespace {
 
-// The slots of the shaders' textures.
+// The texture slots, numbered as in the shaders.
 constexpr uint32_t texture_slot = 0, fog_slot = 1, depth_slot = 2;
 
 }  // namespace
@@ -48,7 +48,7 @@ void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPictu
     });
 }
 
-// --- What the scene's draws need
+// --- Scenes
 
 PictureInfo SceneRenderer::draw(const PmxScene& scene, const PictureSettings& settings) {
     set_size(settings);

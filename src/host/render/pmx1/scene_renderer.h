@@ -1,5 +1,5 @@
-// Draws the PMX1's scenes at the scale that the player chose, batch after batch. Successive sorted batches
-// are drawn together: their fragments are gathered and blended by depth (host/render/fragment_lists.h).
+// Draws the PMX1's scenes, batch after batch. Sorted batches in a row are drawn together: their fragments are
+// gathered first, and then blended from far to near (see host/render/fragment_lists.h).
 #pragma once
 
 #include <cstdint>
@@ -33,7 +33,7 @@ private:
         Pipeline pipeline;
         HostTexture texture;
         HostSampler sampler;
-        uint32_t block;  // its offset in block_bytes_
+        uint32_t block;  // the offset of the batch's uniform block in block_bytes_
         uint32_t first_vertex, vertices;
     };
     // Successive batches that are all sorted, or all unsorted.
@@ -45,7 +45,7 @@ private:
 
     void set_size(const PictureSettings& settings);
 
-    // --- What the scene's draws need
+    // --- Scenes
     std::vector<Run> runs_of(std::span<const Batch> batches) const;
     void prepare_draws(const PmxScene& scene, const PictureSettings& settings, std::span<const Run> runs);
 

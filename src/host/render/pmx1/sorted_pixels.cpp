@@ -12,7 +12,7 @@ uint64_t pixels_of(const Area& area) {
     return uint64_t{static_cast<uint32_t>(area.width)} * static_cast<uint32_t>(area.height);
 }
 
-// The pixels from `low` to `high` in a row of `count` pixels: the first one, and how many there are.
+// Returns the first pixel and the number of pixels from `low` to `high`, clamped to a row of `count` pixels.
 std::pair<int32_t, int32_t> range(double low, double high, uint32_t count) {
     const auto limit = [last = static_cast<double>(count)](double at) {
         return static_cast<int32_t>(std::clamp(at, 0.0, last));
@@ -38,10 +38,10 @@ SortedPixels::SortedPixels(std::span<const Vertex> vertices, std::span<const Bat
 SortedPixels::Triangle SortedPixels::triangle(std::span<const Vertex, 3> corners, bool native_2d,
                                               const PictureSettings& picture) {
     const uint32_t columns = screen_width + 2 * picture.widen;
-    // Native 2D triangles consist of the chip's pixels. All other triangles consist of the picture's smaller
-    // pixels.
+    // Native 2D triangles are drawn in whole pixels of the chip, all other triangles in pixels of the
+    // picture.
     const uint32_t grid = native_2d ? 1 : picture.scale, pixel = native_2d ? picture.scale : 1;
-    constexpr float rounding = 1 / 64.0;  // cards move corners a little
+    constexpr float rounding = 1 / 64.0;  // how far a card may move a corner by rounding
 
     std::array<double, 3> x, y;
     for (size_t i = 0; i < 3; ++i) {

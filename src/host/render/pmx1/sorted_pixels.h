@@ -1,5 +1,5 @@
-// Which pixels sorted triangles can touch, and how often: the graphics card must have room for all of their
-// fragments before they are drawn.
+// Finds the area that sorted triangles can cover, and how many fragments they can have there. The graphics
+// card must have room for all these fragments before they are drawn.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@ public:
                  const PictureSettings& picture);
 
     const Area& area() const { return area_; }
-    // An upper limit: there may be fewer fragments, never more.
+    // Returns an upper limit for the number of fragments in `within`.
     uint32_t most_fragments(const Area& within) const;
 
 private:

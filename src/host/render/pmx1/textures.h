@@ -1,4 +1,4 @@
-// The images of a PMX1's scenes on the graphics card, and the samplers that batches read them with.
+// The PMX1's textures and samplers on the graphics card.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@ class Textures {
 public:
     explicit Textures(Drawing& drawing);
 
-    void take(const PmxScene& scene);  // removes the scene's deleted images and adds its new ones
+    void take(const PmxScene& scene);  // removes the scene's deleted images, then adds its new images
 
     HostTexture texture(uint32_t key) const;  // black for an unknown key
     HostSampler sampler(const Batch& batch);
@@ -24,7 +24,7 @@ private:
     Drawing& drawing_;
     const Owned<HostTexture> black_;
     std::unordered_map<uint32_t, Owned<HostTexture>> textures_;
-    std::array<Owned<HostSampler>, 36> samplers_;  // for all combinations of wrapping, filtering and levels
+    std::array<Owned<HostSampler>, 36> samplers_;  // for all combinations of wrapping, filter and mipmaps
     uint32_t anisotropy_ = 1;
 };
 

@@ -1,4 +1,4 @@
-// A picture that the host's processor computed: the reference for a graphics card's.
+// A picture that was drawn without a graphics card. Tests compare it with a graphics card's picture.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -13,14 +13,14 @@ namespace ivra {
 
 struct PlainPicture {
     uint32_t width = 0, height = 0;
-    std::vector<plain::Pixel> pixels;  // rows from the bottom
-    // Pixels that depend on rounding: at the edges of polygons and texels, and where polygons cut through
-    // each other.
+    std::vector<plain::Pixel> pixels;  // bottom row first
+    // Marks pixels that depend on rounding: at the edges of polygons and texels, and where polygons cut
+    // through each other.
     std::vector<uint8_t> doubtful;
 };
 
-// `drawn` comes from Drawing::read_picture(). The components of a colour may differ by `tolerance`, and by
-// more in at most `few` pixels.
+// Compares `drawn`, which comes from Drawing::read_picture(), with the expected picture. Colour channels may
+// differ by up to `tolerance`, and by more in up to `few` pixels. Doubtful pixels may have any colour.
 inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& plain, int tolerance,
                         size_t few = 0) {
     ASSERT_EQ(drawn.size(), 4 * plain.pixels.size());

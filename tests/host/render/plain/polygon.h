@@ -1,5 +1,5 @@
-// Finds the pixels of a picture that a polygon covers: those whose middle lies inside. If the middle lies on
-// an edge, the pixel belongs to the polygon to the right of the edge, or above it.
+// Finds the pixels that a polygon covers. A pixel is covered if its centre lies inside the polygon. If the
+// centre lies on an edge, the pixel belongs to the polygon to the right of the edge or above it.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,7 @@ namespace ivra::plain {
 
 class Polygon {
 public:
-    using Corner = std::array<int64_t, 2>;  // in whole 256ths of a pixel, rows from the bottom
+    using Corner = std::array<int64_t, 2>;  // x and y in units of 1/256 pixel, from the bottom left
 
     // The polygon must be convex.
     explicit Polygon(std::vector<Corner> corners) : corners_(std::move(corners)) {
@@ -31,7 +31,7 @@ public:
     struct Pixel {
         uint32_t x, y;
         bool covered;
-        bool on_edge;  // so close to an edge that a card may decide otherwise
+        bool on_edge;  // so close to an edge that a graphics card may decide differently
     };
 
     Pixel at(uint32_t x, uint32_t y) const {
@@ -50,7 +50,7 @@ public:
         return {x, y, inside, near && on_edge};
     }
 
-    // Visits all pixels in `within` that the polygon covers or may cover.
+    // Calls `visit` for all pixels in `within` that the polygon may cover.
     template <class Visit>
     void visit_pixels(const Area& within, const Visit& visit) const {
         if (corners_.empty()) return;
@@ -76,7 +76,7 @@ public:
     }
 
 private:
-    static constexpr double close = 8;  // 256ths of a pixel
+    static constexpr double close = 8;  // in units of 1/256 pixel
 
     std::vector<Corner> corners_;
     int64_t area_ = 0;

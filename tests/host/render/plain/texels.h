@@ -1,4 +1,4 @@
-// How graphics cards read a texture beyond its sides, and between its texels.
+// Texture wrapping and filtering for the tests' plain renderers.
 #pragma once
 
 #include <algorithm>
@@ -20,13 +20,12 @@ inline uint32_t wrapped(int64_t place, int64_t size, Wrap wrap) {
     }
 }
 
-// `x` and `y` are in texels. `texel` returns the texel in a column and a row, which may lie outside the
-// texture.
+// `x` and `y` are measured in texels. `texel(column, row)` must also accept positions outside the texture.
 template <class Texel>
 Vec nearest(double x, double y, const Texel& texel) {
     return texel(static_cast<int64_t>(std::floor(x)), static_cast<int64_t>(std::floor(y)));
 }
-// True if a place is so close to the border of two texels that a card may take the other one.
+// True if a position is so close to the border between two texels that a graphics card may choose either.
 inline bool is_near_border(double x, double y) {
     const auto near = [](double place) { return std::abs(place - std::round(place)) < 1 / 128.0; };
     return near(x) || near(y);

@@ -44,7 +44,7 @@ Vec vec(const std::array<Number, 3>& parts, double unit = 1) {
            (1 / unit);
 }
 
-// A pixel of 8 bits a colour: red, green, blue, alpha.
+// Red, green, blue and alpha, with 8 bits each.
 using Pixel = std::array<uint8_t, 4>;
 
 inline Pixel pixel_of(const Vec& colour) {

@@ -1,5 +1,5 @@
-// Tests what the comparison with the plain renderer does not show: scenes that follow each other, the files
-// that list shader programs, and more fragments than there is room for.
+// Tests what plain_comparison_test.cpp leaves out: several scenes in a row, the lists of shader programs, and
+// scenes with more fragments than there is room for.
 #include "host/render/pmx1/picture.h"
 
 #include <gmock/gmock.h>
@@ -11,7 +11,7 @@
 namespace ivra::pmx1 {
 namespace {
 
-// A triangle over the whole screen.
+// Adds a triangle that covers the whole screen.
 void add_whole_screen(PmxScene& scene, Batch batch, const Colour& colour = {}) {
     batch.first_vertex = static_cast<uint32_t>(scene.vertices.size());
     batch.vertex_count = 3;
@@ -50,7 +50,7 @@ TEST_P(PmxPicture, ImagesStayUntilTheyAreDeletedOrReplaced) {
         const char* what;
         std::vector<uint32_t> deleted;
         std::vector<std::shared_ptr<const PmxImage>> brought;
-        bool is_shown;  // false: the next scene comes before this one is drawn
+        bool is_shown;  // false if the next scene arrives before this scene is drawn
         uint32_t expected;
     } scenes[] = {
         {"brought", {}, {image(7, 10), image(8, 20)}, true, 0xFF00000A},
@@ -171,7 +171,7 @@ TEST_F(PmxPrograms, OldCardsDoWithout) {
     picture.release(card);
 }
 
-// State that is equal from batch to batch is sent only once.
+// If many batches have the same state, the state is sent to the card only once.
 TEST_F(PmxPrograms, ManyBatchesCostLittle) {
     picture.prepare(card, {});
     PmxScene scene;

@@ -1,4 +1,4 @@
-// Compares scenes on a real graphics card with the plain renderer's pictures.
+// Draws each scene with a real graphics card and with the plain renderer, and compares the two pictures.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -50,7 +50,8 @@ Corners colourful(const Corners& corners) {
     return coloured(corners, {rgba(250, 90, 10, 255), rgba(20, 230, 60, 160), rgba(40, 60, 240, 90),
                               rgba(255, 255, 255, 0)});
 }
-// Tilts an area: it is far away at the left, or at the top if `down` is set, and near at the other side.
+// Tilts an area. The left side is far away and the right side is near. If `down` is true, the top is far away
+// and the bottom is near.
 Corners leaning(Corners corners, float far, float near, bool down = false) {
     for (size_t i = 0; i < 4; ++i) corners[i].inverse_w = (down ? i / 2 : i % 2) ? near : far;
     return corners;
@@ -150,10 +151,11 @@ void blending_scene(TestScene& scene) {
 }
 
 // Each tile tests one depth comparison with three panes. The first pane cuts through the background, and the
-// other two lie exactly in it. A yellow pane then shows which depths were stored, because it covers only
-// smaller depths.
+// other two have the same depth as the background. A final yellow pane shows which depths were stored,
+// because it only covers pixels that are farther away.
 void depth_scene(TestScene& scene) {
-    // `nearest` is the scene's largest 1/W. Its depth is 1, or a little more when the card rounds it.
+    // `nearest` is the scene's largest 1/W, which becomes depth 1. Rounding on the card can make this depth
+    // slightly larger than 1.
     constexpr float middle = 0.5f, nearest = 0.84f;
     for (uint32_t i = 0; i < 32; ++i) {
         const Corners all = tile(i, 8, 4);
@@ -184,7 +186,7 @@ void foggy_scene(TestScene& scene) {
     scene.fog_density = 400;
     scene.fog_colour = rgba(180, 200, 250, 0);
     scene.vertex_fog_colour = rgba(250, 20, 30, 0);
-    // These give fog distances from below 1 to above 256, where the table ends.
+    // Multiplied by fog_density, these 1/W values go beyond both ends of the fog table.
     constexpr float distances[] = {0.001f, 0.02f, 0.1f, 0.8f};
     for (uint32_t i = 0; i < 12; ++i) {
         Batch batch = see_through;
@@ -240,7 +242,7 @@ void sorted_scene(TestScene& scene) {
         scene.add(glass, coloured(area(400 + n, 20 + 2 * n, 70, 60, 0.9f - 0.02f * std::floor(n / 2)),
                                   rgba(i % 3 ? 250 : 10, i % 5 ? 20 : 240, i % 2 ? 200 : 0, 60)));
     }
-    // Two runs of sorted panes, and between them something solid that hides a part of the second run.
+    // Sorted panes, then a solid pane, then more sorted panes. The solid pane hides parts of the later panes.
     for (uint32_t i = 0; i < 8; ++i) scene.add(glass, pane(i, 10));
     scene.add(glass, coloured(leaning(area(10, 60, 350, 50), 0.05f, 0.7f), rgba(255, 255, 255, 120)));
     scene.add({}, coloured(leaning(area(30, 120, 300, 60), 0.1f, 0.6f), rgba(250, 160, 20)));
@@ -251,7 +253,8 @@ void sorted_scene(TestScene& scene) {
         scene.add(blended(glass, i), colourful(area(10 + 39 * static_cast<float>(i), 265, 36, 195, 0.4f)));
 }
 
-// Triangles with seams in the middle of the chip's pixels: each pixel must belong to one side only.
+// Adds neighbouring triangles whose shared edges run through the centres of the chip's pixels. Each of these
+// pixels must be drawn by only one triangle.
 void native_2d_scene(TestScene& scene) {
     scene.backdrop();
     scene.image(1, 32, 32, 3);
@@ -262,7 +265,7 @@ void native_2d_scene(TestScene& scene) {
                     top = 20.5f + 20 * static_cast<float>(i / 6);
         scene.add(added, coloured(area(left, top, 20, 20), rgba(60, 30, 50)));
     }
-    // A fan, with seams in all directions.
+    // A fan of triangles, with shared edges in all directions.
     for (uint32_t i = 0; i < 16; ++i) {
         const auto rim = [](uint32_t n) {
             const double angle = n * 0.3927;
@@ -289,7 +292,7 @@ void native_2d_scene(TestScene& scene) {
         corners[2].x += 15.25f;
         scene.add(batch, corners);
     }
-    // All of a flat piece is as far away as its first corner.
+    // A native 2D triangle has the depth of its first corner everywhere.
     Batch flat;
     flat.is_native_2d = true;
     scene.add(flat, coloured(leaning(area(380, 20, 200, 100), 0.3f, 0.9f), rgba(250, 250, 250)));
@@ -312,7 +315,7 @@ void random_scene(TestScene& scene) {
     scene.fog_density = 30;
     scene.fog_colour = any_colour();
     scene.vertex_fog_colour = any_colour();
-    // Only a few kinds of batches, because drivers compile a program again for each.
+    // There are only a few kinds of batches, because drivers compile a program again for each kind.
     std::array<Batch, 24> kinds;
     for (Batch& batch : kinds) {
         batch.image = below(3);
@@ -356,7 +359,7 @@ void random_scene(TestScene& scene) {
 struct SceneCase {
     const char* name;
     void (*make)(TestScene&);
-    int tolerance;  // for each component of a colour, out of 255
+    int tolerance;  // how far a colour channel may be off, out of 255
     PictureSettings size = {};
 };
 const SceneCase scene_cases[] = {
@@ -373,7 +376,8 @@ const SceneCase scene_cases[] = {
     {"random", random_scene, 4, {.scale = 2, .widen = 40}},
 };
 
-// The reference picture. It is computed once for all cards that sort batches, and once for all others.
+// Returns the plain renderer's picture. It is drawn once for cards that can sort batches, and once for cards
+// that can't.
 const PlainPicture& expected(const SceneCase& c, const PmxScene& scene, bool sorted) {
     static std::map<std::pair<std::string, bool>, PlainPicture> all;
     PlainPicture& made = all[{c.name, sorted}];

@@ -1,5 +1,5 @@
-// Draws the PMX1's scenes on the host's processor, pixel by pixel and in plain floating point: slow, but the
-// reference for the code that draws them on a graphics card.
+// Draws the PMX1's scenes without a graphics card, pixel by pixel. This is slow but simple. Tests use it to
+// check the pictures that a graphics card draws.
 //
 //     PlainRenderer plain({.scale = 3}, drawing.has_fragment_lists());
 //     const PlainPicture& expected = plain.draw(scene);
@@ -22,7 +22,7 @@ namespace ivra::pmx1 {
 
 class PlainRenderer {
 public:
-    // Without `sorted`, sorted batches are drawn like all others.
+    // If `sorted` is false, sorted batches are drawn like all others.
     explicit PlainRenderer(const PictureSettings& size, bool sorted = true) : size_(size), sorted_(sorted) {
         picture_.width = size.width();
         picture_.height = size.height();
@@ -98,7 +98,7 @@ private:
     };
 
     struct Depth {
-        float value = 0;   // 1: the nearest depth in the scene
+        float value = 0;   // 1 is the nearest depth in the scene
         double slope = 0;  // the change from pixel to pixel
     };
 
@@ -119,9 +119,9 @@ private:
     bool is_sorted(const Batch& batch) const { return sorted_ && batch.is_sorted; }
     void doubt(uint32_t pixel, bool is_doubtful) { picture_.doubtful[pixel] |= is_doubtful; }
 
-    // --- Where a triangle is seen
+    // --- Triangles
 
-    // The triangle in a picture that is `scale` times as wide and high as the chip's.
+    // Returns the triangle's position in a picture with `scale` times the chip's resolution.
     Polygon polygon(std::span<const Vertex, 3> corners, uint32_t scale) const {
         std::vector<Polygon::Corner> places;
         for (const Vertex& corner : corners)
@@ -142,8 +142,8 @@ private:
             });
             return;
         }
-        // Draws whole pixels of the chip. The parts of a pixel that lie outside the triangle get the depth
-        // and colour in the middle of the pixel.
+        // Draws whole pixels of the chip, even where they stick out of the triangle. Parts outside the
+        // triangle use the depth and colour at the centre of the chip's pixel.
         polygon(corners, 1).visit_pixels({0, 0, width, 480}, [&](const Polygon::Pixel& pixel) {
             if (!pixel.covered) return;
             for (uint32_t y = pixel.y * size_.scale; y < (pixel.y + 1) * size_.scale; ++y) {
@@ -258,7 +258,8 @@ private:
         return wrap == TextureWrap::MirroredRepeat ? Wrap::MirroredRepeat : Wrap::Repeat;
     }
 
-    // `right` and `above`: the steps in the texture to the next pixel on the right, and to the one above.
+    // `right` and `above` say how far the texture position moves from this pixel to the next pixel on the
+    // right, and to the pixel above.
     Vec texel_at(const Batch& batch, const Vec& place, const Vec& right, const Vec& above, uint32_t pixel) {
         const auto found = images_.find(batch.image);
         if (found == images_.end()) return {0, 0, 0, 1};
@@ -278,7 +279,7 @@ private:
         return plain::nearest(x, y, texel);
     }
 
-    // The level whose texels have about the size of a pixel.
+    // Returns the mipmap level whose texels are about as large as a pixel.
     size_t level(const Batch& batch, const PmxImage& image, const Vec& right, const Vec& above,
                  uint32_t pixel) {
         const Vec size = {double(image.width), double(image.height)};
@@ -287,7 +288,7 @@ private:
             const double wanted = std::ceil(std::log2(texels) + batch.lod_bias + 0.5) - 1;
             return static_cast<size_t>(std::clamp(wanted, 0.0, static_cast<double>(image.levels.size() - 1)));
         };
-        // Cards may use the larger of a vector's two components as its length.
+        // Instead of a vector's length, cards may use the larger of its two components.
         const double length = std::sqrt(std::max(dot(across, across), dot(up, up)));
         const double side =
             std::max({std::abs(across.x), std::abs(across.y), std::abs(up.x), std::abs(up.y)});
@@ -320,7 +321,8 @@ private:
             pixel);
     }
 
-    // Blends the farthest fragments first, and equally far ones in the order in which they were sent.
+    // Blends each pixel's fragments from far to near. Fragments at the same depth are blended in the order in
+    // which the game sent them.
     void blend_collected() {
         std::ranges::sort(collected_, [](const Fragment& a, const Fragment& b) {
             if (a.pixel != b.pixel) return a.pixel < b.pixel;
@@ -342,7 +344,7 @@ private:
     const PmxScene* scene_ = nullptr;
     PlainPicture picture_;
     std::vector<Depth> nearest_;
-    std::vector<Fragment> collected_;  // of the sorted batches since the last unsorted one
+    std::vector<Fragment> collected_;  // fragments of sorted batches that are not blended yet
     uint32_t order_ = 0;
 };
 

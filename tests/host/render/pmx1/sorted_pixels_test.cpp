@@ -24,7 +24,7 @@ protected:
         const float size = random() % 8 ? 12 : 150;
         for (Vertex& vertex : corners) vertex = corner(size);
     }
-    // Visits the picture's pixels that the triangle covers.
+    // Calls `visit` for each pixel of the picture that the triangle covers.
     template <class Visit>
     void visit_pixels(const PictureSettings& size, bool native_2d, const Visit& visit) {
         const uint32_t grid = native_2d ? 1 : size.scale, pixel = size.scale / grid;
