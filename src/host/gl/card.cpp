@@ -29,8 +29,7 @@ uint32_t limit(GLenum name) {
     return static_cast<uint32_t>(std::clamp<GLint64>(value, 0, std::numeric_limits<uint32_t>::max()));
 }
 
-// True if the driver draws on the processor. Its name for the card then contains the name of a software
-// renderer, as in "virgl (LLVMPIPE)".
+// True if the driver draws on the processor. Such a renderer is called "virgl (LLVMPIPE)", for example.
 bool is_software_renderer() {
     const GLubyte* const told = glGetString(GL_RENDERER);
     const std::string name = lower_ascii(told ? reinterpret_cast<const char*>(told) : "");

@@ -23,7 +23,7 @@ bool add_shader(const GlProgram& program, GLenum stage, const std::string& filte
     return true;
 }
 
-// How many floats a uniform of this type takes; 0 for types without floats.
+// Returns how many floats a uniform of this type contains. Returns 0 for types without floats.
 size_t floats_of(GLenum type) {
     switch (type) {
         case GL_FLOAT: return 1;
@@ -45,8 +45,8 @@ bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
 
-// True if a shader uses only the first element of an array: besides its declaration, the array's name appears
-// only before "[0]".
+// True if the shader uses only the first element of an array. The array's name must always be followed by
+// "[0]", except in the array's declaration.
 bool has_first_only(const std::string& text, const std::string& list) {
     const std::regex others("\\b" + list + "\\b(?!\\[0\\])");
     const auto count = std::distance(std::sregex_iterator(text.begin(), text.end(), others), {});

@@ -109,7 +109,7 @@ private:
     };
     struct Readback {
         GlBuffer copy;
-        const uint32_t* mapped = nullptr;  // null: buffers cannot stay mapped
+        const uint32_t* mapped = nullptr;  // null if buffers cannot stay mapped
         GLsync done = nullptr;
     };
     // Queries are reused, but only for the same purpose.
@@ -158,7 +158,7 @@ private:
         bool open = false, window = false, drop_depth = false;
         uint32_t width = 0, height = 0;
     } pass_;
-    GLuint vertices_ = 0, indices_ = 0;  // bound by bind_vertices
+    GLuint vertices_ = 0, indices_ = 0;  // the buffers that were passed to bind_vertices()
     Vertices last_vertices_;             // the vertices of the last draw
     GLuint last_vertex_array_ = 0;
 };

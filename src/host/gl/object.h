@@ -1,5 +1,5 @@
-// Classes that own an OpenGL object. OpenGL calls the object's number its name. The context must be current
-// whenever an owner is made or destroyed.
+// Classes that own an OpenGL object. The `name` of an object is its number in OpenGL. The context must be
+// current whenever an owner is made or destroyed.
 #pragma once
 
 #include <GL/glew.h>
@@ -10,7 +10,7 @@ namespace ivra {
 
 enum class GlKind { Texture, Sampler, Buffer, Framebuffer, VertexArray, Query, Shader, Program };
 
-GLuint gl_make(GlKind kind);  // returns 0 for shaders and programs, which it does not make
+GLuint gl_make(GlKind kind);  // does not make shaders and programs, and returns 0 for them
 void gl_delete(GlKind kind, GLuint name);
 
 template <GlKind kind>

@@ -6,7 +6,7 @@ namespace ivra {
 
 namespace {
 
-// Sets the slots of textures and blocks. Only OpenGL 4.1 needs this: 4.3 reads them from the shaders itself.
+// Sets the slots of textures and blocks for OpenGL 4.1. OpenGL 4.3 reads the slots from the shaders.
 void set_slots(GLuint program, const std::string& shader) {
     for (const GlSlot& texture : gl_slots(shader, "TEXTURE")) {
         const GLint location = glGetUniformLocation(program, texture.name.c_str());

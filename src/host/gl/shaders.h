@@ -1,4 +1,4 @@
-// Shaders compiled and linked into programs.
+// Compiles shaders, and links them into programs.
 #pragma once
 
 #include <optional>
@@ -8,7 +8,7 @@
 
 namespace ivra {
 
-// Compile a shader's text, or link a program. Empty if that worked, otherwise OpenGL's error log.
+// Compile a shader, or link a program. Empty if this worked, otherwise OpenGL's error log.
 std::optional<std::string> gl_compile(const GlShader& shader, const std::string& text);
 std::optional<std::string> gl_link(const GlProgram& program);
 
@@ -17,7 +17,8 @@ struct GlProgramText {
     std::string vertex, fragment, geometry;  // geometry may be empty
 };
 
-// Builds one of Ivra's own programs; an error ends Ivra. If `retrievable`, the driver can return its binary.
+// Builds one of Ivra's own programs. An error ends Ivra. `retrievable` lets the caller fetch the program's
+// binary from the driver.
 GlProgram gl_link_program(const GlProgramText& text, bool retrievable);
 
 }  // namespace ivra

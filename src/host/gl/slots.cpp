@@ -14,7 +14,7 @@ std::vector<GlSlot> gl_slots(std::string_view shader, std::string_view macro) {
     while ((at = shader.find(opening, at)) != std::string_view::npos) {
         const size_t before_it = at == 0 ? std::string_view::npos : shader.find_last_not_of(" \t", at - 1);
         at += opening.size();
-        // The macro's name begins the line in a declaration, but not in its #define or in a comment.
+        // Skips the macro's #define and comments. Only declarations have the macro at the start of the line.
         if (before_it != std::string_view::npos && shader[before_it] != '\n') continue;
         GlSlot& found = slots.emplace_back();
         const char* const number = shader.data() + at;

@@ -1,5 +1,4 @@
-// Finds the slots of textures and blocks in a shader's text, because OpenGL 4.1 cannot take them from the
-// shader itself.
+// Finds the slots of textures and blocks in a shader's text, because OpenGL 4.1 does not do this itself.
 #pragma once
 
 #include <cstdint>
@@ -16,8 +15,8 @@ struct GlSlot {
     bool operator==(const GlSlot&) const = default;
 };
 
-// All textures or blocks that are declared as `TEXTURE(0) sampler2D u_picture;` or `BLOCK(1) View {`; `macro`
-// is "TEXTURE" or "BLOCK". A slot must be a plain number.
+// Returns the slots of all textures or blocks in the shader. `macro` is "TEXTURE" or "BLOCK". For example,
+// the declaration `TEXTURE(0) sampler2D u_picture;` has slot 0. A slot must be a plain number.
 std::vector<GlSlot> gl_slots(std::string_view shader, std::string_view macro);
 
 }  // namespace ivra

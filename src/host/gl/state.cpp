@@ -9,7 +9,7 @@ namespace ivra {
 
 namespace {
 
-// Stores the wanted value. True if it is new, so that the context must be changed, too.
+// Stores the wanted value. True if the value has changed. The caller must then pass the value to OpenGL.
 template <class Value>
 bool changes(Value& known, const Value& wanted) {
     if (known == wanted) return false;

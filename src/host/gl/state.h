@@ -1,5 +1,5 @@
-// What the OpenGL context has bound, and how it draws. Every bind goes through this class, so nothing is
-// bound twice, and no other code has to remember or restore anything.
+// Remembers the state of the OpenGL context, and passes only changes to OpenGL. All binds go through this
+// class, so no other code has to remember or restore anything.
 #pragma once
 
 #include <array>
@@ -16,7 +16,7 @@ public:
 
     void draw_into(GLuint framebuffer);
     void read_from(GLuint framebuffer);
-    void set_viewport(const Area& area);  // rows count from the bottom, as in all of OpenGL
+    void set_viewport(const Area& area);  // row 0 is at the bottom, as everywhere in OpenGL
     void set_scissor(const std::optional<Area>& area);
     const std::optional<Area>& scissor() const { return scissor_; }
 
@@ -26,7 +26,7 @@ public:
     void bind_storage(uint32_t slot, GLuint buffer);
     void bind_image(uint32_t slot, GLuint texture);
 
-    void set_pipeline(const Pipeline& pipeline);  // all of it except the vertices
+    void set_pipeline(const Pipeline& pipeline);  // sets everything in the pipeline except the vertices
     void open_masks();                            // enables writing to colour and depth, for clearing
 
     // Bind an object for writing or reading. The objects in the shaders' slots stay bound.
@@ -53,7 +53,7 @@ private:
     Area scissor_box_;
 
     uint32_t unit_ = 0;
-    std::array<GLuint, Drawing::texture_slots + 1> textures_{};  // the last one is for edit_texture()
+    std::array<GLuint, Drawing::texture_slots + 1> textures_{};  // the last entry is for edit_texture()
     std::array<GLuint, Drawing::texture_slots> samplers_{};
     std::array<Block, Drawing::uniform_block_slots> blocks_{};
     std::array<GLuint, Drawing::storage_slots> storages_{};

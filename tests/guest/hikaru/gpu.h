@@ -53,8 +53,7 @@ void use_view(const View* view);
 void place_camera(const Matrix* world);  // the world's axes as seen from the eye, which looks along -z
 void place(const Matrix* shape);         // the shape's place in the world
 
-// --- Polygons. Opaque polygons are drawn first, then polygons with holes, then translucent
-// polygons.
+// --- Polygons. Opaque polygons are drawn first, then polygons with holes, then translucent polygons.
 typedef enum { Opaque = 1, WithHoles = 4, Background = 5, Translucent = 6 } PolygonType;
 void polygons(PolygonType type, uint8_t opacity);
 

@@ -1,4 +1,4 @@
-// Passes and draws, in a real window.
+// Tests drawing passes and draw calls in a real window.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -94,7 +94,7 @@ TEST_P(DrawingTest, TestsDepthAndClearsInTheMiddle) {
     set_colour(1);
     drawing().draw_indexed(pipeline, 0, 6);  // the left half, hidden by the triangle
     drawing().set_scissor(Area{0, 0, 1, 1});
-    drawing().clear({2, 0, 1, 4}, {1, 1, 1, 1});  // clears ignore the scissor
+    drawing().clear({2, 0, 1, 4}, {1, 1, 1, 1});  // clear() ignores the scissor
     drawing().end_pass();
     drawing().begin_pass({.colour = {picture_}, .depth = {depth_, LoadOp::Clear}});
     drawing().set_viewport({0, 0, 4, 4});
@@ -133,8 +133,8 @@ TEST_P(DrawingTest, ComparesDepths) {
     }
 }
 
-// In a new OpenGL context, the scissor is as large as the window. So clearing an empty area must set the
-// scissor, too.
+// An empty area must leave the picture unchanged, even in a new OpenGL context, where the scissor still
+// covers the whole window.
 TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     drawing().begin_pass({.colour = {picture_, LoadOp::Clear, {0, 0, 1, 1}}});
     drawing().clear({}, {1, 1, 1, 1});
