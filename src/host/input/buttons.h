@@ -1,5 +1,6 @@
-// A device's buttons as a game's frames see them. A button that was pressed and released between two frames
-// counts as held in the next one. Keys, hats and gun triggers count as buttons, too.
+// Keeps track of a device's buttons for the game. A button that is pressed and released between two frames
+// counts as held in the next frame, so that the game notices it. Keys, hats and gun triggers count as
+// buttons, too.
 #pragma once
 
 #include <cstdint>
@@ -11,11 +12,11 @@ class Buttons {
 public:
     void button_event(uint32_t button, bool down);
     bool is_held(uint32_t button) const;
-    bool is_down(uint32_t button) const;  // pressed at this moment, even if ignored
-    void end_frame();                     // call this after the frame's controls were read
+    bool is_down(uint32_t button) const;  // held at this moment, even if ignored
+    void end_frame();                     // call this after reading the controls for a frame
 
-    // Buttons pressed while `ignored` is set are ignored until released, for example while another window is
-    // active. Buttons already held stay held.
+    // While `ignored` is true, newly pressed buttons are ignored until they are released. Buttons already
+    // held stay held.
     void ignore_presses(bool ignored) { ignores_presses_ = ignored; }
 
     // Buttons held now are ignored until released, for example those still held when a menu closes.
@@ -25,8 +26,8 @@ private:
     using Numbers = std::vector<uint32_t>;  // without duplicates
 
     Numbers held_;
-    Numbers pressed_;   // in this frame
-    Numbers released_;  // pressed and released in this frame
+    Numbers pressed_;   // pressed since the last end_frame()
+    Numbers released_;  // pressed and released since the last end_frame()
     Numbers ignored_;
     bool ignores_presses_ = false;
 };

@@ -9,7 +9,7 @@ namespace ivra {
 namespace {
 
 constexpr double full_level = 0xffff;
-// Only these bits of a level are sent to the pad: smaller changes would only keep it busy.
+// Rumble levels are rounded down to these bits. Otherwise, every tiny change would be sent to the pad.
 constexpr uint16_t steps = 0xf000;
 
 uint16_t faded(uint16_t level, uint16_t next) {
@@ -74,7 +74,7 @@ uint16_t CabinetForces::sound_level(const Board& board, std::span<const int16_t>
     return sound_;
 }
 
-// The wheel's fastest move in the last frames, as a fraction of its whole range.
+// Returns the wheel's largest movement in one of the last frames, as a fraction of its whole range.
 double CabinetForces::steering_speed(uint16_t steering) {
     steering_moves_[next_move_] = std::abs(steering - steering_) / full_level;
     next_move_ = (next_move_ + 1) % steering_moves_.size();
@@ -82,8 +82,8 @@ double CabinetForces::steering_speed(uint16_t steering) {
     return std::ranges::max(steering_moves_);
 }
 
-// How hard a sudden change of the force jolts the player. A change that the player causes by turning the
-// wheel fast does not count.
+// Returns how hard a sudden change of the force on the wheel jolts the player. Turning the wheel fast also
+// changes the force. The faster the player turns, the larger a change must be to count.
 uint16_t CabinetForces::jolt_level(int force, bool is_boards_own, double speed) {
     const double change = is_boards_own ? std::abs(force - forces_[1]) - 8 - std::min(3200 * speed, 100.0)
                                         : std::abs(force - forces_[0]) - 4 - std::min(1600 * speed, 50.0);
@@ -92,7 +92,7 @@ uint16_t CabinetForces::jolt_level(int force, bool is_boards_own, double speed) 
     return static_cast<uint16_t>(std::lround(std::min(2 * change / full_force, 1.0) * full_level));
 }
 
-// How hard the cabinet's motors shake this player: the level of the strongest one.
+// Returns the level of the strongest motor that shakes this player.
 uint16_t CabinetForces::output_level_of(const Board& board, uint8_t player) const {
     constexpr uint32_t strongest = 0xc000;
     uint32_t level = 0;

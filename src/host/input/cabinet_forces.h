@@ -1,5 +1,5 @@
-// What a player feels of the cabinet: how hard a motor turns its wheel, and how its seat and its panel shake.
-// None of this depends on the player's own devices.
+// Works out how hard the cabinet's motor turns the wheel, and how hard the seat and the panel shake. This
+// does not depend on the player's own devices.
 #pragma once
 
 #include <array>
@@ -19,13 +19,13 @@ public:
     static constexpr int full_force = 63;
 
     struct Felt {
-        std::optional<int> wheel;         // -full_force to full_force; empty: the wheel has no motor
+        std::optional<int> wheel;         // from -full_force to full_force; empty if the wheel has no motor
         std::array<Rumble, 2> shaking{};  // for each player's pad
     };
 
     explicit CabinetForces(const Game& game);
 
-    // Call this after each frame. `steering`: the position of the cabinet's wheel.
+    // Call this after each frame. `steering` is the position of the cabinet's wheel.
     Felt of(const Board& board, std::span<const int16_t> shaking_sound, uint16_t steering);
 
 private:
@@ -38,9 +38,9 @@ private:
     const bool seat_shakes_;
     const bool wheel_motor_;
 
-    uint16_t sound_ = 0;  // how hard sound shakes the seat now
+    uint16_t sound_ = 0;  // how hard the sound currently shakes the seat
     uint16_t jolt_ = 0;
-    std::array<int, 2> forces_{};  // in the last two frames, the newest first
+    std::array<int, 2> forces_{};  // the force on the wheel in the last two frames, newest first
     uint16_t steering_ = 0;
     std::array<double, 6> steering_moves_{};
     size_t next_move_ = 0;

@@ -1,5 +1,5 @@
-// A cabinet's controls, driven by the keys and devices that the players bound to them. A frame's inputs
-// depend only on the devices' states and on earlier frames.
+// Works out the cabinet's inputs from the players' devices and bindings. The inputs depend only on the states
+// of the devices in this frame and in earlier frames.
 #pragma once
 
 #include <array>
@@ -15,8 +15,8 @@ namespace ivra {
 
 class CabinetPanel {
 public:
-    // Steering is multiplied by `turning`. Pass the `levers` of the game's previous panel to keep their
-    // positions.
+    // Steering is multiplied by `turning`. If this panel replaces another, pass the old panel's levers(), so
+    // that they keep their positions.
     CabinetPanel(BindingTable table, double turning, const std::vector<Lever>& levers = {});
 
     bool is_made_of(const BindingTable& table, double turning) const;
@@ -24,22 +24,23 @@ public:
     // Call this once a frame.
     CabinetInputs read(std::array<PlayerDevices, 2> players);
 
-    // A lever for each control of the table, even if the control is not a lever.
+    // Returns one entry for each control in the binding table. Entries of controls that are not levers are
+    // unused.
     std::vector<Lever> levers() const;
 
 private:
     // An analog control follows the source that moved last: its keys, or one of its analog bindings.
     struct Source {
-        // The source has moved if its current value is far from this one. Updated only while the source
-        // drives the control, and when its device is plugged in.
+        // The source's value when it last drove the control, or when its device was plugged in. If the source
+        // is now far from this value, it has moved.
         uint16_t value = 0;
         bool was_there = false;
         bool was_seen = false;
     };
     struct Control {
         BoundControl bound;
-        bool was_pressed = false;     // in the previous frame; a held coin key counts as only one coin
-        uint16_t key_value = 0;       // where the control's keys have moved it
+        bool was_pressed = false;  // in the previous frame, so that a held coin key counts as only one coin
+        uint16_t key_value = 0;    // the control's value when its keys drive it
         std::vector<Source> sources;  // the keys, then each analog binding
         size_t driver = 0;            // index of the source that the control follows
         Lever lever;
@@ -47,7 +48,7 @@ private:
     struct Pointer {
         std::optional<Aim> last;
         bool has_moved = false;
-        // True while all analog controls that are bound to the pointer follow it, not another device.
+        // True if the pointer currently drives all analog controls that are bound to it.
         bool drives = false;
     };
 

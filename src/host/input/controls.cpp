@@ -89,7 +89,7 @@ bool Controls::is_played_with(uint32_t key) const {
     return game_bindings_.contains({.kind = Binding::Kind::Key, .number = key});
 }
 
-// True if the game uses this button while the hotkey button is held. The hotkey button depends on the pad.
+// True if the game uses the combination of the hotkey button and this button.
 bool Controls::is_played_with(const SDL_GamepadButtonEvent& button) const {
     const uint8_t held = held_button(button.which, hotkeys_.pad_button);
     return game_bindings_.contains({.kind = Binding::Kind::Pad, .number = button.button, .held = held});

@@ -39,12 +39,13 @@
 
 namespace ivra {
 
-// True if Ivra has a window, but none with the focus. Pads then control another program.
+// True if Ivra has a window, but another program has the focus. The player may be using the pads in that
+// program.
 bool is_another_window_active();
 
 class Controls {
 public:
-    // Keys and buttons that are held already are ignored until released.
+    // Keys and buttons already held are ignored until released.
     Controls(Keyboard& keyboard, GamepadSystem& gamepads, const Game& game, const Settings& settings,
              OpenWheelMotor open_motor = open_wheel_motor,
              Pointers::FindDevices find_pointers = system_devices);
@@ -54,7 +55,7 @@ public:
     // Passes the event to its device. Returns the hotkey that the event triggers, unless the game uses the
     // same key or button.
     std::optional<Hotkey> handle_event(const SDL_Event& event);
-    // Use this one in a menu, where keys and buttons do not control the game.
+    // Use this overload in a menu, where keys and buttons do not control the game.
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
 
     // The player's hotkeys, except those whose keys this game uses.
@@ -67,7 +68,8 @@ public:
     // The next frame's inputs. A key pressed since the last frame counts, even if already released.
     CabinetInputs inputs();
 
-    // Call this after each frame, with the sound that shakes the cabinet's seat: interleaved stereo.
+    // Call this after each frame. `shaking_sound` is the interleaved stereo sound that shakes the cabinet's
+    // seat.
     void feed_back(const Board& board, std::span<const int16_t> shaking_sound);
 
     // Call this repeatedly while the game is paused. It stops the motors in the wheel and the pads, and
@@ -80,10 +82,10 @@ public:
     // Reads bindings, hotkeys and the players' devices from the settings again.
     void reload();
 
-    // True if the mouse aims in the game and its cursor is hidden. If the player has not set this, it depends
-    // on whether player 1's bindings use the mouse.
+    // True if the mouse aims in the game, which hides its cursor. Players can set this. By default, it
+    // depends on whether player 1's bindings use the mouse.
     bool is_cursor_hidden() const;
-    bool mouse_plays() const { return mouse_plays_; }  // player 1's bindings use it
+    bool mouse_plays() const { return mouse_plays_; }  // true if player 1's bindings use the mouse
 
     std::vector<Lever> levers() const { return panel_->levers(); }
 
@@ -109,9 +111,10 @@ private:
     Hotkeys hotkeys_;
     bool mouse_plays_ = false;         // player 1's bindings use the mouse
     std::set<Binding> game_bindings_;  // the bindings of all the game's controls
-    // The code that each held key had when it was pressed: the keyboard's layout may have changed since.
+    // Maps each held key to the keycode with which it was pressed. The keyboard layout may change before the
+    // key is released.
     std::map<SDL_Scancode, uint32_t> down_keys_;
-    bool ignores_held_ = false;  // ignore_held() is due in the next frame
+    bool ignores_held_ = false;  // true if inputs() must call ignore_held()
 
     Devices devices_;
     Pointers pointers_;

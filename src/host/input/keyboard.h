@@ -1,4 +1,4 @@
-// The keys of the player's keyboard, by SDL's keycodes.
+// The player's keyboard. A key's number is its SDL keycode.
 #pragma once
 
 #include <array>
@@ -16,6 +16,6 @@ struct ModifierKey {
 };
 extern const std::array<ModifierKey, 8> modifier_keys;
 
-uint16_t modifier_of(uint32_t key);  // 0: no modifier
+uint16_t modifier_of(uint32_t key);  // 0 if the key is not a modifier
 
 }  // namespace ivra

@@ -13,7 +13,7 @@ void KeysHeldBeforeFocus::watch_windows() {
     SDL_SetX11EventHook(
         [](void*, XEvent* event) {
             look_for_held_keys(event);
-            return true;  // SDL gets the event, too
+            return true;  // let SDL handle the event, too
         },
         nullptr);
 }

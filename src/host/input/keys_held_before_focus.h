@@ -1,5 +1,5 @@
-// Keys that were pressed for another window and are still held when Ivra's window gets the focus. SDL takes
-// their repetition for a new press, so they are ignored until released.
+// Finds keys that were pressed in another window and are still held when Ivra's window gets the focus. SDL
+// reports such a key as newly pressed, so it must be ignored until it is released.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -17,8 +17,8 @@ public:
     // Call this once a frame: SDL does not report the release of a key whose press it missed.
     void look_at_releases();
 
-    bool take(const SDL_KeyboardEvent& key);  // true: ignore the event
-    uint16_t modifiers() const;               // the modifiers among these keys, as SDL's bits
+    bool take(const SDL_KeyboardEvent& key);  // returns true if the event must be ignored
+    uint16_t modifiers() const;               // SDL's modifier bits for these keys
 
 private:
     void* display_ = nullptr;

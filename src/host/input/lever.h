@@ -18,8 +18,8 @@ public:
 private:
     size_t position_ = 0;
     std::array<bool, 2> was_shifted_{};
-    std::vector<bool> was_chosen_;     // for each position
-    bool stands_in_position_ = false;  // the joystick's real lever is in a gear, not in neutral
+    std::vector<bool> was_chosen_;     // true for positions whose key or button was held in the last frame
+    bool stands_in_position_ = false;  // true if the joystick's real lever is in a gear, not in neutral
 };
 
 }  // namespace ivra

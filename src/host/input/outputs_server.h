@@ -1,12 +1,12 @@
-// Tells other programs on this computer what the cabinet's lamps, locks, counters and motors do: lamp
-// controllers and force-feedback drivers connect to a TCP port and read lines.
+// Tells other programs on this computer about the cabinet's lamps, locks, counters and motors. Lamp
+// controllers and force-feedback drivers can connect to a TCP port, and then receive these lines:
 //
 //     mame_start = GAME    the first line
 //     m3ffb = 7F           the last command to the drive board, all bits inverted
-//     lamp_1 = 1           an output, by its id in the games list, is on; 0: off
+//     lamp_1 = 1           the output with the id "lamp_1" in the games list is on; 0 means off
 //     mame_stop = 1        the last line
 //
-// A line ends with a carriage return, without a line feed. What clients send is thrown away.
+// Each line ends with a carriage return, without a line feed. Anything that the programs send is ignored.
 #pragma once
 
 #include <cstdint>
@@ -24,8 +24,8 @@ namespace ivra {
 class OutputsServer {
 public:
     static constexpr uint16_t port = 8000;
-    static constexpr size_t longest_wait = 16384;  // disconnects clients with more unsent bytes
-    static constexpr size_t most_clients = 32;     // disconnects the oldest client to stay within this limit
+    static constexpr size_t longest_wait = 16384;  // clients with more unsent bytes are disconnected
+    static constexpr size_t most_clients = 32;     // if another client connects, the oldest is disconnected
 
     OutputsServer(Descriptor listener, const Game& game);
     ~OutputsServer();  // sends the last line and closes the connections
@@ -47,13 +47,13 @@ private:
 
     void accept_clients();
     void send(const std::string& lines);
-    static bool serve(Client& client);  // false: disconnect the client
+    static bool serve(Client& client);  // returns false if the client must be disconnected
     std::string drive_line() const;
 
     const Descriptor listener_;
     const std::string game_;
     const std::vector<GameOutput> outputs_;
-    const uint32_t drive_board_;  // number of its first output; 0: no drive board
+    const uint32_t drive_board_;  // number of the drive board's first output; 0 if there is no drive board
 
     std::vector<bool> on_;  // the state of each output, as last sent
     std::optional<uint8_t> drive_;

@@ -25,8 +25,9 @@ bool is_hat(Part part) {
     return part >= Part::HatUp && part <= Part::HatLeft;
 }
 
-// If the binding names no model, returns the player's own joystick. Otherwise returns a joystick of that
-// model, preferably not the player's own. Null if there is none.
+// If the binding names no model, returns the player's own joystick. Otherwise, returns a joystick of that
+// model, if possible not the player's own, because such a binding is for an additional joystick. Null if no
+// such joystick is plugged in.
 const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& binding) {
     if (binding.joystick.empty()) return devices.joystick;
     const JoystickState* found = nullptr;
@@ -94,7 +95,8 @@ bool is_inverted(ControlLow low) {
     return low == ControlLow::Right || low == ControlLow::Down || low == ControlLow::Pressed;
 }
 
-// Only half of a stick's travel presses a pedal: down or right, or the other half if the binding is inverted.
+// A stick that is used as a pedal must be pushed down or right. With an inverted binding, it must be pushed
+// up or left.
 uint16_t pad_value(const PadState& pad, const Binding& binding, const GameControl& control) {
     const int axis = pad.axes[binding.number];
     const int way = binding.part == Part::InvertedAxis ? -axis : axis;

@@ -1,5 +1,5 @@
-// The state of a player's devices during a frame, and what a binding reads from it. Events have already
-// filled in the state: nothing here reads a device.
+// The state of a player's devices in one frame, and functions that read bindings from it. These functions
+// never access the devices themselves.
 #pragma once
 
 #include <array>
@@ -23,12 +23,13 @@ struct PadState {
     uint16_t trigger_level = 1;     // a trigger counts as pressed from this value on
     Buttons buttons;
     std::bitset<32> taken;  // buttons that were pressed for a hotkey
-    // Buttons that the pad lacks. In combinations with such a button, players hold the guide button instead.
+    // Buttons that the pad does not have. If a combination needs one of them, players hold the guide button
+    // instead.
     std::bitset<32> missing;
 };
 
-// While another window is active, the game only sees an axis move back towards its resting position. Returns
-// the position that the game sees.
+// While another window is active, an axis can only move back towards its resting position. Returns the
+// position that the game sees.
 int16_t towards_rest(int16_t before, int16_t rest, int16_t now);
 
 struct JoystickAxis {
@@ -41,27 +42,28 @@ using WheelParts = std::array<std::optional<Binding>, 6>;
 
 struct JoystickState {
     std::string guid;
-    std::vector<std::optional<JoystickAxis>> axes;  // empty: the axis has not moved yet
-    Buttons buttons;                                // also the hats' directions, see hat_button()
+    std::vector<std::optional<JoystickAxis>> axes;  // empty if the axis has not moved yet
+    Buttons buttons;                                // including the hats' directions, see hat_button()
     WheelParts wheel_parts;
 };
 
-// The button number of a hat's direction. The hats' numbers begin after those of the real buttons.
+// Returns the button number that stands for a hat's direction. These numbers are higher than those of real
+// buttons.
 uint32_t hat_button(uint32_t hat, Binding::Part direction);
 
 struct PlayerDevices {
     const Keyboard& keyboard;
     const PadState* pad = nullptr;
     const JoystickState* joystick = nullptr;
-    std::span<const JoystickState* const> joysticks = {};  // all that are plugged in: bindings may name one
+    std::span<const JoystickState* const> joysticks = {};  // all plugged-in joysticks
     std::optional<Aim> aim = {};
 };
 
 bool is_pressed(const PlayerDevices& devices, const Binding& binding);
 bool is_any_pressed(const PlayerDevices& devices, const BindingList& bindings);
 
-// Like is_pressed(), but also counts joystick buttons that were already held when the game began, because a
-// real gear lever may be in gear by then.
+// Like is_pressed(), but also counts joystick buttons that have been held since before the game began. A real
+// gear lever may already be in gear at that time.
 bool stands_in(const PlayerDevices& devices, const Binding& binding);
 
 // Reads an analog control's value from the device that is bound to it. Steering is multiplied by `turning`.
@@ -69,8 +71,8 @@ bool stands_in(const PlayerDevices& devices, const Binding& binding);
 std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding& binding,
                                      const GameControl& control, double turning);
 
-// Converts `value` for a control whose lowest value is at `low`. `value` is between 0 (left, up or released)
-// and 0x10000 (right, down or pressed).
+// Converts a position between 0 (left, up or released) and 0x10000 (right, down or pressed) to the value that
+// the cabinet expects. `low` is the position that the cabinet reads as 0.
 uint16_t cabinet_value(ControlLow low, int value);
 
 }  // namespace ivra

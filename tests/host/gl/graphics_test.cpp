@@ -1,4 +1,4 @@
-// The OpenGL context of a window.
+// Drawing in a window through each graphics interface.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -43,8 +43,8 @@ TEST(GlContext, KeepsWhatIsDeprecated) {
     EXPECT_FALSE(flags & GL_CONTEXT_FLAG_FORWARD_COMPATIBLE_BIT);
 }
 
-// A newer card allows newer features even to a program that asked for OpenGL 4.1. So Mesa pretends to be
-// a card that has only 4.1.
+// Runs the tests on a card that supports only OpenGL 4.1. Mesa pretends to be such a card. Asking a newer
+// card for OpenGL 4.1 is not enough, because its newer features still work.
 TEST(OldCard, DrawsTheSame) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     const std::string program = shell_word(std::filesystem::read_symlink("/proc/self/exe"));

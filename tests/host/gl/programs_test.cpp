@@ -1,4 +1,4 @@
-// Ivra's own programs, which are cached for the next start, and those of players' filters.
+// Shader programs: Ivra's own, which are cached on disk, and those in players' filters.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -71,13 +71,13 @@ TEST_P(ProgramTest, KeepsCompiledPrograms) {
         std::string("shaders/one.") + (GetParam().name == std::string("Vulkan") ? "spv" : "bin");
     if (!std::filesystem::exists(folder / file_name)) GTEST_SKIP() << "the driver gives no binaries";
     EXPECT_TRUE(was_kept("vec4(1)", 0xFFFFFFFF));
-    EXPECT_FALSE(was_kept("vec4(0)", 0));  // another text of the same length
+    EXPECT_FALSE(was_kept("vec4(0)", 0));  // the shader has changed, but not its length
 
     const std::string good = folder.read(file_name);
     const size_t identity = 35, binary_length = 31;
     std::string no_binary = good, refused = good;
     no_binary.replace(binary_length, 4, 4, '\0');
-    refused.replace(15, 4, 4, '\xEE');  // the format
+    refused.replace(15, 4, 4, '\xEE');  // the binary's format
     const std::string damaged[] = {"",
                                    good.substr(0, 20),
                                    good.substr(0, good.size() - 1),
@@ -135,8 +135,8 @@ void main() { colour = vec4(place, strength, 1) * texture(Texture, place) * Inpu
     EXPECT_EQ(filter_colour(filter), 0xFF33FFFF);
 }
 
-// Old filters use GLSL 1.20. The fragment shader of this one does not declare the vertex shader's first
-// varying.
+// Old filters use GLSL 1.20. In this filter, the fragment shader does not declare a varying that the vertex
+// shader writes.
 TEST_P(ProgramTest, OldFiltersDraw) {
     const HostProgram filter = drawing().make_filter_program("old.glsl", R"(#version 120
 attribute vec4 VertexCoord;
@@ -182,7 +182,7 @@ TEST_P(ProgramTest, RefusesFiltersWithOneLine) {
     }
 }
 
-// Some drivers do not list outputs that are built into GLSL.
+// Some drivers do not list GLSL's built-in outputs, such as gl_FragColor.
 TEST(FilterOutputs, NeedNotBeListed) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     CardWindow window;

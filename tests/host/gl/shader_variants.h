@@ -13,7 +13,7 @@ struct ShaderVariant {
     std::string file, defines;
 };
 
-// Together these reach all lines of the mesh shaders.
+// Together, these samples use every line of the mesh shaders.
 inline std::vector<hikaru::MeshProgramDesc> mesh_program_samples() {
     std::vector<hikaru::MeshProgramDesc> samples(5);
     for (uint8_t i = 0; i < samples.size(); ++i) {

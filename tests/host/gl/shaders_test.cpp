@@ -1,4 +1,5 @@
-// Every shader must compile for Vulkan, too, and read its uniform blocks as Ivra writes them.
+// Checks that every shader compiles for Vulkan, and that uniform blocks have the same layout in the shaders
+// as in Ivra's C++ code.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -41,7 +42,7 @@ std::string text_of(const std::string& file) {
     return std::regex_replace(text, std::regex("//.*"), "");
 }
 
-// What a block or a record declares: "vec2 u_fog, u_cue;" and so on.
+// Returns the member declarations of a uniform block or a C++ struct, such as "vec2 u_fog, u_cue;".
 std::vector<std::string> declarations_in(std::string text, const std::string& name) {
     std::smatch head;
     if (!std::regex_search(text, head,
@@ -64,11 +65,11 @@ size_t rounded_up(size_t words, size_t to) {
     return (words + to - 1) / to * to;
 }
 
-// Each member's name and its offset, in words of four bytes. Padding is left out. "the end" stands for the
-// size of the whole.
+// Maps each member's name to its offset in words of four bytes. Padding is left out. The entry "the end" is
+// the total size.
 using Places = std::map<std::string, size_t>;
 
-// Works out the members' offsets. In a C++ record, there are no gaps between members. In a shader's block,
+// Works out the offsets of the members. A C++ struct has no gaps between its members. In a uniform block,
 // members of two words start at even offsets, and larger members and arrays at multiples of four.
 Places places_in(const std::string& file, const std::string& name) {
     static const std::map<std::string, size_t> sizes = {
@@ -101,7 +102,8 @@ Places places_in(const std::string& file, const std::string& name) {
     return places;
 }
 
-// If the shader's block and the record differ, the shader reads one uniform's value as another's.
+// If a uniform block has a different layout in the shader than in the C++ code, the shader reads wrong
+// values.
 TEST(Shaders, ReadTheirBlocksAsTheyAreWritten) {
     struct Pair {
         const char *shader, *block, *source, *record;

@@ -20,7 +20,7 @@ void main() { o_colour = texture(u_texture, gl_FragCoord.xy / 4); }
 )"});
     }
 
-    // Draws the texture over four by four pixels, and returns them.
+    // Draws the texture on a picture of 4 by 4 pixels, and returns the pixels.
     std::vector<uint32_t> show(HostTexture texture, const SamplerDesc& sampling = {}) {
         const HostTexture picture = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
         const HostSampler sampler = drawing().make_sampler(sampling);
@@ -118,7 +118,8 @@ TEST_P(TextureTest, TakesPartsOfLargerPictures) {
     EXPECT_EQ(show(texture)[15], colour(4));
 }
 
-// The texture is seen from the side: each pixel covers 16 texels of a row, but only one of a column.
+// The texture is squeezed as if seen at an angle. Each pixel covers 16 texels horizontally, but only one
+// vertically.
 TEST_P(TextureTest, AnisotropySharpensUnlessTheProcessorDraws) {
     constexpr uint32_t width = 64, height = 4;
     std::vector<std::vector<uint32_t>> texels;

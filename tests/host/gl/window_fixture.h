@@ -9,7 +9,8 @@
 //         EXPECT_EQ(pixel(picture, 10, 20), 0xFF0000FF);
 //     }
 //
-// Each test runs with every interface in each_card. A test that needs only one of them can hold a CardWindow.
+// Each test runs once for every graphics interface in `each_card`. A test that needs only one interface can
+// create a CardWindow instead.
 #pragma once
 
 #include <SDL3/SDL.h>
@@ -28,7 +29,7 @@ namespace ivra {
 class CardWindow {
 public:
     explicit CardWindow(const GraphicsInterface& graphics = open_gl(), int width = 640, int height = 480) {
-        // Video is started once for all windows, since some memory leaks whenever a driver is loaded again.
+        // Starts SDL's video only once for all windows, because loading a driver again leaks some memory.
         static const bool has_video = XDisplay::is_there() && SDL_InitSubSystem(SDL_INIT_VIDEO);
         if (!has_video) return;
         graphics.set_window_attributes();
@@ -79,7 +80,7 @@ protected:
     CardWindow& window() { return window_; }
     Drawing& drawing() { return window_.drawing(); }
 
-    // The colour as 0xAABBGGRR. Rows count from the bottom.
+    // Returns the colour as 0xAABBGGRR. Row 0 is at the bottom.
     uint32_t pixel(HostTexture picture, uint32_t width, uint32_t x, uint32_t y) {
         const std::vector<uint8_t> pixels = drawing().read_picture(picture);
         return load_le<uint32_t>(&pixels.at(4 * (size_t{width} * y + x)));

@@ -1,5 +1,5 @@
-// A display for tests that open windows: this program's own Xvfb, large enough for all of them, or the
-// developer's display if there is no Xvfb.
+// The X display for tests that open windows. The tests start their own Xvfb. Without Xvfb, they use the
+// developer's display.
 #pragma once
 
 #include <SDL3/SDL_stdinc.h>
@@ -15,10 +15,10 @@
 
 namespace ivra {
 
-// An Xvfb that ends with this object.
+// Runs Xvfb for as long as this object exists.
 class Xvfb {
 public:
-    // Xvfb chooses a free display number itself, and writes it to the pipe once programs can connect.
+    // Xvfb picks a free display number. When it is ready for connections, it writes the number to the pipe.
     Xvfb() {
         int number[2];
         if (pipe(number) != 0) return;
@@ -47,7 +47,7 @@ public:
     Xvfb(const Xvfb&) = delete;
     Xvfb& operator=(const Xvfb&) = delete;
 
-    const std::string& name() const { return name_; }  // empty: there is no Xvfb
+    const std::string& name() const { return name_; }  // empty if Xvfb is not running
 
 private:
     std::string name_;
@@ -65,7 +65,7 @@ public:
 private:
     XDisplay() {
         if (!own_.name().empty()) setenv("DISPLAY", own_.name().c_str(), 1);
-        SDL_setenv_unsafe("SDL_VIDEO_DRIVER", "x11", 1);  // whatever the developer's desktop or shell wants
+        SDL_setenv_unsafe("SDL_VIDEO_DRIVER", "x11", 1);  // even if the developer's desktop uses Wayland
         name_ = std::getenv("DISPLAY");
     }
 

@@ -33,7 +33,7 @@ TEST(CabinetForces, WheelTurnsOnlyWhereAMotorDoes) {
 
 TEST(CabinetForces, ASuddenCommandJoltsUnlessThePlayerTurnsFast) {
     ForcefulBoard board;
-    board.force = 0;  // makes no difference: only the command to the drive board causes jolts
+    board.force = 0;  // ignored, because only the command to the drive board causes jolts
     const auto jolt = [&](int turned) {
         CabinetForces forces(driving_game());
         for (int i = 0; i < 7; ++i) forces.of(board, {}, 0);

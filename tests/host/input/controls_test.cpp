@@ -18,8 +18,8 @@ using testing::IsEmpty;
 
 constexpr int rest = 0x8000, full = 0xffff;
 
-// The levels that a wheel's motor received, and whether its joystick was still open when the motor was
-// closed.
+// Records the levels sent to a wheel's motor. `let_go_in_time` becomes false if the joystick is closed before
+// its motor.
 struct MotorLog {
     std::vector<int> levels;
     bool works = true;
@@ -51,7 +51,7 @@ protected:
         });
         return *controls_;
     }
-    // The hotkeys that these events triggered.
+    // Handles all waiting events, and returns the hotkeys that they triggered.
     std::vector<Hotkey> handle_events() {
         std::vector<Hotkey> hotkeys;
         for (SDL_Event event; SDL_PollEvent(&event);) {

@@ -1,4 +1,4 @@
-// The board of the cabinet in driving_game.h. A test sets its outputs, and the command to its drive board.
+// The board for driving_game(). Tests set its outputs and the command to its drive board.
 #pragma once
 
 #include "host/run/test_board.h"

@@ -1,4 +1,4 @@
-// A cabinet with most kinds of controls.
+// A driving game for tests, with most kinds of controls.
 #pragma once
 
 #include "library/game.h"

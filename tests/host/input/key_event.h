@@ -1,4 +1,4 @@
-// A key as SDL reports it.
+// Makes the event that SDL sends when a key is pressed or released.
 #pragma once
 
 #include <SDL3/SDL_events.h>

@@ -20,7 +20,7 @@ protected:
         KeysHeldBeforeFocus::watch_windows();
     }
 
-    // Waits until the window gets an event that fits.
+    // Waits for an event that `fits` accepts, and returns it.
     static SDL_Event next_event(const std::function<bool(const SDL_Event&)>& fits) {
         constexpr int longest = 60'000;  // ms
         SDL_Event event{};

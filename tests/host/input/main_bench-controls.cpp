@@ -1,4 +1,5 @@
-// Measures how long a frame's inputs and feedback keep the main thread busy while eight devices move at once.
+// Measures how much time the main thread spends on inputs and feedback per frame, while eight devices move at
+// once.
 #include <chrono>
 #include <cstdio>
 #include <deque>

@@ -12,13 +12,13 @@ namespace ivra {
 namespace {
 
 // Layout of the first byte, from the highest bit: start lamp, seat motor, mute, second seat's motor. The
-// second byte is the command to the drive board.
+// second byte is the command to the drive board, with its bits in reverse order.
 using Outputs = std::array<uint8_t, 2>;
 
 class OutputsServerTest : public testing::Test {
 protected:
     void start(const Game& game) { server_.emplace(socket_listen(ReachableFrom::ThisComputer, port_), game); }
-    // A connected client whose greeting has arrived.
+    // Connects a client, and waits until the server's first line has arrived.
     Descriptor connect() {
         Descriptor client = socket_connect("127.0.0.1", port_, stop_);
         pollfd greeting{client.number(), POLLIN, 0};
@@ -26,8 +26,8 @@ protected:
         while (::poll(&greeting, 1, 10) == 0);
         return client;
     }
-    // Receives text from the server until the text ends with `last`. Returns it with ';' for each '\r', and
-    // with "gone" at its end if the server has disconnected the client.
+    // Reads from the server until the text ends with `last`. Replaces each '\r' with ';'. If the server has
+    // disconnected the client, adds "gone".
     static std::string read(const Descriptor& client, std::string_view last) {
         std::array<uint8_t, 4096> bytes;
         std::string text;
@@ -58,7 +58,7 @@ TEST_F(OutputsServerTest, ClientsHearOfEveryChange) {
     const Descriptor second = connect();
     EXPECT_EQ(read(second, "FF;"), "mame_start = drive;m3ffb = FF;");
 
-    // The command's highest bit is the board's last output.
+    // The bits of 0x01 in reverse order are 0x80. The server sends the command inverted, as 7F.
     server_->publish(Outputs{0x60, 0x01});
     for (const Descriptor* client : {&first, &second})
         EXPECT_EQ(read(*client, "7F;"), "start_lamp = 0;seat = 1;mute = 1;m3ffb = 7F;");
@@ -80,7 +80,7 @@ TEST_F(OutputsServerTest, ClientsThatStallVanishOrTalkHoldUpNobody) {
     server_->serve();
     vanishing = {};
 
-    // Sends more than the system keeps for a client that does not read.
+    // Sends more than the system buffers for a client that never reads.
     for (size_t published = 0; published < 10'000'000; published += 16 * 500) {
         server_->publish(Outputs{0xff, 0xff});
         server_->publish({});
