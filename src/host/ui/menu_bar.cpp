@@ -103,7 +103,7 @@ void MenuBar::show_or_hide() {
 
 // --- Events
 
-// The bar takes keys only while one of its menus is open, wherever the pointer is.
+// True while one of the bar's menus is open, wherever the pointer is.
 bool MenuBar::hears_keys() const {
     return (!world_.game || pointer_) && menu_.kit().has_popup();
 }
@@ -122,15 +122,15 @@ bool MenuBar::handle_event(const SDL_Event& event) {
             if (!event.key.repeat && (hotkey == Hotkey::Quit || hotkey == Hotkey::FullScreen ||
                                       (hotkey == Hotkey::CloseGame && !types)))
                 return false;
-            // ImGui itself would close only the submenu, and open it again at once, since the pointer is
-            // still on its item.
+            // Escape closes the menu together with its submenus. ImGui itself would close only the submenu,
+            // and open it again at once because the pointer is still on its item.
             if (event.key.key == SDLK_ESCAPE && is_open_ && !types)
                 menu_.kit().close_popups();
             else
                 give();
             return true;
         }
-        case SDL_EVENT_KEY_UP:  // goes to the kit even if the key has closed the menu and the bar
+        case SDL_EVENT_KEY_UP:  // the menu kit needs the release even if the bar is gone
             if (hears_key_ || pointer_ || is_in_library) menu_.kit().handle_event(event);
             return false;
         default: break;

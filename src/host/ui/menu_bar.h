@@ -1,5 +1,5 @@
-// The bar over a game's picture, or over the library, and the messages that appear below it. Over a game, the
-// bar appears while the mouse moves, unless the mouse plays the game.
+// The menu bar at the top of the window, and the messages at the bottom. During a game, the bar appears when
+// the mouse moves, unless the mouse controls the game.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -28,7 +28,7 @@ public:
 
     // --- In the library, where the bar is always visible. The caller begins and ends the frame.
     void draw_in(WidgetContext& widgets, const BarStatus& status);
-    bool take_step(MenuStep step);  // a pad's step; true: it was for the bar's open menu
+    bool take_step(MenuStep step);  // navigates in the bar's open menu with a pad; false if no menu is open
     MenuSteps take_steps() { return std::exchange(steps_, {}); }  // steps for the kit's next frame
 
     // --- Over a game
@@ -40,7 +40,7 @@ public:
     bool shows() const { return has_mouse() || !message_.empty(); }
     bool has_mouse() const { return pointer_.has_value(); }  // true while the bar itself is visible
 
-    void show(std::optional<int32_t> open_menu = {});  // as if the mouse had moved
+    void show(std::optional<int32_t> open_menu = {});  // visible for a moment, as if the mouse had moved
     void hide();
 
 private:
@@ -54,7 +54,7 @@ private:
     Menu& menu_;
     std::optional<MenuPointer> pointer_;  // exists while the bar is visible
     uint64_t shown_until_ = 0;            // ms
-    std::optional<int32_t> open_menu_;    // the menu to open with the next frame
+    std::optional<int32_t> open_menu_;    // number of the menu to open in the next frame
     MenuSteps steps_;
     uint32_t pressed_buttons_ = 0;  // mouse buttons pressed on the bar; bit n for button n
     bool hears_key_ = false;        // the bar got the last key press, so it also gets the key's repeats

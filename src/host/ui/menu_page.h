@@ -35,16 +35,16 @@ namespace ivra {
 // What keys and pads can do on a page, besides moving the focus and pressing items.
 struct PageSteps {
     bool clear = false;     // clears the item with the focus
-    bool standard = false;  // sets that item back to its default
-    int32_t game = 0;       // how many games to go forward, on a page about a single game
+    bool standard = false;  // resets the item with the focus to its default
+    int32_t game = 0;       // how many games to go forward in the list, or back if negative
 };
 
-std::string why_no_settings_file();  // why changes last only until the program ends
+std::string why_no_settings_file();  // why changes are lost when the program ends
 
 // Completes a hint such as "These settings apply to every game". Usually, this only adds a full stop. If the
 // settings are not saved, the hint also says so and gives the reason.
 std::string ended_hint(std::string text, const Choices& choices);
-// A sentence that says why the settings are not saved, to add to a row's help text. Empty if they are saved.
+// Why the settings are not saved, as a sentence to add to a row's help text. Empty if they are saved.
 std::string not_saved_note(const Choices& choices);
 
 class MenuPage {
@@ -55,32 +55,34 @@ public:
     virtual void draw(WidgetContext& widgets, const PageSteps& steps) = 0;
     // The text in the footer while no row shows its own help.
     virtual std::string hint() const = 0;
-    // Draws the page's own footer after everything else. False if the page has none: the footer then shows a
-    // help text.
+    // Draws the page's own footer, after everything else. Returns false if the page has no footer of its own.
+    // The window then shows a help text instead.
     virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
     virtual float footer_height(const WidgetContext&) const { return 0; }  // the footer's minimum height
     // True while the page needs the whole footer. The footer then shows neither a row's help text nor the
     // keys that close the menu.
     virtual bool fills_footer() const { return false; }
 
-    // Asked every 16 ms. True if something moves or has changed since it was drawn.
+    // Called every 16 ms. True if something is moving or has changed since the page was drawn.
     virtual bool needs_frame() { return false; }
 
     // A page that waits for a key or a button sees every event first. True if the event was for the page.
     virtual bool handle_event(const SDL_Event&) { return false; }
-    // True while the page tests controls. Keys and pads then do nothing else, except that the menu's hotkey
-    // ends the test.
+    // True while the player is testing controls. Keys and pads don't navigate the menu until a hotkey ends
+    // the test.
     virtual bool is_testing() const { return false; }
     // True if the page shows which pad buttons are pressed. Pad buttons then don't switch to another page or
     // game.
     virtual bool watches_pads() const { return false; }
-    // Called for the step "back". Ends a test, or closes what the page has opened over itself. False if there
-    // is nothing to end: the menu then closes.
+    // Goes back within the page, for example by ending a test. Returns false if the page has nothing to end.
+    // The menu then closes.
     virtual bool step_back() { return false; }
-    // Tells the footer what step_back() would do, such as "stop the test". Empty if it would do nothing.
+    // What step_back() would do, such as "stop the test". The footer shows this text. Empty if step_back()
+    // would do nothing.
     virtual std::string back_does() const { return {}; }
 
-    // Called when another page opens or the menu closes. Ends typing in a text field.
+    // Called when another page opens or the menu closes. The page then ends everything that the player has
+    // begun, such as a test or typing.
     virtual void leave() {}
 };
 

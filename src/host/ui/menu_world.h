@@ -31,27 +31,27 @@ struct MenuWorld {
     Controls& controls;            // made for the running game; in the library, for an empty Game
     FileDialog& dialog;            // shared by all, so that two dialogs are never open at once
     const Game* game = nullptr;    // the running game; null in the library, like `board` and `sound`
-    Board* board = nullptr;        // only for reading, since GameRun changes the board
-    AudioOutput* sound = nullptr;  // also null without a sound system
+    Board* board = nullptr;        // read-only for the menu, since only GameRun changes the board
+    AudioOutput* sound = nullptr;  // null in the library, or if this computer has no sound
     const RunOptions* started_with = nullptr;
-    const OutputsServer* outputs = nullptr;  // null: other programs don't get the outputs
+    const OutputsServer* outputs = nullptr;  // null if the outputs aren't sent to other programs
 
-    Requests requests = {};                               // from the menu and its bar, for Menus::next()
-    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // including those whose keys the game uses
+    Requests requests = {};  // from the menu and its bar; Menus::next() handles them
+    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // all hotkeys, even if the game uses their keys
     EditedGame edited = {games, choices, game};           // the game whose own settings the pages show
     size_t edited_player = 0;                             // the player whose controls the pages show
     SDL_JoystickID pad_in_hand = 0;               // the pad that was used last; 0 after a key or a click
     std::optional<ClearedBindings> cleared = {};  // for undoing "Clear all"
 
-    // Opens the system's dialog for a folder, which begins in the present folder. `setting`: the folder's key
-    // in the section "paths".
+    // Lets the player choose a folder in the system's dialog. The dialog opens at the current folder.
+    // `setting` is the folder's key in the section "paths".
     void ask_for_folder(const std::string& setting);
 
-    // True if SDL finds a sound system on this computer. Checked at the first call.
+    // True if SDL finds a sound system on this computer. Only the first call searches for it.
     bool has_sound_system();
     std::shared_ptr<const SoundSystem> sound_system = {};
 
-    // The graphics cards that Vulkan could draw with, found at the first call.
+    // The graphics cards that Vulkan could draw with. Only the first call searches for them.
     const std::vector<std::string>& graphics_cards();
     std::optional<std::vector<std::string>> known_graphics_cards = {};
 };

@@ -52,8 +52,8 @@ Request Menus::next() {
 
 // --- Events
 
-// True for mouse buttons, pad buttons, and keys that type no visible character. After these, the menu is
-// redrawn before it handles the next event. Typed characters don't wait, because players may type fast.
+// True if the menu must be redrawn before it handles the next event. This applies to mouse buttons, pad
+// buttons and keys such as Enter. It doesn't apply to letters and digits, because players may type fast.
 static bool is_button(const SDL_Event& event) {
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
@@ -66,8 +66,9 @@ static bool is_button(const SDL_Event& event) {
     }
 }
 
-// A press can change the menu, and with it what the next press does. So the next event waits until the menu
-// is redrawn. Repeats of a held key and mouse movements don't wait, because they would pile up.
+// Gets the next event from SDL. After a press, the next event waits until the menu is redrawn, because the
+// press may have changed the menu. Mouse movements and repeats of a held key don't wait. Otherwise, they
+// would pile up.
 bool Menus::poll_event(SDL_Event& event) {
     if (!std::exchange(has_pumped_, true)) SDL_PumpEvents();
     const auto look = [&](SDL_EventAction action) {
@@ -81,7 +82,7 @@ bool Menus::poll_event(SDL_Event& event) {
 
 void Menus::handle_event(SDL_Event event) {
     const bool is_key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
-    // The kit takes only one key or text in each frame.
+    // The menu kit handles only one key or text per frame.
     const bool waits_its_turn = is_key || event.type == SDL_EVENT_TEXT_INPUT;
     frames_left_ = std::max(frames_left_ + (waits_its_turn ? 1 : 0), frames_after_event);
     if (event.type == SDL_EVENT_QUIT) return world_.requests.push_back({Request::What::Quit});
@@ -214,11 +215,11 @@ void Menus::take_choices() {
     world_.hotkeys = Hotkeys::load(choices.settings());
     navigation_.set_bindings(choices.menu(), world_.hotkeys);
     draw_again();
-    if (world_.controls.is_cursor_hidden()) bar_.hide();  // the mouse plays the game
+    if (world_.controls.is_cursor_hidden()) bar_.hide();  // the mouse controls the game
 }
 
-// Changes the cursor only over a game, not in the library. In full screen, the cursor is shown only with the
-// bar, since it would otherwise always cover part of the picture.
+// Shows or hides the cursor during a game. In full screen, the cursor is visible only together with the bar.
+// Otherwise, the cursor would always cover part of the picture.
 void Menus::show_or_hide_cursor() const {
     if (!controllers_are_wanted() || !world_.game || menu_.is_open() || bar_.has_mouse()) return;
     if (world_.controls.is_cursor_hidden() || world_.display.is_full_screen())
@@ -247,7 +248,8 @@ bool Menus::takes_frame() {
 void Menus::rest() {
     if (menu_.is_open() && takes_frame()) menu_.show();
     world_.controls.rest();
-    // While a pad is open, SDL's own wait would poll far more often than every 16 ms.
+    // Sleeps instead of waiting for an event. While a pad is connected, SDL_WaitEventTimeout() would look for
+    // events far more often.
     constexpr uint64_t between_looks = 16'000'000;
     const uint64_t passed = SDL_GetTicksNS() - rested_;
     if (passed < between_looks) SDL_DelayNS(between_looks - passed);

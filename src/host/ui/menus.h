@@ -41,13 +41,14 @@ public:
     // --- While no game is running, or the game is paused
     // Draws an open menu if it has changed, and waits a moment.
     void rest();
-    // True if the window must be drawn again now. The effect of an event shows only after some frames.
+    // True if the window must be redrawn now. After an event, this is true several times, because the event's
+    // effect is not visible at once.
     bool takes_frame();
     void draw_again() { frames_left_ = frames_after_event; }
     bool has_settled() const { return frames_left_ == 0; }
 
     // --- The settings window
-    void open(std::optional<MenuTab> tab = {});  // empty: the last one open
+    void open(std::optional<MenuTab> tab = {});  // empty: the tab that was open last
     bool is_open() const { return menu_.is_open(); }
     Menu& menu() { return menu_; }
 
@@ -62,7 +63,7 @@ public:
     void end_picture(WidgetContext& widgets);
 
 private:
-    // A list opens only in the second frame after an event. A choice from a list shows only in the third.
+    // A list opens in the second frame after an event. A choice from the list is visible in the third.
     static constexpr int32_t frames_after_event = 3;
 
     bool poll_event(SDL_Event& event);
@@ -83,12 +84,12 @@ private:
     Navigation navigation_;
     KeysHeldBeforeFocus keys_held_before_focus_;
 
-    uint32_t choices_taken_;  // version of the choices last applied
-    bool was_open_ = false;   // whether the menu was open when next() last looked
+    uint32_t choices_taken_;  // Choices::version() when the choices were last applied
+    bool was_open_ = false;   // true if the menu was open when next() last checked
     bool is_away_ = false;
     bool has_pumped_ = false;       // SDL has looked for events since the last frame
-    bool is_used_ = false;          // keys or buttons have acted on the menu since the last frame
-    bool may_change_rows_ = false;  // the last press may still change a setting, and with it the rows
+    bool is_used_ = false;          // a key or button has been used in the menu since the last frame
+    bool may_change_rows_ = false;  // a key or button was used since the last change of settings
     uint32_t returns_ = 0;
     int32_t frames_left_ = frames_after_event;
     uint64_t rested_ = 0;  // ns, when rest() was last called

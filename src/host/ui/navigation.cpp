@@ -86,7 +86,7 @@ bool Navigation::belongs_to_hotkeys(const SDL_Event& event) {
     const bool is_axis = event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION;
     if (!is_axis && event.type != SDL_EVENT_GAMEPAD_BUTTON_DOWN && event.type != SDL_EVENT_GAMEPAD_BUTTON_UP)
         return false;
-    // All of these events have the pad's id in the same place.
+    // In all these events, the pad's ID is at the same offset.
     const uint8_t hotkey_button = held_button(event.gdevice.which, hotkey_button_);
     const bool is_guide = hotkey_button == Hotkeys::guide_button;
     if (is_axis) return is_guide && pads_with_hotkey_button_.contains(event.gaxis.which);

@@ -12,7 +12,7 @@ namespace ivra {
 // A game to start.
 struct ChosenGame {
     std::string name;         // empty: no game
-    std::string folder = {};  // the folder of the archive that the player opened; empty: none
+    std::string folder = {};  // the archive's folder if the player opened an archive, otherwise empty
 
     bool operator==(const ChosenGame&) const = default;
 };

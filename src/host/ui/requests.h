@@ -14,19 +14,19 @@ struct Request {
         Frame,        // no other request is left: run the next frame, or rest
         TakeChoices,  // the player has changed settings
         MenuClosed,
-        Step,  // `step`: what the player asks of the library with a key or pad
+        Step,  // the player navigates in the library; `step` is a step such as MenuStep::Down
 
-        // --- From an item of the bar, or its hotkey
+        // --- From the bar's items and the hotkeys
         OpenGame,  // asks for a game's archive; PlayGame follows if the player picks one
         PlayGame,  // the game `text`, from the folder `folder`
         CloseGame,
         Reset,  // switches the cabinet off and on
         SaveState,
         LoadState,
-        MoveCard,
-        HoldCard,  // `text`: the name of the card that the player takes in hand; empty: none
+        MoveCard,  // inserts or removes the card
+        HoldCard,  // the player picks up the card `text`, or holds no card if `text` is empty
         Pause,
-        HideCursor,  // if the cursor is already hidden, shows it
+        HideCursor,  // hides the cursor, or shows it again
         FullScreen,
         Settings,  // opens the settings window
         About,     // opens the settings window at its last page

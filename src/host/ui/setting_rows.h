@@ -48,7 +48,7 @@ public:
     void put(std::string_view key, std::string_view value);
     void try_out(std::string_view key, std::string_view value);  // not written until the choices are saved
     const KnownSetting& setting(std::string_view key) const;
-    // "set on the command line: -x", or empty.
+    // Why the player can't change the setting: "set on the command line: -x". Empty if the player can.
     const std::string& lock(std::string_view key);
 
 private:

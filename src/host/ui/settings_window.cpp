@@ -41,8 +41,8 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
     return clicked;
 }
 
-// The room for the help text. The text stands to the left of the exit hints if it needs at most three lines
-// there. Otherwise, it stands above them and has the whole width.
+// The space for the help text. If the text fits into three lines to the left of the exit hints, it is drawn
+// there. Otherwise, it is above them and uses the full width.
 struct HelpRoom {
     float width;
     float below;  // the height of the exit hints if they are below the help text, otherwise 0
@@ -106,8 +106,8 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
 
-    // Sometimes a question fills the footer. The click that answers it makes the exit hints appear under the
-    // mouse, but must not press them, too.
+    // The page may ask a question that fills the footer. When the player answers with a click, the exit hints
+    // appear under the mouse. The same click must not choose one of these hints.
     const bool clicked_while_full = page.fills_footer() && ImGui::IsMouseClicked(ImGuiMouseButton_Left);
 
     // Each page keeps its own scroll position.

@@ -1,6 +1,6 @@
 #include "host/ui/bar_menus.h"
 
-#include <imgui_internal.h>  // the menus that are open
+#include <imgui_internal.h>  // for ImGui's list of open menus
 
 #include <cstdlib>
 #include <set>
@@ -66,10 +66,10 @@ TEST_F(BarMenusTest, ListsLeaveTheirMenuInSightWhateverDevicesAreCalled) {
         menus_->world().sound = sound.get();
         menus_->world().known_graphics_cards = {"AMD Radeon RX 6600 (RADV NAVI23)",
                                                 "llvmpipe (LLVM 15.0.6, 256 bits)"};
-        choices_.change({{"display", "api", "vulkan"}});  // the menu lists cards only for Vulkan
+        choices_.change({{"display", "api", "vulkan"}});  // the menu lists graphics cards only for Vulkan
         settle();
 
-        // The number of each menu, and how many submenus it has at least.
+        // The number of each menu, and the smallest number of submenus that it should have.
         constexpr std::pair<int, size_t> menus[] = {{1, 2}, {2, 10}, {3, 2}, {4, 2}};
         for (const auto& [number, least] : menus) {
             point(number, 1, 479);

@@ -20,7 +20,7 @@ constexpr int debug_menu = 5;  // its first item is "Pause"
 
 class MenuBarTest : public MenusTest {
 protected:
-    // The pointer rests on the bar.
+    // Starts a game, and puts the pointer on the bar.
     void SetUp() override {
         MenusTest::SetUp();
         if (IsSkipped() || HasFatalFailure()) return;
@@ -103,8 +103,8 @@ TEST_F(MenuBarTest, KeyThatIsHeldWhileAMenuOpensGoesOnToSteerTheGame) {
     EXPECT_FALSE(keyboard_.is_held(SDLK_LEFT));
 }
 
-// The key Return closes the menu and stays held, while the pointer leaves the bar. The bar may then
-// disappear, but the game must not get the key.
+// The player closes a menu with Return and keeps the key held. The game must not get the key, even if the
+// pointer then leaves the bar and the bar disappears.
 TEST_F(MenuBarTest, KeyThatClosesAMenuIsNotTheGamesAndClosesTheNextOneToo) {
     for (int i = 0; i < 2; ++i) {
         open_menu();
@@ -136,7 +136,7 @@ TEST_F(PauseTest, IsToldWhereNoTitleDoesAndThenNothingIsDrawnAgain) {
         do {
             menus_->draw_bar({});
             settle();
-        } while (menus_->shows_bar());  // it disappears, since the pointer is now elsewhere in the window
+        } while (menus_->shows_bar());  // the bar disappears because the pointer is elsewhere in the window
         EXPECT_EQ(menus_->draw_bar(paused) != nullptr, full_screen);
         EXPECT_EQ(menus_->draw_bar({}), nullptr) << "the game goes on";
         EXPECT_FALSE(menus_->takes_frame());

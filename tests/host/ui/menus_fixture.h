@@ -29,8 +29,8 @@ protected:
         settle();
     }
 
-    // Handles all events, and draws until their changes are seen. Requests that are left to the caller of
-    // Menus go to `asked_`.
+    // Handles all events, and draws until their effects are visible. Adds the requests that Menus::next()
+    // returns to `asked_`.
     virtual void settle() {
         do {
             for (Request request; (request = menus_->next()).what != Request::What::Frame;)
@@ -45,7 +45,7 @@ protected:
         return asked;
     }
 
-    // The next settle() handles the key.
+    // Only queues the key event. The next settle() handles it.
     void push_key(SDL_Keycode key, bool down, SDL_Keymod modifiers = 0) const {
         SDL_Event event = key_event(key, down, modifiers);
         event.key.windowID = window();
@@ -83,7 +83,7 @@ protected:
         settle();
         click();
     }
-    // Letters, as an input method gives them.
+    // Sends text without key events, as an input method does.
     void type(const char* text) const {
         SDL_Event event{};
         event.type = SDL_EVENT_TEXT_INPUT;

@@ -19,7 +19,8 @@ constexpr const char* drive =
         {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"}]})";
 const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
 
-// Each part of the menu must know what the pad's buttons did in the other parts.
+// Each part of the menu must notice when a button is released in another part. Otherwise, it would ignore the
+// next press of that button.
 TEST_F(MenusTest, PadOpensAndClosesTheMenuAgainAndAgain) {
     for (const char* game : {"", "drive"}) {
         SCOPED_TRACE(game);
@@ -31,7 +32,7 @@ TEST_F(MenusTest, PadOpensAndClosesTheMenuAgainAndAgain) {
             EXPECT_THAT(asked(), ElementsAre(What::Settings));
             menus_->open();
             settle();
-            tap(pad, SDL_GAMEPAD_BUTTON_START);  // a hotkey only with the guide button
+            tap(pad, SDL_GAMEPAD_BUTTON_START);  // a hotkey only while Guide is held
             EXPECT_TRUE(menus_->is_open());
             tap(pad, SDL_GAMEPAD_BUTTON_EAST);
             EXPECT_FALSE(menus_->is_open());
@@ -128,7 +129,8 @@ TEST_F(MenusTest, HintsNameWhatThePlayerUses) {
     }
 }
 
-// The buttons that the menu names for leaving the game must work, even if the game uses them, too.
+// The menu's footer tells the player to quit with Guide + Start. These buttons must work in the menu even if
+// the game uses them.
 TEST_F(MenusTest, GameThatIsPlayedWithAHotkeysButtonsCanBeLeftFromTheMenu) {
     VirtualDevice pad(usual_pad);
     choices_.change({{"controls.drive", "fire", "pad:guide+start"}});
@@ -174,7 +176,7 @@ TEST_F(MenusTest, GuideLeadsOutOfAMenuThatNoPadOpens) {
     EXPECT_FALSE(menus_->is_open());
 }
 
-// Pads of different kinds share one setting. A pad without the chosen hotkey button uses its guide button.
+// All pads share the setting for the hotkey button. Pads without the chosen button use the guide button.
 TEST_F(MenusTest, PadWithoutTheChosenHotkeyButtonHasItsGuideButton) {
     VirtualDevice with({.name = "Touch", .vendor = 0x54c, .product = 0x5c4, .buttons = 21});
     VirtualDevice without(usual_pad);
@@ -221,7 +223,7 @@ TEST_F(MenusTest, PadIsNotHeardByAnIvraThatStartedBehindAnotherWindow) {
 TEST_F(MenusTest, StickPushedOnceMovesAChoiceOnce) {
     VirtualDevice pad(usual_pad);
     start(drive);
-    menus_->world().known_graphics_cards.emplace();  // an empty list, so that nothing looks for cards
+    menus_->world().known_graphics_cards.emplace();  // an empty list prevents a search for graphics cards
     menus_->open(MenuTab::Display);
     settle();
     const auto scale = [&] { return choices_.run().display.scale; };

@@ -49,7 +49,7 @@ std::set<std::string> settings_of(const Game& river) {
 // What a player does in the menu with the device that is tested.
 struct Hand {
     std::function<void()> go_to_next_page;
-    std::function<bool()> find_next;  // goes to the next item on the page; false: none is left
+    std::function<bool()> find_next;  // goes to the next item on the page; false if there are no more items
     std::function<void()> use;
     std::function<void()> choose;  // chooses another entry of the list that has opened
     std::function<void()> leave;
@@ -121,13 +121,13 @@ private:
             for (const auto& [key, value] : pairs) lines.emplace(section + "." + key, value);
         return lines;
     }
-    // Types an address if the menu waits for text. Otherwise presses F13, which does nothing in the menu.
+    // Answers the menu if it asks for an address or for a new hotkey. Otherwise, F13 does nothing.
     void answer() {
         if (!menus_->menu().kit().takes_text()) return tap(SDLK_F13);
         type("10.0.0.2");
         tap(SDLK_RETURN);
     }
-    // Restores the settings, so that the next item is where it was.
+    // Restores the settings and the window, because changing them may have moved the items on the page.
     void restore() {
         settings_.sections.clear();
         choices_.change(start_);
@@ -194,20 +194,20 @@ TEST_F(OneDeviceStepsTest, PadDoesAll) {
 
 class OneDeviceMouseTest : public OneDeviceTest {
 protected:
-    // The item at this place; 0: none.
+    // Moves the mouse to `place`. Returns the item there, or 0 if there is none.
     ImGuiID point_at(const ImVec2& place) {
         SDL_WarpMouseInWindow(display_->sdl_window(), place.x, place.y);
         see(1);
         return ImGui::GetCurrentContext()->HoveredId;
     }
-    // Finds the next item that was not seen before.
+    // Moves `place` and the mouse to the next new item on the page. False if there are no more items.
     bool search(ImVec2& place, ImVec2 from, const ImVec2& to, const ImVec2& step) {
         for (; place.y < to.y; place = {from.x, place.y + step.y})
             for (; place.x < to.x; place.x += step.x)
                 if (const ImGuiID id = point_at(place); id != 0 && seen_.insert(id).second) return true;
         return false;
     }
-    // False at the end of the page.
+    // Scrolls down. False if the page was already at its end.
     bool scroll() {
         point_at({500, 200});
         see();

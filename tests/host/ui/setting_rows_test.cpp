@@ -8,7 +8,7 @@ namespace {
 
 class SettingRowsTest : public MenuTest {
 protected:
-    // Takes steps with the focus on the only row.
+    // Draws a row, and presses these menu keys while the row has the focus.
     void ask(const MenuSteps& steps, const std::function<void(WidgetContext&)>& draw) {
         focus_on(0, draw);
         settle(draw);
