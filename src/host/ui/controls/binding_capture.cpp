@@ -38,7 +38,7 @@ bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
 
 }  // namespace
 
-// --- What is asked for
+// --- The control that is waiting for a binding
 
 void BindingCapture::start_capture(const Places& places, uint64_t now) {
     const bool is_asked_already = asked_ && !places.empty() && places.front() == *asked_;
@@ -160,8 +160,8 @@ bool BindingCapture::handle_event(const SDL_Event& event) {
     return true;
 }
 
-// True if the event quickly repeats the key or button of the last answer. In the menu, a second press of
-// Enter or of a pad's A would otherwise choose "Map all".
+// True if the event is a quick second press of the key or button that was just bound. This press is ignored.
+// Otherwise, it could choose a menu item such as "Map all".
 bool BindingCapture::is_last_answer_again(const SDL_Event& event) {
     Binding binding;
     if (event.type == SDL_EVENT_KEY_DOWN)
@@ -201,8 +201,9 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     return true;
 }
 
-// Binds a modifier when the player releases it. SDL also reports a release when Alt+Tab switches to another
-// window. Such a release is ignored. It has no raw key code, or the modifier is still set in `mod`.
+// Binds a modifier such as Alt when the player releases it. SDL also reports a release when Alt+Tab switches
+// to another window, but that must not bind Alt. Such a false release has no raw key code, or its `mod` still
+// contains the modifier.
 void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
     if (!held_modifier_ || held_modifier_->key != key.key) return;
     const bool is_released_here = held_modifier_->raw == key.raw && !(key.mod & modifier_of(key.key));
@@ -270,8 +271,9 @@ BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, 
     return is_push ? Step::Push : Step::Move;
 }
 
-// A wheel may need several full turns to reach its end, so a short turn is enough to bind steering. A wheel
-// is also easily turned by accident, so it never binds a pedal or a button while all controls are asked for.
+// A short turn of a wheel is enough to bind steering, because some wheels need several full turns to reach
+// their end. A wheel is also easily turned by accident. So in a game with steering, "Map all" never binds the
+// wheel's turns to a pedal or a button.
 bool BindingCapture::is_answer(const Joystick& joystick, size_t axis, uint64_t now) {
     const int push = joystick.push_of(axis);
     const Push way = {joystick.device().id, axis, push < 0};
@@ -289,9 +291,9 @@ bool BindingCapture::wants_whole_axis() {
     return control().kind == ControlKind::Analog && asked_->list == MainList;
 }
 
-// After a wheel has bound a control, neither direction of its axis can bind the next control. Otherwise,
-// turning the wheel back would do so. After a pedal, the opposite direction remains available, since another
-// pedal may use it.
+// After an axis is bound to steering, neither of its directions can bind the next control. Otherwise, turning
+// the wheel back would bind it. After a pedal, the opposite direction can still be bound, because two pedals
+// may share an axis.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
     if (wants_whole_axis() && !control().is_pedal()) taken_pushes_.insert(push.other_way());
@@ -348,7 +350,8 @@ void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
 // --- Joysticks
 
 void BindingCapture::take_joystick(const SDL_Event& event) {
-    const SDL_JoystickID id = event.jdevice.which;  // all these events have the id at this place
+    // In all these events, the joystick's ID is at the same offset.
+    const SDL_JoystickID id = event.jdevice.which;
     const auto& joysticks = controls_.devices().joysticks();
     const auto found = std::ranges::find(joysticks, id, [](const auto& one) { return one->device().id; });
     if (found == joysticks.end()) return;
@@ -395,8 +398,8 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
 
 // --- Bindings
 
-// A key or a button moves an analog control only in one direction, so the other direction is asked for next,
-// except for a pedal.
+// A key or button moves an analog control in only one direction. So the player is asked for the opposite
+// direction next, except for a pedal.
 void BindingCapture::take_switch(Binding binding, uint64_t now) {
     const bool is_again = is_pressed_again(binding, now);
     last_switch_ = {binding, now};
@@ -425,8 +428,9 @@ void BindingCapture::keep_joystick(const Binding& binding) {
     const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
     const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
     if (is_chosen || own == joysticks.end()) return;
-    // If the binding names a joystick of another model, there is nothing to save. In a driving game, only
-    // wheels are saved: any other joystick must give way to a wheel that is plugged in later.
+    // If the binding names another model of joystick, the player's own joystick doesn't matter. In a driving
+    // game, only wheels are saved. Otherwise, Ivra would keep using a saved joystick even after the player
+    // plugs in a wheel.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
     if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
     choices_.change(

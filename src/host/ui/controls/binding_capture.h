@@ -7,8 +7,9 @@
 //         capture.look(now);  // once per frame
 //     }
 //
-// If the player binds a key or button to steering, the capture also asks for the opposite direction. Escape
-// ends the capture. So does pressing only the pad's hotkey button, or a change of game, player or device.
+// If the player binds a key or button to steering, the capture also asks for the opposite direction. The
+// player can cancel with Escape or the pad's hotkey button. The capture also ends if the menu switches to
+// another game, player or device.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -45,18 +46,20 @@ public:
     // The last key that could not be bound because it is a hotkey; 0 if there is none.
     uint32_t refused_key() const { return refused_key_; }
 
-    // Call this for every event. False: the event is for the menu.
+    // Call this for every event. Returns false if the event is for the menu.
     bool handle_event(const SDL_Event& event);
     // Binds a mouse button. Call this only for a click that hit nothing in the menu.
     void take_click(uint8_t button, uint64_t now);
     void look(uint64_t now);
 
-    // --- While all controls are asked for, each for a limited time
+    // --- For "Map all", which asks for every control, each for a limited time
     bool asks_for_all() const { return !all_.empty(); }
-    size_t number() const { return number_; }  // of the current control, from 0
+    size_t number() const { return number_; }  // index of the current control
     size_t count() const { return all_.size(); }
     uint64_t time_left(uint64_t now) const;
-    double skip_held(uint64_t now) const;  // 0 to 1: at 1, the pad's button was held long enough to skip
+    // The player can skip the control by holding a pad button. This value rises from 0 to 1 while the button
+    // is held.
+    double skip_held(uint64_t now) const;
     void skip(uint64_t now);
 
 private:
@@ -81,8 +84,8 @@ private:
     };
     struct Axis {
         int place;  // how far the axis was pushed when it last moved
-        // How close to the middle the axis has come since its last push. Only a movement clearly further out
-        // counts as a new push.
+        // The axis's smallest distance from the middle since its last push. The next push must go clearly
+        // beyond this distance.
         int held;
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved
@@ -120,7 +123,7 @@ private:
 
     std::optional<BindingPlace> asked_;
     std::deque<BindingPlace> next_;
-    Owner owner_;  // valid while something is asked for
+    Owner owner_;  // valid while `asked_` is set
     Places all_;
     size_t number_ = 0;
     uint64_t began_ = 0;  // when the current control was asked for
@@ -129,9 +132,9 @@ private:
     std::map<std::pair<SDL_JoystickID, size_t>, Axis> axes_;
     std::set<Push> taken_pushes_;                     // pushes that have already bound a control
     std::optional<std::pair<float, float>> pointer_;  // where the mouse first moved for the current control
-    std::optional<uint32_t> swept_;  // the mouse's axis that was bound to the previous control
+    std::optional<uint32_t> swept_;                   // the mouse axis that was bound to the previous control
     std::optional<HeldPress> held_press_;
-    std::optional<SDL_KeyboardEvent> held_modifier_;  // a modifier, with no other key pressed since
+    std::optional<SDL_KeyboardEvent> held_modifier_;  // a modifier that was pressed without any other key
     // The last key or button that was bound to a control, and when it was last held.
     std::optional<std::pair<Binding, uint64_t>> last_switch_;
     bool is_slanted_ = false;                 // a joystick's D-pad is held diagonally

@@ -10,7 +10,7 @@ constexpr uint64_t undo_time = 5'000'000'000;  // ns
 const BindingEditor::Kinds all_kinds = {Binding::Kind::Key, Binding::Kind::Pad, Binding::Kind::Mouse,
                                         Binding::Kind::Joystick};
 
-// The value of a key in a section. If the key has several lines, the last one counts.
+// The value of `key` in a section of the settings. If several lines have this key, the last line counts.
 std::optional<std::string> line_of(const SettingPairs& lines, std::string_view key) {
     const auto found = std::ranges::find(lines.rbegin(), lines.rend(), key, &SettingPairs::value_type::first);
     return found == lines.rend() ? std::nullopt : std::optional(found->second);
@@ -75,7 +75,7 @@ void BindingEditor::reset(const std::vector<BindingPlace>& places, const Kinds& 
     keep(changed, places);
 }
 
-// Writes the lines that the section does not have yet. False if it already has all of them.
+// Writes the bindings at these places into the settings. Returns false if the settings already contain them.
 bool BindingEditor::keep(const BindingTable& changed, std::span<const BindingPlace> places) {
     const SettingPairs lines = choices_.settings().section(section());
     std::vector<SettingChange> changes;

@@ -45,7 +45,7 @@ public:
     BindingEditor(EditedGame& game, Choices& choices, std::optional<ClearedBindings>& cleared)
         : game_(game), choices_(choices), cleared_(cleared) {}
 
-    // The controls of the edited game with their present bindings. Empty without a game.
+    // The controls of the edited game with their current bindings. Empty if there is no game.
     const BindingTable& table();
 
     // --- Edits, which are saved at once. After any edit, "Clear all" can no longer be undone.
@@ -75,7 +75,7 @@ private:
 
     BindingTable table_;
     std::string table_game_;
-    uint32_t version_ = 0;  // version of the choices that the table was read from
+    uint32_t version_ = 0;  // Choices::version() when the table was read
 };
 
 }  // namespace ivra

@@ -60,12 +60,12 @@ std::string mouse_label(const Binding& binding) {
     return std::string("Mouse ") + buttons[binding.number];
 }
 
-// The index at which the last word begins.
+// The offset of the last word.
 size_t last_word(const std::string& label) {
     const size_t blank = label.rfind(' ');
     return blank == label.npos ? 0 : blank + 1;
 }
-// True also for an arrow, which is one character, but has three bytes.
+// Also true for an arrow, which has three bytes in UTF-8.
 bool is_one_character(const std::string& word) {
     return word.size() == 1 || (word.size() == 3 && static_cast<uint8_t>(word[0]) >= 0xE0);
 }

@@ -16,11 +16,11 @@ struct BindingNaming {
     int pad_kind = 0;
     SDL_JoystickID pad = 0;  // the player's pad
     std::span<const ListedDevice> joysticks = {};
-    std::span<const std::string> numbered = {};  // GUIDs of joysticks, in the order of their numbers
+    std::span<const std::string> numbered = {};  // GUIDs of the joysticks that are shown as ①, ②, ...
 };
 std::string binding_label(const Binding& binding, const BindingNaming& naming);
 
-// "① Arcade stick", or "unplugged".
+// The joystick's name, or "unplugged".
 std::string joystick_label(const std::string& guid, std::span<const ListedDevice> joysticks);
 std::string circled_number(size_t index);  // "①" for 0
 

@@ -93,7 +93,7 @@ private:
         for (size_t i = 0; i < place; ++i) left += text_width(texts_[i]) + gap_;
         return left;
     }
-    // The longest text is cut first.
+    // Shortens the longest texts until all texts fit.
     void fit_texts() {
         const float width = box_.size().x,
                     beside_name = width - text_width(group_.name) - widgets_.scaled(18);

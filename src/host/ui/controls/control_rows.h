@@ -18,8 +18,8 @@ struct ControlRow {
     std::string label;          // "STEER LEFT"
     BindingList bindings = {};  // only bindings for the player's device
     bool is_lit = false;
-    bool is_mappable = true;   // the player's device can play the control
-    bool is_optional = false;  // another row binds the whole control, so "Map all" skips this one
+    bool is_mappable = true;   // the player's device can operate the control
+    bool is_optional = false;  // another row binds the whole control, so "Map all" skips this row
 };
 using ControlRows = std::vector<ControlRow>;
 ControlRows control_rows(const BindingTable& table, size_t player, const EditedPlayer& plays,
@@ -44,7 +44,8 @@ BindingCapture::Places places_to_ask_for(const ControlRows& rows, const ControlG
 // GUIDs of the joysticks in the rows' bindings, in the rows' order and without repeats.
 std::vector<std::string> named_joysticks(const ControlRows& rows);
 
-// "LB, Button 3"; "-" without a binding; "press..." while the player is asked for one.
+// The names of the row's bindings: "LB, Button 3". Returns "press..." while the player is asked for a
+// binding, and "-" if the row has no bindings.
 std::string bindings_label(const ControlRow& row, const std::optional<BindingPlace>& asked,
                            const BindingNaming& naming);
 

@@ -8,7 +8,7 @@ namespace ivra {
 namespace {
 
 constexpr float half_pushed = 0.5f;
-constexpr float real_move = 0.1f;  // a stick may tremble by less
+constexpr float real_move = 0.1f;  // ignores smaller movements, because a stick is never quite still
 
 // The control's position: from -1 (left or up) to 1, or from 0 to 1 for a pedal.
 float shown_axis(const GameControl& control, uint16_t value) {

@@ -57,8 +57,8 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
     window_list().AddRectFilled({inner.min.x, rule}, {inner.max.x, rule + widgets.hairline()},
                                 colours.divider);
 
-    // The rows scroll above a text that explains them. Drawing the rows can change this text. So the height
-    // of the rows is calculated from the last frame's text.
+    // The explanation below the rows depends on which rows are drawn. So the height of the rows is calculated
+    // from the last frame's explanation.
     const auto text_top = [&] { return inner.max.y - wrapped_height(explanation(input), inner.size().x); };
     const float top = rule + widgets.scaled(6);
     ImGui::SetCursorScreenPos({inner.min.x, top});
@@ -77,7 +77,7 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
     return !widgets.button("Close", {inner.max.x - close.x, inner.min.y}, {.icon = Icon::Close});
 }
 
-// "Vibration and its force apply to this game only."
+// Says which options belong to the game: "Vibration and its force apply to this game only."
 std::string DeviceOptions::explanation(const InputContext& input) const {
     if (own_.empty()) return {};  // before the first frame
     std::string text;

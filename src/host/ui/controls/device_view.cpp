@@ -18,7 +18,7 @@ using Part = Binding::Part;
 
 // The text beside a part of the picture. It names the controls that are bound to the part.
 struct Callout {
-    DevicePart::Kind kind;  // a stick has a callout for its directions, and one for its click
+    DevicePart::Kind kind;  // a stick has separate callouts for its directions and its click
     size_t part;
     std::vector<size_t> rows;
     std::vector<std::string> labels;  // one for each row
@@ -188,7 +188,7 @@ private:
         return (pitch_ + static_cast<float>(callout.lines.size() - 1) * ImGui::GetFontSize()) / 2;
     }
 
-    // If a callout's labels are too long for one line, each gets its own line, unless the column is full.
+    // If a callout's labels don't fit on one line, each label gets its own line, unless the column is full.
     void write_lines(std::vector<Callout*>& column) const {
         const float width = side_ - widgets_.scaled(10);
         float height = 0;
@@ -203,7 +203,7 @@ private:
         }
     }
 
-    // Places the callouts as near to their parts as possible, but not over each other.
+    // Places each callout as close to its part as possible, but without overlaps.
     void spread(std::vector<Callout*>& column) const {
         std::ranges::stable_sort(column, {}, &Callout::y);
         float free = area_.min.y;

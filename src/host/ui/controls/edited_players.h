@@ -37,8 +37,8 @@ public:
     EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
         : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
 
-    // Updates the results of the functions below, which are valid until the next event. Also lets the players
-    // aim with the edited game's guns until leave().
+    // Updates what the functions below return. Call this after every event, because a device may have been
+    // unplugged. Until leave() is called, the players also aim with the edited game's light guns.
     void look();
     void leave() { controls_.pointers().lend({}); }
     // True if look() would find a change. Light guns may move or be plugged in without a window event.
@@ -54,10 +54,10 @@ public:
     // the edited game.
     const std::vector<ListedDevice>& pads() const { return pads_; }
     const std::vector<ListedDevice>& joysticks() const { return joysticks_; }
-    const std::vector<ListedGun>& guns() const { return guns_; }  // including unplugged ones
+    const std::vector<ListedGun>& guns() const { return guns_; }  // all known guns, even if unplugged
 
     bool has_control(ControlRole role, std::optional<size_t> player = {}) const;
-    bool has_two() const { return has_two_; }  // whether the game has two players
+    bool has_two() const { return has_two_; }  // true if the game has two players
 
 private:
     struct Seen {  // what the results of look() depend on

@@ -17,7 +17,8 @@ bool plays_with_buttons(const EditedPlayer& player) {
     return player.plays_with != DeviceKind::Keyboard || player.gun.has_value();
 }
 
-// Says how to skip a control with the pad, such as "Hold A". A brief press binds that button instead.
+// Tells the player which pad button to hold to skip a control: "Hold A". If the player presses this button
+// only briefly, the control is bound to it.
 std::string skip_button(const InputContext& input) {
     const BindingList& press = input.world.choices.menu().bindings[static_cast<size_t>(MenuStep::Press)];
     const auto button = std::ranges::find_if(press, [](const Binding& binding) {
@@ -28,7 +29,7 @@ std::string skip_button(const InputContext& input) {
     return "Hold " + pad_part_label(pad ? pad_kind(*pad) : input.plays().pad_kind, *button);
 }
 
-// "Press the key you want": says how the player can bind the control.
+// Tells the player how to bind the control: "Press the key you want".
 std::string prompt_for(const EditedPlayer& player, const GameControl& control, size_t list) {
     const std::string word = plays_with_buttons(player) ? "button" : "key", press = "Press the " + word;
     if (control.kind == ControlKind::Positions) {
@@ -50,7 +51,7 @@ std::string prompt_for(const EditedPlayer& player, const GameControl& control, s
     return move + " the same way, or press a " + word + " for each direction";
 }
 
-// Texts and key caps one after the other, as far as there is room.
+// Draws texts, key caps and buttons from left to right, as long as there is room.
 class Line {
 public:
     Line(WidgetContext& widgets, const Box& area)
@@ -65,7 +66,7 @@ public:
     float text_top() const { return std::round(middle_ - ImGui::GetFontSize() / 2); }
 
     // Wraps a text that is too long for one line, or shortens it if there is no room for more lines.
-    // `reserved`: width to leave for what follows.
+    // `reserved` is the width to leave free after the text.
     void text(Colour colour, std::string_view text, float reserved = 0) {
         const float width = std::max(room() - reserved, 0.0f), height = wrapped_height(text, width);
         if (text_width(text) > width && height <= height_) {

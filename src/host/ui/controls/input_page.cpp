@@ -31,7 +31,7 @@ public:
     float footer_height(const WidgetContext& widgets) const override {
         const ImVec2 window = ImGui::GetIO().DisplaySize;
         const bool is_same = window.x == footer_window_.x && window.y == footer_window_.y;
-        const float lines = window.x < 1.5f * window.y ? 3 : 1;  // for the longest question
+        const float lines = window.x < 1.5f * window.y ? 3 : 1;  // the longest question needs this many lines
         return std::max(
             {widgets.button_size("").y, lines * ImGui::GetFontSize(), is_same ? footer_height_ : 0});
     }
@@ -82,10 +82,11 @@ private:
     InputFooter footer_;
     float footer_height_ = 0;  // shrinks only if the window is resized, so that no button moves away
     ImVec2 footer_window_;     // the window's size when footer_height_ was measured
-    // Where the player clicked the footer while a control was asked for. Empty once the mouse moves.
+    // Where the player clicked the footer while binding a control, for example on "Skip". Empty again as soon
+    // as the mouse moves away.
     std::optional<ImVec2> asked_at_;
     bool offered_undo_ = false;
-    bool hides_cabinet_ = false;  // the window has no room for the cabinet beside the controls
+    bool hides_cabinet_ = false;  // the window is too narrow to show the cabinet next to the controls
     float controls_end_ = 0;      // y of the controls' lower edge, above the buttons and the footer
 };
 
@@ -167,8 +168,8 @@ void InputPage::take_rows(InputContext& input) {
     input.groups = control_groups(input.table, input.rows, test_, input.marked);
 }
 
-// Binds, clears or resets the control with the focus. Keys and pads can reach every control, whether the page
-// shows a list or a picture.
+// Lets the player choose a control with keys or a pad, and then bind, clear or reset it. This works whether
+// the page shows a list or a picture.
 void InputPage::act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps) {
     for (const ControlRow& row : input.rows) {
         const std::string& control = input.table[row.place.control].control.id;
@@ -281,8 +282,8 @@ void InputPage::draw_controls(WidgetContext& widgets, InputContext& input, const
     toolbar(widgets, input, {area.min.x + margin, rule}, width, true);
 }
 
-// The width of the button that switches between cabinet and controls, including the gaps beside it. Without
-// this button, the width of a single gap.
+// The width to reserve for the button that switches between cabinet and controls. This includes a gap on each
+// side. If the button is hidden, only one gap is reserved.
 float InputPage::cabinet_button_width(const WidgetContext& widgets) const {
     const float gap = widgets.scaled(6);
     return hides_cabinet_ ? gap + widgets.button_size(cabinet_button(), Icon::Swap).x + gap : gap;
@@ -388,14 +389,15 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
 
 // --- The footer
 
-// True while a control is asked for, has the focus, was moved or is under the pointer.
+// True if the footer shows a control. This can be a control that is waiting for a binding, has the focus, has
+// been moved or is under the pointer.
 bool InputPage::fills_footer() const {
     if (!drawn_) return false;
-    // A second click on "Skip" or "Stop" may come just after the button has disappeared. It must not close
-    // the menu.
+    // The player may click "Skip" or "Stop" twice by accident. After the first click, keep the exit hints
+    // hidden. Otherwise, the second click could close the menu.
     if (capture_.asked() || asked_at_) return true;
-    // Keep the keys that close the menu visible during a click, since the player may be clicking one of them.
-    // Otherwise, a control that is bound to the mouse would light up and replace them.
+    // During a click, keep showing the exit hints, because the player may be clicking one of them. Otherwise,
+    // a control that is bound to the mouse button would light up and take their place.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;
@@ -409,8 +411,8 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     const ImVec2 mouse = ImGui::GetMousePos();
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
         asked_at_ = mouse;
-    // When the mouse button is pressed, the pad no longer counts as in use. The footer still shows the pad's
-    // button until the mouse button is released, so that "Stop" does not move.
+    // Don't change this text during a click. A click makes the menu name keys instead of pad buttons, and the
+    // shorter or longer text would move "Stop" away from the mouse.
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 

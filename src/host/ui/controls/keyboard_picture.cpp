@@ -35,7 +35,7 @@ std::vector<Cap> upper_caps(const Hotkeys& hotkeys) {
     return caps;
 }
 
-// The keys that hotkeys use, except those in the keyboard's top row. They are in the hotkeys' order.
+// The keys that hotkeys use, in the order of the hotkeys. Keys in the keyboard's top row are left out.
 std::vector<Cap> lower_caps(const Hotkeys& hotkeys) {
     std::vector<Cap> caps;
     const auto add = [&](uint32_t key, std::string name) {

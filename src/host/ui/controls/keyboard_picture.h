@@ -1,4 +1,4 @@
-// Ivra's own keys, drawn as caps that light up while they are held.
+// A picture of the keys that hotkeys use. Each key lights up while it is held.
 #pragma once
 
 #include <SDL3/SDL_keycode.h>
@@ -17,7 +17,7 @@ namespace ivra {
 std::string cap_name(uint32_t key);
 
 struct ModifierCap {
-    uint16_t bits;  // of both keys, in SDL's modifier state
+    uint16_t bits;  // the SDL_Keymod bits of the left and the right key
     uint32_t key, right_key;
     std::string_view name;
 };

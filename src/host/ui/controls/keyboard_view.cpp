@@ -51,7 +51,7 @@ const std::vector<KeyRow>& key_rows() {
              {SDL_SCANCODE_Z, SDL_SCANCODE_X, SDL_SCANCODE_C, SDL_SCANCODE_V, SDL_SCANCODE_B, SDL_SCANCODE_N,
               SDL_SCANCODE_M, SDL_SCANCODE_COMMA, SDL_SCANCODE_PERIOD, SDL_SCANCODE_SLASH},
              {{SDL_SCANCODE_RSHIFT, 2.75f, "Shift"}}),
-        // The space bar takes the width that the row's other keys leave.
+        // The space bar is wide enough to make this row as long as the other rows.
         {{SDL_SCANCODE_LCTRL, 1.5f, "Ctrl"},
          {SDL_SCANCODE_LGUI, 1.25f, "", false},
          {SDL_SCANCODE_LALT, 1.25f, "Alt"},
@@ -98,7 +98,7 @@ public:
         const Box keyboard = {at({6, 120}), at({540, 278})};
         widgets_.draw_box(keyboard, widgets_.scaled(4), colours.body, colours.strong_outline);
         for (const PlacedKey& key : placed_keys()) draw_key(key);
-        // A click on the drawn keyboard is meant for a key, so it must never bind the mouse's button.
+        // A click on the drawn keyboard is meant for a key, so it must never bind a mouse button.
         ImGui::SetCursorScreenPos(keyboard.min);
         ImGui::InvisibleButton("keyboard", keyboard.size());
         if (input_.plays().has_mouse) draw_mouse();
@@ -213,8 +213,8 @@ private:
     const ImVec2 origin_;
 };
 
-// Finds the controls that the drawn keys do not show: those bound to the mouse, those bound only to keys that
-// are not drawn, and those without a binding, unless they are optional.
+// The controls to list below the keyboard. These are controls without a binding, controls that use the mouse,
+// and controls whose keys are not drawn. Optional controls without a binding are left out.
 UnseenControls unseen_controls(const InputContext& input) {
     std::vector<uint32_t> keys;
     for (const PlacedKey& placed : placed_keys()) keys.push_back(key_at(placed.key.place));
