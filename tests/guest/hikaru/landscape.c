@@ -130,8 +130,7 @@ void write_banks(const RiverView* view, bool mirrored) {
 
 enum { WavesAcross = 10, GlintRows = 20 };
 
-// Two sets of waves cross each other. Near the boat, the water is almost opaque. Farther away, it shows the
-// reflections more clearly.
+// Two sets of waves cross each other. The farther away the water is, the more clearly it shows reflections.
 static void write_waves(const RiverView* view, int row) {
     begin_strip(false);
     for (int i = 0; i <= WavesAcross; ++i) {
