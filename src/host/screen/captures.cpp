@@ -12,7 +12,7 @@ namespace ivra {
 
 namespace {
 
-// Red, green, blue; bottom row first.
+// Three bytes per pixel (red, green, blue), with the bottom row first.
 using Pixels = std::vector<uint8_t>;
 
 Pixels read_pixels(Drawing& drawing, const PictureInfo& picture) {

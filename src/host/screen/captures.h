@@ -1,4 +1,4 @@
-// Writes pictures to files and prints their fingerprints, so that a program can compare what is shown.
+// Saves screenshots and prints fingerprints of pictures, so that tests and scripts can compare them.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ public:
     explicit Captures(const ScreenSwitches& switches) : switches_(switches) {}
 
     void take_picture(Drawing& drawing, const PictureInfo& picture, uint32_t frame) const;
-    // Call this before the window is presented. `name` says what the window shows.
+    // Call this before the window is presented. `name` says what the window shows, such as "menu".
     void take_window(HostGraphics& graphics, const WindowSize& size, const char* name, uint32_t frame) const;
 
 private:

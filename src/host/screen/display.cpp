@@ -216,8 +216,8 @@ uint32_t Display::widening_here() const {
     return display ? widening(board_.wide_columns, static_cast<double>(display->width) / display->height) : 0;
 }
 
-// While the drawing thread prepares the programs, the main thread handles the window's events. It also tells
-// the drawing thread the window's size, for the loading picture.
+// Prepares the board's shader programs on the drawing thread. Meanwhile, the main thread handles the window's
+// events, and keeps `size` up to date for the loading picture.
 void Display::prepare_programs() {
     using namespace std::chrono_literals;
     constexpr uint64_t between_pictures = 16'666'666;
@@ -242,10 +242,10 @@ void Display::prepare_programs() {
         is_closed = SDL_HasEvent(SDL_EVENT_QUIT) || end_asked();
     }
     worker_->wait_idle();
-    prepared.get();  // throws what the task has thrown
+    prepared.get();  // rethrows an exception from the drawing thread
 }
 
-// --- Its frames
+// --- The game's frames
 
 PictureInputs Display::picture_inputs() const {
     return {.scale = static_cast<uint32_t>(options_.scale),
@@ -337,7 +337,7 @@ void Display::end_menu() {
     show_title();
 }
 
-// --- What the player chose
+// --- The player's options
 
 void Display::set_options(const RunOptions& options) {
     const DisplayOptions before = std::exchange(options_, options.display);

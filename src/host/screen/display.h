@@ -1,4 +1,4 @@
-// The window that a game is shown in, and the thread that draws it.
+// The window that shows the game, and the thread that draws its contents.
 //
 //     const auto display = make_display(options);
 //     display->attach({.title = game.title, .picture = std::move(picture)});
@@ -15,11 +15,11 @@
 // A menu that fills the window is shown at once, with the game behind it:
 //
 //     display->begin_menu();
-//     display->show_menu(kit.end_frame());  // as often as it changes
+//     display->show_menu(kit.end_frame());  // whenever the menu changes
 //     display->end_menu();
 //
-// All calls come from the main thread, at any time. A frame is drawn while the next one is emulated. So the
-// drawing thread gets the scene, and a copy of everything else that it needs.
+// Call all functions on the main thread, at any time. Each frame is drawn on another thread while the main
+// thread emulates the next frame. For this, the drawing thread gets the scene and a copy of all settings.
 #pragma once
 
 #include <SDL3/SDL_video.h>
@@ -50,7 +50,7 @@ namespace ivra {
 struct AttachedBoard {
     std::string title;  // the game's title
     std::unique_ptr<BoardPicture> picture;
-    uint32_t wide_columns = 0;  // the picture's width in columns before widening; 0: it cannot be widened
+    uint32_t wide_columns = 0;  // the width of the board's picture; 0: it cannot be widened
 };
 
 class Display {
@@ -62,32 +62,32 @@ public:
     Display& operator=(const Display&) = delete;
 
     // --- A game
-    void show_loading(const std::string& title);  // the loading picture, before there is a board
+    void show_loading(const std::string& title);  // shows the loading picture while there is no board yet
     void attach(AttachedBoard board);  // shows the loading picture until the board's shaders are ready
     void detach();                     // leaves a black window
 
-    // --- Its frames
+    // --- The game's frames
     PictureInputs picture_inputs() const;  // the inputs for the board's next frame
-    // `late`: the frame is late by more than one frame's time.
+    // `late` is true if the frame is late by more than the length of one frame.
     void show(std::shared_ptr<const BoardScene> scene, uint32_t frame, bool late);
-    void show_again();  // the last picture, after the window was uncovered or changed its size
-    // The pictures for a saved state; null if the board needs none.
+    void show_again();  // redraws the last picture, for example after the window was resized
+    // The pictures that belong in a saved state. Null if the board needs none.
     std::unique_ptr<ScreenPictures> pictures();
     void restore(const ScreenPictures* pictures);
 
-    // --- What surrounds the picture, until the game is detached
-    void set_bezel(Bezel mode, const std::string& file);  // `file`: the game's bezel; empty if it has none
+    // --- Around the picture. detach() resets these settings.
+    void set_bezel(Bezel mode, const std::string& file);  // `file`: the game's bezel; empty if there is none
     void set_border(const SindenBorder& border) { border_ = border; }
 
     // --- The menu
     void set_overlay(std::shared_ptr<const MenuPicture> picture) { overlay_ = std::move(picture); }
-    // Makes the window's current picture the background of the menu.
+    // Uses the window's current picture as the menu's background.
     void begin_menu();
-    // The background is black if begin_menu() was not called. The library is drawn like this.
+    // Fills the window with the menu. The library is shown without begin_menu(), so its background is black.
     void show_menu(std::shared_ptr<const MenuPicture> picture);
     void end_menu();
 
-    // --- What the player chose
+    // --- The player's options
     // Applies all options that can change while a game runs, except the window's size and full screen.
     void set_options(const RunOptions& options);
 
@@ -95,16 +95,17 @@ public:
     bool is_full_screen() const { return window_->is_full_screen(); }
     void toggle_full_screen();
     bool is_maximised() const { return window_->is_maximised(); }
-    WindowSize windowed_size() { return window_->windowed_size(); }  // the size without full screen
-    // The size that was last set, even if it did not fit the display.
+    WindowSize windowed_size() { return window_->windowed_size(); }  // the window's size outside full screen
+    // The size that was last set, even if it did not fit the display. After the player has resized the
+    // window, this is the window's current size.
     WindowSize wanted_size() { return window_->wanted_size(); }
     void set_windowed_size(const WindowSize& size);
-    void follow_window();          // call this when the window has moved, perhaps to another display
-    void set_paused(bool paused);  // shown in the title
+    void follow_window();          // call this when the window may have moved to another display
+    void set_paused(bool paused);  // shows in the window's title whether the game is paused
     double frame_rate() const { return last_rate_; }  // frames in the last second; 0: not known yet
     const std::string& card_name() const { return graphics_->card_name(); }
     std::string_view api_name() const { return graphics_->api_name(); }
-    // About the screen that the window is on. Empty if the system does not say.
+    // The size and refresh rate of the display that the window is on. Empty if unknown.
     std::optional<WindowSize> screen_size() const { return window_->display_size(); }
     std::optional<float> refresh_rate() const { return window_->refresh_rate(); }
     WindowSize window_pixels() const { return window_->pixels(); }
@@ -119,11 +120,11 @@ private:
     };
 
     void wait_drawn();
-    void run(const std::function<void(WindowPainter&)>& job);  // returns when the job has run
+    void run(const std::function<void(WindowPainter&)>& job);  // waits until the job has run
     void prepare_programs();
     WindowFrame next_frame() const;
     uint32_t widening_here() const;
-    void wait_for_display();  // makes frames wait for the display if the player chose that
+    void wait_for_display();  // applies the player's vsync setting
     void show_title();
     void count_frame();
 
@@ -133,7 +134,8 @@ private:
     SDL_DisplayID vsync_display_ = 0;  // the display that wait_for_display() was last called for
     bool unthrottled_;                 // does not change while a game runs
 
-    // Members that draw must come after what they draw into, so that they are destroyed first.
+    // Keep this order. The last member is destroyed first, and the window must outlive everything that draws
+    // into it.
     const std::unique_ptr<Window> window_;
     const std::unique_ptr<HostGraphics> graphics_;
     std::unique_ptr<WindowPainter> painter_;  // used only by the drawing thread
@@ -153,7 +155,7 @@ private:
     std::shared_ptr<const MenuPicture> overlay_;
     bool in_menu_ = false;
 
-    std::string title_ = "Ivra";  // without the frame rate
+    std::string title_ = "Ivra";  // the window's title without the frame rate
     std::string note_;            // about the board's picture, shown after the frame rate
     bool paused_ = false;
     FrameRate rate_;
@@ -162,13 +164,14 @@ private:
     Times times_;
 };
 
-// The size in the settings or on the command line. By default, 640 by 480 times the desktop's scale.
+// The window's size from the settings or the command line. Defaults to 640 by 480, multiplied by the
+// desktop's scale.
 WindowSize chosen_window_size(const DisplayOptions& options);
 
-// Null, after error lines, if no window can be opened.
+// Prints error lines and returns null if no window can be opened.
 std::unique_ptr<Display> make_display(const RunOptions& options,
                                       const ScreenSwitches& switches = screen_switches());
-// Uses the first of these interfaces that works on this computer.
+// Uses the first interface that works on this computer.
 std::unique_ptr<Display> make_display(std::span<const GraphicsInterface> interfaces,
                                       const RunOptions& options, const ScreenSwitches& switches);
 

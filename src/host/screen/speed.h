@@ -1,4 +1,4 @@
-// How fast the frames come. All times are in nanoseconds, from the same clock.
+// Measures how fast frames are shown. All times are in nanoseconds, from the same clock.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,8 @@ namespace ivra {
 // Measures the frame rate, once a second.
 class FrameRate {
 public:
-    // Call this once a frame. Returns the rate once a second, unless the game stood still.
+    // Call this once per frame. Returns the frame rate once a second. Empty for all other frames, and after a
+    // pause.
     std::optional<double> count(uint64_t now);
     void restart() { *this = {}; }
 
@@ -18,10 +19,10 @@ private:
     uint32_t frames_ = 0;
 };
 
-// Prints the frame rate over 60 frames, and the time that the longest of them took.
+// Prints a line for every 60 frames, with their frame rate and the longest time between two frames.
 class SpeedLines {
 public:
-    void count(uint32_t frame, uint64_t now);  // prints a line every 60 frames
+    void count(uint32_t frame, uint64_t now);  // call this once per frame
     void restart() { *this = {}; }
 
 private:

@@ -30,7 +30,8 @@ void set_icon(SDL_Window* window) {
     SDL_DestroySurface(icon);
 }
 
-// The part of the display that a window's contents can cover: without panels and the window's borders.
+// The largest area that the window's contents can cover. Panels and the window's own borders need the rest of
+// the display.
 std::optional<SDL_Rect> free_area(SDL_Window* window) {
     SDL_Rect free{};
     if (!SDL_GetDisplayUsableBounds(SDL_GetDisplayForWindow(window), &free)) return {};
@@ -39,7 +40,8 @@ std::optional<SDL_Rect> free_area(SDL_Window* window) {
     return SDL_Rect{free.x + left, free.y + top, free.w - left - right, free.h - top - bottom};
 }
 
-// If SDL itself centres a tall window, the title bar ends up above the display.
+// Centres the window and its title bar together. SDL would push a tall window's title bar off the top of the
+// display.
 void centre(SDL_Window* window, const WindowSize& size) {
     const std::optional<SDL_Rect> free = free_area(window);
     if (!free) return;
@@ -47,8 +49,8 @@ void centre(SDL_Window* window, const WindowSize& size) {
                           free->y + (free->h - static_cast<int>(size.height)) / 2);
 }
 
-// True if the window manager itself makes the window fill the display, perhaps a little later. Ivra must then
-// not resize the window.
+// True if the window manager resizes a full-screen window to fill the display. Ivra must then not do this
+// itself, even if the window manager takes a moment.
 bool is_filled_by_manager(SDL_Window* window) {
     const SDL_PropertiesID properties = SDL_GetWindowProperties(window);
     return window_manager_fills_displays(
@@ -163,7 +165,7 @@ bool Window::covers_display() const {
 }
 
 bool Window::is_full_screen() const {
-    // A window manager may fill the screen without saying so.
+    // Some window managers make the window fill the display, but do not report it as full screen.
     return SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN || (made_full_screen_ && covers_display());
 }
 

@@ -14,7 +14,7 @@
 
 namespace ivra {
 
-// The wanted size, or the largest one of the same shape that fits into the display's free area.
+// Shrinks a window's size to fit into the display's free area, without changing its shape.
 WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area);
 
 class Window {
@@ -41,9 +41,9 @@ public:
     // window, this is the window's current size.
     WindowSize wanted_size();
 
-    // --- Its display. Empty if the system does not say.
+    // --- The display that the window is on. Size and refresh rate are empty if unknown.
     std::optional<WindowSize> display_size() const;
-    SDL_DisplayID display() const;  // the display that the window is on
+    SDL_DisplayID display() const;
     std::optional<float> refresh_rate() const;
 
 private:

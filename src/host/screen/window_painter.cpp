@@ -10,7 +10,7 @@
 
 namespace ivra {
 
-// Makes a drawing that caches its programs on the disk.
+// Makes a Drawing that caches its shader programs on disk.
 static std::unique_ptr<Drawing> make_drawing(HostGraphics& graphics) {
     std::unique_ptr<Drawing> drawing = graphics.make_drawing();
     drawing->set_program_cache(path_join(cache_dir(), "programs"));

@@ -1,5 +1,5 @@
-// Fills the window: the game's picture, everything around it, and the loading picture. Used only on the
-// drawing thread.
+// Draws everything in the window: the game's picture and its surroundings, the menu, and the loading picture.
+// Call all functions on the drawing thread.
 #pragma once
 
 #include <cstdint>
@@ -22,17 +22,17 @@
 
 namespace ivra {
 
-// What a frame is painted with. Each frame has a copy, so the main thread can change the original at any
-// time.
+// The settings for painting one frame. Each frame has its own copy, so the main thread can change the
+// original at any time.
 struct WindowFrame {
-    uint32_t number = 0;  // as the board counts its frames
+    uint32_t number = 0;  // the board's frame number
     bool late = false;
     WindowSize window;
     PictureSettings picture;
     Placement placement;
-    // The path of the filter's preset. Empty: no filter. Widened pictures are never filtered.
+    // The path of the filter's preset. Empty if there is no filter. Widened pictures are never filtered.
     std::string filter;
-    bool glow = false;  // around the picture
+    bool glow = false;  // true: there is a glow around the picture
     SindenBorder border;
     std::shared_ptr<const MenuPicture> menu;  // on top of everything else; null: no menu
 };
@@ -49,17 +49,18 @@ public:
     void paint_black(const WindowFrame& frame);
     void paint_loading(const WindowFrame& frame, const std::string& title, uint32_t done, uint32_t total);
 
-    // Paints only the menu. The name is for screenshots of the window.
+    // Paints the menu and its background, without the game. `name` is used in the file names of screenshots.
     void paint_menu(const WindowFrame& frame, const char* name);
 
-    // What stands behind the menu: the game's last picture, the menu that was painted last, or nothing.
+    // These functions set the menu's background: the game's last picture, the last menu, or black.
     void set_backdrop_to_game();
     void set_backdrop_to_menu();
     void clear_backdrop() { set_backdrop({}); }
 
-    void forget_picture() { picture_ = {}; }                   // call this when its board is detached
+    void forget_picture() { picture_ = {}; }                   // call this when the board is detached
     void set_bezel(const std::optional<BezelPicture>& bezel);  // empty: removes the bezel
-    bool set_wait(const DisplayWait& wait);  // false, after one error line, if the driver refuses
+    // Sets which frames wait for the display. Prints an error line and returns false if the driver refuses.
+    bool set_wait(const DisplayWait& wait);
 
 private:
     void place_picture(const WindowFrame& frame);

@@ -1,4 +1,4 @@
-// Measures how long the run loop itself keeps the main thread busy in each frame. The board does nothing.
+// Measures the run loop's own CPU time per frame. The board does nothing.
 #include <SDL3/SDL_init.h>
 
 #include <cstdio>

@@ -7,7 +7,7 @@ namespace {
 
 constexpr int64_t period = 16'666'666, start = 5'000'000'000, second = 1'000'000'000;
 
-// Runs frames that each take `work` ns. Returns the time when the next one starts.
+// Runs frames that each take `work` ns. Returns the time when the next frame starts.
 int64_t run_frames(Pacing& pacing, int64_t now, int frames, int64_t work) {
     for (int i = 0; i < frames; ++i) {
         now += work;
@@ -21,7 +21,7 @@ TEST(Pacing, KeepsTheBoardsSpeedWithoutDrift) {
     EXPECT_TRUE(pacing.is_late(start, period));
     int64_t now = run_frames(pacing, start, 1, 0);
     EXPECT_EQ(now, start);
-    now = run_frames(pacing, now, 5, 20'000'000);  // some frames are slow, the next ones make up for them
+    now = run_frames(pacing, now, 5, 20'000'000);  // five slow frames; the next frames make up for them
     now = run_frames(pacing, now, 595, 3'000'000);
     EXPECT_EQ(now, start + 600 * period);
     EXPECT_FALSE(pacing.is_late(now + 3'000'000, period));

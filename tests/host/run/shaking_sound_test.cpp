@@ -10,7 +10,7 @@
 namespace ivra {
 namespace {
 
-// A cabinet whose second sound board, meant to shake the seat, is wired to nothing.
+// The second sound board of this cabinet is meant to shake the seat, but is not connected to anything.
 Game game_with_unwired_board() {
     Game game;
     game.optional_vibration = true;
@@ -22,7 +22,8 @@ Game game_with_unwired_board() {
     return game;
 }
 
-// Plays a tone of one second on both channels. Returns the shaking sound's loudest sample in the second half.
+// Plays a one-second tone on both channels. Returns the loudest sample in the second half of the shaking
+// sound.
 int peak_of_tone(ShakingSound& shaking, double frequency, uint32_t rate) {
     TestBoard board;
     int peak = 0;

@@ -14,7 +14,7 @@ namespace {
 
 class ShownPictureTest : public WindowTest {
 protected:
-    // Shows a game's frame. Returns what the window then looks like.
+    // Shows a frame and returns a screenshot of the window.
     Screenshot show(uint32_t wide_columns) {
         display_->attach({"Test Card", std::make_unique<TestPicture>(calls_), wide_columns});
         if (has_bezel_) display_->set_bezel(Bezel::Image, folder_ / "bezel.png");

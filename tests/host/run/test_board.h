@@ -1,4 +1,4 @@
-// A board that does in each frame what a test tells it to.
+// A fake board for tests. In each frame, it calls a function that the test can set.
 #pragma once
 
 #include <algorithm>
@@ -16,12 +16,13 @@ namespace ivra {
 
 class TestBoard : public Board {
 public:
-    std::function<void(uint32_t frame)> in_frame = [](uint32_t) {};  // counted from 1
-    FrameInputs inputs;                                              // the last frame's inputs
+    // Called in each frame. The first frame is number 1.
+    std::function<void(uint32_t frame)> in_frame = [](uint32_t) {};
+    FrameInputs inputs;  // the last frame's inputs
     bool restart = false, spoilt = false;
     std::array<std::vector<int16_t>, 2> samples = {std::vector<int16_t>(2 * 735),
                                                    std::vector<int16_t>(2 * 735)};
-    // The memories' contents by name. restore_memory() refuses contents of another size.
+    // Each memory's contents, by name. restore_memory() rejects contents of a different size.
     std::map<std::string, std::vector<uint8_t>, std::less<>> memories;
     CardReader* cards = nullptr;
 

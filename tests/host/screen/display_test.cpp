@@ -38,7 +38,7 @@ protected:
     void show(uint32_t frame, uint8_t number = 0, bool late = false) {
         display_->show(std::make_shared<TestScene>(number), frame, late);
     }
-    // A screenshot of the window with the frame that was shown last.
+    // Returns the screenshot that was taken when this frame was shown.
     Screenshot window(uint32_t frame, const char* name = "game") {
         display_->pictures();  // waits for the drawing thread
         char file[64];
@@ -216,7 +216,7 @@ TEST_F(DisplayTest, FullScreenAndBackKeepsThePlayersSize) {
     display_->toggle_full_screen();
     const WindowSize full = display_->window_pixels();
     EXPECT_GT(full.width, 1280U);
-    display_->show_again();  // this also draws a paused game
+    display_->show_again();  // redraws the window without a new frame, as in a paused game
     EXPECT_EQ(window(1, "again").width(), full.width);
     EXPECT_EQ(calls_.drawn, 1U);
     display_->toggle_full_screen();
@@ -312,7 +312,7 @@ TEST_F(DisplayTest, ClosingTheWindowEndsThePreparations) {
     SDL_Event closed{.type = SDL_EVENT_QUIT};
     SDL_PushEvent(&closed);
     display_->attach({"Test Card", std::make_unique<Endless>(calls_), 0});
-    EXPECT_TRUE(SDL_HasEvent(SDL_EVENT_QUIT));  // stays in the queue for the run loop
+    EXPECT_TRUE(SDL_HasEvent(SDL_EVENT_QUIT));  // the event stays in the queue for the run loop
     SDL_FlushEvent(SDL_EVENT_QUIT);
 }
 
@@ -335,7 +335,7 @@ TEST_F(DisplayTest, AnotherGraphicsInterfaceGetsAWindowOfItsOwn) {
     EXPECT_FALSE(make_display(std::span(interfaces, 1), options_, switches_));
 }
 
-// A picture of one colour.
+// A menu that fills `place` with a single colour.
 std::shared_ptr<const MenuPicture> plain_menu(const Area& place, uint32_t colour) {
     auto menu = std::make_shared<MenuPicture>();
     menu->window = {1280, 720};
@@ -386,7 +386,7 @@ TEST_F(DisplayTest, MenuStandsOverTheGameOrHasTheWindowForItself) {
     display_->end_menu();
 }
 
-// set_options() changes neither the window's size nor full screen: the player does that in the window itself.
+// set_options() ignores the window's size and full screen. Other functions change these.
 TEST_F(DisplayTest, TakesChangedOptionsWhileAGameRuns) {
     open(640);
     show(1);

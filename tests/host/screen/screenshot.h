@@ -1,4 +1,4 @@
-// A PPM file that the program wrote, for a test to look at. Colours are 0xRRGGBB.
+// Reads a screenshot (a PPM file) so that a test can check its pixels. Colours are 0xRRGGBB.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -23,7 +23,7 @@ public:
     }
     uint32_t width() const { return width_; }
     uint32_t height() const { return height_; }
-    uint32_t at(uint32_t x, uint32_t y) const {  // from the top left
+    uint32_t at(uint32_t x, uint32_t y) const {  // (0, 0) is the top left pixel
         const uint8_t* const pixel = &bytes_.at(3 * (size_t{y} * width_ + x));
         return uint32_t(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
     }

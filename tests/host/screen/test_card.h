@@ -1,4 +1,5 @@
-// A board for tests of the screen: its pictures are test cards, with coloured edges that show where they end.
+// A fake board for tests of the screen. Its pictures are test cards with coloured edges, so that a test can
+// see where a picture ends.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +21,8 @@ struct TestPictures : ScreenPictures {
     uint32_t taken = 0;
 };
 
-// Colours change across and down; the edge is red above, green below, blue left and yellow right.
+// A colour gradient. Its edges are red at the top, green at the bottom, blue on the left and yellow on the
+// right.
 inline std::vector<uint32_t> test_card(uint32_t width, uint32_t height, uint8_t number) {
     std::vector<uint32_t> pixels;
     for (uint32_t y = 0; y < height; ++y) {
@@ -38,11 +40,12 @@ inline std::vector<uint32_t> test_card(uint32_t width, uint32_t height, uint8_t 
 
 class TestPicture : public BoardPicture {
 public:
-    // What the display has asked of this picture. Tests read it only between frames.
+    // Records the display's calls. Tests may read this only between frames.
     struct Calls {
         uint32_t taken = 0, drawn = 0, restored = 0;
         bool released = false;
-        bool traced = false;  // tests set `traced` and `in_trouble`
+        // Only tests set `traced` and `in_trouble`.
+        bool traced = false;
         bool in_trouble = false;
         PictureSettings settings;
     };

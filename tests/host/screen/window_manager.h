@@ -12,7 +12,7 @@ namespace ivra {
 
 class WindowManager {
 public:
-    // False if there is neither a window manager nor jwm.
+    // False if no window manager is running and jwm is not installed.
     static bool is_there() {
         static const WindowManager manager;
         return manager.found_;
@@ -41,7 +41,7 @@ private:
         return false;
     }
 
-    std::FILE* jwm_ = nullptr;  // never closed, since jwm ends by itself when its display does
+    std::FILE* jwm_ = nullptr;  // never closed, because jwm exits by itself when its display is closed
     bool found_ = false;
 };
 
