@@ -16,9 +16,9 @@ namespace ivra {
 
 namespace {
 
-// --- Values. A malformed value is not an error: a word instead of a number, for example, is 0.
+// --- Values. Malformed values are not errors. For example, a word in place of a number is read as 0.
 
-// The text without leading blanks or a plus sign, which from_chars() does not accept.
+// Removes leading blanks and a plus sign, because from_chars() does not accept them.
 std::string_view digits_of(std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of("\t\r "), text.size()));
     if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
@@ -80,7 +80,8 @@ public:
             const size_t key = line.find_first_of(" =");
             if (key == line.npos || line.starts_with('#') || line.starts_with(';')) continue;
             const std::string_view value = value_in(line.substr(key));
-            if (!value.empty()) values_.emplace(line.substr(0, key), value);  // a key's first value counts
+            // If a key appears twice, its first value is used.
+            if (!value.empty()) values_.emplace(line.substr(0, key), value);
         }
     }
 

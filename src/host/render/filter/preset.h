@@ -1,4 +1,4 @@
-// A picture filter as players write it: a preset file names the passes, and each pass is a shader file.
+// Reads picture filters that players write. A preset file lists the passes, and each pass is a shader file:
 //
 //     shaders = 2
 //     shader0 = blur.glsl
@@ -19,7 +19,8 @@
 
 namespace ivra {
 
-// What a scale multiplies: the size of the pass's input, that of the picture in the window, or 1 pixel.
+// A scale's factor multiplies the size of the pass's input (Source), the size of the game's picture in the
+// window (Viewport), or 1 pixel (Absolute).
 enum class FilterScaleType : uint8_t { Source, Viewport, Absolute };
 
 struct FilterScale {
@@ -47,7 +48,7 @@ struct FilterParameter {
 
 struct FilterPreset {
     std::string path;
-    std::vector<FilterPass> passes;  // at least one; the last one draws into the window
+    std::vector<FilterPass> passes;  // never empty; the last pass draws into the window
     std::vector<FilterParameter> parameters;
 };
 

@@ -6,7 +6,7 @@ namespace ivra {
 
 namespace {
 
-// All pictures of a filter together may take 2 GiB. One float picture of a 4K display's size takes 256 MiB.
+// The most memory that a filter's pictures may take together. A float picture for a 4K display takes 256 MiB.
 constexpr uint64_t most_bytes = uint64_t{2} << 30;
 
 float scaled(const FilterScale& scale, float source, uint32_t viewport) {
@@ -18,8 +18,8 @@ float scaled(const FilterScale& scale, float source, uint32_t viewport) {
     return 0;
 }
 
-// The width or height of the texture for a picture that is `pixels` wide or high: the next power of two.
-// Empty if the picture has less than one pixel, or if the texture would be too large for the card.
+// Returns the width or height of a texture that holds `pixels` pixels, rounded up to a power of two. Empty if
+// there is less than one pixel, or if the texture would be too large for the card.
 std::optional<uint32_t> texture_side(float pixels, uint32_t largest) {
     if (!(pixels >= 1 && pixels <= static_cast<float>(largest))) return {};
     const uint32_t side = std::bit_ceil(static_cast<uint32_t>(pixels));

@@ -91,7 +91,7 @@ std::string filter_first_error(const std::string& log) {
     if (log.compare(start, heading.size(), heading) == 0) start += heading.size();
     size_t end = std::min(log.find('\n', start), log.size());
     std::string told = log.substr(start, end - start);
-    // Some compilers name the error only in the next line.
+    // Some compilers describe the error only on the next line.
     for (; told.ends_with(':') && end < log.size(); end = std::min(log.find('\n', end + 1), log.size())) {
         const size_t next = std::min(log.find_first_not_of(" \t\n", end), log.size());
         told += " " + log.substr(next, std::min(log.find('\n', next), log.size()) - next);

@@ -16,7 +16,7 @@ double x_of(const Edge& edge, double y) {
     return middle_x + (edge.x_top + (edge.top - y) * edge.step) / Edge::one;
 }
 
-// Where a piece begins and ends at one height, in pixels of the board from the left.
+// The x positions of a piece's left and right sides at some height, in board pixels.
 struct Ends {
     double left, right;
 };
@@ -98,9 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Adds black bars at the sides of a widened picture. Polygons end in the middle of the board's outermost
-    // pixels, so the bars also cover the outer half of these pixels. With wide edges, polygons cover this
-    // half themselves.
+    // Adds a black bar at each side of a widened picture. The bars reach to the board's own picture. Without
+    // wide edges, they reach half a pixel further, because polygons then end in the middle of a pixel.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
@@ -148,7 +147,7 @@ private:
         add_rim(polygon.bottom, 0.5, polygon.bottom == middle_line + 1 - picture_lines, edges);
     }
 
-    // Cuts a polygon between two heights. Each edge in `across_` goes from one height to the other.
+    // Cuts the part of a polygon between two heights into pieces. Each edge in `across_` spans these heights.
     void cut_slab(double top, double bottom) {
         if (top <= bottom || across_.empty()) return;
         cuts_ = {top, bottom};
@@ -173,8 +172,9 @@ private:
         add_piece(middle_y - top, at_top, middle_y - bottom, at_bottom);
     }
 
-    // The board fills every pixel that an edge touches. So an edge in the first or last pixel of a line moves
-    // out to the picture's rim. Other edges move out by half a pixel if the player chose wide edges.
+    // Moves a piece's sides outwards. If a side has reached the middle of the picture's outermost pixel, it
+    // moves on to the picture's rim, because the board fills that whole pixel. Other sides move by half a
+    // pixel if the player chose wide edges.
     void reach_out(Ends& at_top, Ends& at_bottom) const {
         const bool to_left = at_top.left + at_bottom.left <= 2 * outermost_.left;
         const bool to_right = at_top.right + at_bottom.right >= 2 * outermost_.right;
@@ -196,8 +196,8 @@ private:
 
     const Scene& scene_;
     const PieceShapes shapes_;
-    const Ends picture_;    // where the picture itself begins and ends
-    const Ends outermost_;  // the middles of the picture's first and last whole pixels
+    const Ends picture_;    // the left and right edges of the picture
+    const Ends outermost_;  // the middles of the first and last whole board pixels
     const double margin_;
 
     Pieces pieces_;

@@ -1,7 +1,7 @@
-// A frame's polygons, cut into triangles that cover what the board would fill.
+// Cuts a frame's polygons into triangles that cover what the board would fill.
 //
-// On each line, the board fills a polygon from its leftmost edge to its rightmost one. So a polygon is cut at
-// every height where another edge becomes the leftmost or rightmost one. Each piece then has straight sides.
+// On each line, the board fills everything between a polygon's leftmost and rightmost edges. To get pieces
+// with straight sides, each polygon is cut wherever a different edge becomes the leftmost or rightmost.
 #pragma once
 
 #include <cstddef>
@@ -12,14 +12,14 @@
 
 namespace ivra::gaelco3d {
 
-// Converts pixels of a 640 by 480 picture to pixels of the board's picture, which has 576 by 432.
+// Converts a length in pixels of a 640 by 480 picture to pixels of the board's own 576 by 432 picture.
 constexpr double board_pixels(double pixels) {
     return pixels * 9 / 10;
 }
 
 // A corner of a piece. Everything except its position is the same for the whole piece.
 struct Vertex {
-    // Flags in `look`, above the palette's bank.
+    // Flags in `look`. The bits below them hold the palette's bank.
     static constexpr uint32_t whole_pixels = 0x100;  // the piece covers whole pixels of the board
     static constexpr uint32_t empty = 0x200;         // black, behind everything
 
@@ -35,7 +35,7 @@ struct Pieces {
     struct Range {
         uint32_t first, count;  // vertices
         bool see_through;
-        bool ignores_depth;  // covers everything drawn before, whatever the depths
+        bool ignores_depth;  // covers everything drawn before, even if that is nearer
     };
     // Several times more than the board can compute in a frame.
     static constexpr size_t most_vertices = 1 << 18;
@@ -46,7 +46,7 @@ struct Pieces {
 };
 
 struct PieceShapes {
-    uint32_t widen = 0;         // columns added on each side of a picture that is 640 wide
+    uint32_t widen = 0;         // columns added on each side of a 640 by 480 picture
     bool whole_pixels = false;  // flat pieces cover whole pixels of the board
     bool wide_edges = false;    // other pieces are half a board pixel larger on every side
 };

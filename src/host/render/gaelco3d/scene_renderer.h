@@ -1,5 +1,5 @@
-// Draws the frames of a Gaelco 3D at the scale that the player chose: first finds the texel that the board
-// would show at each pixel, then makes the colours from these texels.
+// Draws the frames of a Gaelco 3D at the scale that the player chose. The first pass finds the texel that the
+// board would show at each pixel. The second pass turns these texels into colours.
 #pragma once
 
 #include <cstdint>
@@ -17,8 +17,8 @@ class SceneRenderer {
 public:
     explicit SceneRenderer(Drawing& drawing);
 
-    // Draws the scene over the earlier ones, as the board does. The first scene draws all lines. Later scenes
-    // may draw only every second line.
+    // Draws the scene over the earlier scenes, as the board does. The first scene draws all lines. Later
+    // scenes may draw only every second line.
     void draw(const Scene& scene, const PictureSettings& settings);
     PictureInfo picture();  // the result of all draws so far
     void forget_pictures();

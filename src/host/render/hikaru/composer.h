@@ -1,4 +1,4 @@
-// Draws the board's finished picture as a Composition says.
+// Draws the board's finished picture, as described by a Composition.
 #pragma once
 
 #include "host/render/hikaru/composition.h"
@@ -12,7 +12,7 @@ class Composer {
 public:
     explicit Composer(Drawing& drawing);
 
-    // All pictures have the composition's size.
+    // The display list's picture `list` and the returned picture have the composition's size.
     PictureInfo compose(const Composition& composition, HostTexture list, const Layers& layers);
 
 private:

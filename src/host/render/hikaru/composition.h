@@ -1,5 +1,6 @@
 // How the board makes its finished picture from the display lists' pictures, the two layers of plain pixels
-// and the clear colour. Games control this with two words: one chooses the pictures, the other blends them.
+// and the clear colour. Games control this with two words: fb_combiner chooses the pictures, and fb_blending
+// says how to mix them.
 #pragma once
 
 #include <array>
@@ -11,14 +12,13 @@
 
 namespace ivra::hikaru {
 
-// What happens to a display list's picture. A game can keep two such pictures.
+// How a display list's picture is combined with the two older pictures that the board keeps. These kept
+// pictures have the numbers 0 and 1.
 struct KeepRule {
-    // In the next frame, the list's picture overwrites the kept picture with this number.
-    uint32_t keep_into = 0;
-    // The kept picture with this number is mixed into the list's picture right after drawing. Empty if the
-    // list is not mixed.
+    uint32_t keep_into = 0;  // the kept picture that is replaced by the list's picture in the next frame
+    // The kept picture that is mixed into the list's picture right after drawing. Empty if there is none.
     std::optional<uint32_t> merge_from;
-    uint32_t merge_mode = 0;  // 0 to 255: the kept picture's share of the mixture
+    uint32_t merge_mode = 0;  // the kept picture's share of the mixture, from 0 to 255
 };
 KeepRule keep_rule(const Scene& scene);
 
@@ -30,9 +30,11 @@ struct alignas(16) Composition {
 
     std::array<float, 4> clear{};
     Source front = Source::List, back = Source::List;
-    float factor = 0;              // 0 shows the front, 1 the back
-    float mult_f = 1, mult_b = 1;  // brightness; 4 for 32-bit layers, which use a quarter of their range
-    // Each layer's brightness over or below the mixture. 0: the layer is hidden, or is part of the mixture.
+    float factor = 0;  // from 0 (only the front picture) to 1 (only the back picture)
+    // Factors for the colours of the front and the back picture. The factor is 4 for a 32-bit layer, because
+    // its colours only reach a quarter of full brightness. It is 0 for a hidden layer.
+    float mult_f = 1, mult_b = 1;
+    // The same factors for layers 1 and 2 if they are drawn over or below the mixture. Otherwise 0.
     float mult_1 = 0, mult_2 = 0;
     uint32_t keyed_1 = 0, keyed_2 = 0;  // 1: the layer's transparent pixels are not drawn
     uint32_t keyed_3d = 0;              // 1: layers below the mixture are visible where no polygon was drawn

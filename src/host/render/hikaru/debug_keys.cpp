@@ -6,7 +6,7 @@ namespace {
 
 struct Key {
     char key;
-    int32_t first, last;  // the range of the key's values; the value `first` removes nothing
+    int32_t first, last;  // the range of the key's values; `first` means that nothing is removed
     void (*take_away)(PictureSwitches& from, int32_t value);
 };
 

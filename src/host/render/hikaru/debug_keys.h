@@ -1,9 +1,15 @@
-// Keys that remove parts of the Hikaru's picture, to see what it is made of. Each press selects the key's
-// next value.
+// Keys that remove parts of the Hikaru's picture, to see what it is made of. Pressing a key again brings its
+// part back:
 //
-//     1, 2  a layer             t  textures         a  the viewports' ambient light
-//     3     the display lists   u  smaller levels   d  the lights' colours
-//     y     all polygons except those of one type   l  lighting     g  fog
+//     1, 2  a layer
+//     3     the display lists
+//     t     textures
+//     u     the smaller levels of textures
+//     y     all polygons except one type (each press selects the next type)
+//     l     lighting
+//     a     the viewports' ambient light
+//     d     the lights' colours
+//     g     fog
 #pragma once
 
 #include <array>
@@ -27,7 +33,7 @@ class DebugKeys {
 public:
     using IsHeld = std::function<bool(char key)>;
 
-    PictureSwitches read(const IsHeld& is_held);  // call this once a frame
+    PictureSwitches read(const IsHeld& is_held);  // call this once per frame
     std::string values() const;                   // "0|0|1|...": one value for each key
 
 private:

@@ -14,7 +14,8 @@ public:
     explicit Layers(Drawing& drawing);
 
     void upload(uint32_t number, const Layer& layer, std::shared_ptr<const LayerWords> words);
-    HostTexture texture(uint32_t number) const { return shown_[number].texture; }  // the top row first
+    // Returns a layer's texture. The texture's first row is the top row.
+    HostTexture texture(uint32_t number) const { return shown_[number].texture; }
 
 private:
     struct Shown {

@@ -27,8 +27,7 @@ public:
     HostTexture unmixed();
     void merge(uint32_t list, uint32_t kept_one, uint32_t rate);
 
-    // The pictures of a saved state, in the board's own size: first the two that the game keeps, then those
-    // of the lists.
+    // Save and load all five pictures at the board's own size. The two kept pictures come first.
     void save(SavedPictures& pictures);
     void load(const SavedPictures& pictures);
 

@@ -106,8 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // If the previous list had too many fragments, it is drawn again further below, and mixed with the same
-    // kept picture as before. If keep() would overwrite that kept picture, finish the list now.
+    // The previous list may have to be drawn again later in this function, and mixed with the same kept
+    // picture. If keep() would overwrite that picture, finish the previous list now.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 
@@ -119,7 +119,7 @@ void Picture::next_frame(const Scene& scene) {
     if (before && card_->scenes.lacks_fragments(before->scene)) {
         draw_again(*before);
         keep(*before);
-        // The newest list may be mixed with the kept picture that keep() has just corrected.
+        // keep() has just corrected a kept picture. The newest list may have been mixed with the old version.
         if (newest_) draw_again(*newest_);
     }
     card_->textures.delete_dropped();

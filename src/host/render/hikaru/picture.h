@@ -81,7 +81,7 @@ private:
 
     std::optional<Card> card_;
     std::array<DrawnList, ListPictures::lists> lists_;
-    DrawnList* newest_ = nullptr;  // null once its picture is kept
+    DrawnList* newest_ = nullptr;  // null after its picture has been kept
     uint32_t lists_drawn_ = 0;
     uint32_t shown_ = 2;
     std::optional<uint32_t> next_shown_;

@@ -60,7 +60,7 @@ void StageTimes::begin_frame() {
     end_frame();
     newest_ = (newest_ + 1) % frames_in_flight;
     std::vector<Mark>& marks = marks_[newest_];
-    // Never waits: a frame that the card has not finished by now is left out.
+    // Does not wait for the card. If the card has not finished this old frame by now, the frame is left out.
     if (card_timing_ && !marks.empty() && drawing_.stamp_ready(marks.back().stamp)) read_card_times(marks);
     forget_stamps(marks);
     marks.clear();

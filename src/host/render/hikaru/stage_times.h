@@ -18,8 +18,7 @@
 namespace ivra::hikaru {
 
 enum class Stage : uint32_t {
-    PreviousList,  // counting the previous list's fragments and keeping its picture; the first stage of a
-                   // frame
+    PreviousList,  // counting the previous list's fragments, and keeping its picture
     Buffers,       // writing vertices and state, clearing depths
     Background,
     PunchThrough,

@@ -43,7 +43,7 @@ protected:
         return preset("shaders = 1\nshader0 = only.glsl\n");
     }
 
-    // A picture that is blue below and red above, at twice the cabinet's resolution.
+    // A picture with a red upper half and a blue lower half, at twice the cabinet's resolution.
     PictureInfo picture() {
         std::vector<uint32_t> pixels(1280 * 960, 0xFF000000 | blue);
         std::fill(pixels.begin() + 1280 * 480, pixels.end(), 0xFF000000 | red);
@@ -246,7 +246,7 @@ uniform sampler2D Texture;
             "#ifdef VULKAN\n#error Vulkan\n#endif\nvoid main() { gl_FragColor = texture2D(Texture, "
             "place).grba; }",
         mobile + "out vec4 colour;\nvoid main() { colour = texture(Texture, place).grba; }",
-        // An effect that is switched off reads a picture that does not exist.
+        // Reads a picture that does not exist, but only for an effect that is switched off.
         old +
             "uniform sampler2D Pass1Texture;\nconst float glow = 0.0;\n"
             "void main() { gl_FragColor = texture2D(Texture, place).grba;\n"

@@ -140,7 +140,7 @@ TEST(FilterSizes, FollowTheScales) {
             filter_picture_sizes({pass({Viewport, factor}, {}), pass({}, {})}, 640, {640, 480}, 2048))
             << factor;
     }
-    // One such picture is within the memory limit, two are not.
+    // One picture of this size is within the memory limit, but two are not.
     const FilterPass large = pass({Absolute, 8192}, {Absolute, 8192}, true);
     EXPECT_TRUE(filter_picture_sizes({large, pass({}, {})}, 640, {640, 480}, 16384));
     EXPECT_FALSE(filter_picture_sizes({large, large, pass({}, {})}, 640, {640, 480}, 16384));

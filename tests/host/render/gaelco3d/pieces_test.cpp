@@ -15,8 +15,8 @@ Scene scene_of(const std::vector<TestPolygon>& polygons) {
     return scene;
 }
 
-// Pieces that reach the outermost pixels cover the picture up to its rim, even if the rim lies between two of
-// the board's pixels.
+// Pieces that reach the outermost whole board pixels cover the picture up to its rim, even if the rim cuts
+// through a board pixel.
 TEST(Gaelco3dPieces, ReachTheRim) {
     const TestPolygon whole = {}, almost = {.corners = {{-287, 214}, {286, 214}, {286, -215}, {-287, -215}}};
     const TestPolygon wider = {.corners = {{-384, 215}, {383, 215}, {383, -216}, {-384, -216}}};
@@ -46,8 +46,8 @@ TEST(Gaelco3dPieces, ReachTheRim) {
     }
 }
 
-// The black sides reach to the edges of a polygon that fills the board's own picture. A gap would show old
-// colours.
+// In a widened picture, the black bars at the sides must touch a polygon that fills the board's own picture.
+// Old colours would show through a gap.
 TEST(Gaelco3dPieces, MeetTheEmptySides) {
     const Scene scene = scene_of({{.w = {0.001F, 0, 1}}});
     for (const PieceShapes shapes :

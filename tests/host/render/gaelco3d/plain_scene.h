@@ -1,5 +1,5 @@
-// A Gaelco 3D's picture at the scale that the player chose, computed slowly, pixel by pixel: the reference
-// for the graphics card's picture.
+// Computes a Gaelco 3D's picture slowly, pixel by pixel, at the scale that the player chose. Tests compare
+// the graphics card's picture with it.
 #pragma once
 
 #include <algorithm>
@@ -24,9 +24,8 @@ public:
           colours_(colours),
           settings_(settings) {}
 
-    // Makes the sides of a widened picture black. Polygons end in the middle of the board's outermost pixels,
-    // so the outer half of these pixels becomes black, too. With wide edges, polygons cover this half
-    // themselves.
+    // Makes the sides of a widened picture black, up to the board's own picture. Without wide edges, the
+    // black reaches half a board pixel further, because polygons then end in the middle of a pixel.
     void empty_sides() {
         const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {
@@ -77,11 +76,12 @@ private:
     Pixel& pixel(uint32_t column, uint32_t row) { return pixels_[size_t{row} * width + column]; }
     double left() const { return settings_.widen * -0.9; }
     double x_of(uint32_t column) const { return left() + (column + 0.5) * 0.9 / settings_.scale; }
-    // The middle of the first board pixel that lies completely inside the picture. From the picture's rim to
-    // this point, a polygon covers either everything or nothing.
+    // The middle of the first board pixel that lies completely inside the picture. A polygon that covers this
+    // point also covers everything to the left of it.
     double first_middle() const { return std::ceil(left()) + 0.5; }
 
-    // Where the polygon begins and ends at the height `y`, in pixels of the board from the left.
+    // Returns the x positions of the polygon's left and right sides at the height `y`, in board pixels. Empty
+    // if the polygon does not reach this height.
     std::optional<std::pair<double, double>> covered_at(const TestPolygon& polygon, double y) const {
         const double margin = settings_.wide_edges ? 0.5 : 0;
         const auto [bottom, top] = std::ranges::minmax(polygon.corners, {}, &TestCorner::y);

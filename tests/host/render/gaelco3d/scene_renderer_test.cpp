@@ -33,8 +33,8 @@ protected:
         video.end_frame();
         renderer->draw(dynamic_cast<const Scene&>(*video.scene()), settings);
     }
-    // The share of pixels that look like the plain picture's. A card may round a position to the next
-    // sixteenth of a texel, which changes the colour by up to 16.
+    // Returns the share of pixels with the same colour as in the plain picture. A difference of up to 16 is
+    // allowed, because a card may round a position to the next sixteenth of a texel.
     double agreement(const PlainScene& plain) {
         const PictureInfo picture = renderer->picture();
         EXPECT_EQ(picture.width, plain.width);
@@ -69,7 +69,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Cards, SceneRendererTest, each_card, tested_card_name);
 
-// A polygon without very distant parts. In those, each card would round texture positions in its own way.
+// A random polygon without very distant parts, where graphics cards round texture positions differently.
 TestPolygon near_polygon(std::mt19937& random) {
     TestPolygon polygon = random_polygon(random);
     polygon.w.middle += 1.5F;
@@ -88,7 +88,8 @@ std::vector<Judged> judged_scenes(const PlainColours& colours) {
          {PictureSettings{.scale = 1}, PictureSettings{.scale = 1, .widen = 107},
           PictureSettings{.scale = 2, .upscale_mode = UpscaleMode::Native},
           PictureSettings{.scale = 2, .wide_edges = true}, PictureSettings{.scale = 3}}) {
-        std::vector<TestPolygon> polygons = {{.texel = 0x500000}};  // in a texture page without holes
+        // The first polygon's texture page has no transparent texels.
+        std::vector<TestPolygon> polygons = {{.texel = 0x500000}};
         for (int i = 0; i < 25; ++i) polygons.push_back(near_polygon(random));
         PlainScene plain(colours, settings);
         if (settings.widen) plain.empty_sides();

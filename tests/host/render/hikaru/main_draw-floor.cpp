@@ -54,7 +54,8 @@ void load_planks(GpuMachine& machine) {
 }
 
 CommandList floor_to_horizon() {
-    constexpr float far = 400, near = 2, side = 120, texels = 24;  // `texels`: per unit of length
+    // `texels` is the number of texels per unit of length.
+    constexpr float far = 400, near = 2, side = 120, texels = 24;
     CommandList list = plain_scene();
     list.clear_colour(150, 180, 215).surface({.textured = true}).texture(planks);
     list.polygons(PolygonType::Opaque).diffuse(255, 255, 255);

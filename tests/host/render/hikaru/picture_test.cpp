@@ -29,7 +29,7 @@ protected:
         GraphicsCardTest::TearDown();
     }
 
-    // The colour in the middle of the finished picture, without its alpha.
+    // Draws a scene, and returns the colour in the middle of the finished picture without its alpha.
     uint32_t show(std::shared_ptr<const Scene> scene) {
         picture.take(std::move(scene));
         const PictureInfo finished = picture.draw(drawing(), settings);
@@ -65,8 +65,8 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Most of these lists are mixed with a kept picture, and then overwrite it. When a list is drawn again, it
-// must be mixed with the old kept picture, not with its own result.
+// Most of these lists are mixed with a kept picture, and the result then replaces that kept picture. If such
+// a list is drawn again, it must be mixed with the original kept picture, not with the result.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
@@ -149,8 +149,8 @@ std::shared_ptr<const LayerWords> random_layer(uint32_t seed) {
     return words;
 }
 
-// Draws random scenes, and compares each finished picture with the plain renderer's. The scenes mix and keep
-// pictures in different ways, and have different layers and clear colours.
+// Draws random scenes, and compares each finished picture with a picture by the plain renderer. The scenes
+// mix and keep pictures in different ways, and have different layers and clear colours.
 TEST_P(PictureTest, ComposesAsThePlainRendererDoes) {
     std::mt19937 random(9);
     const std::array layers = {random_layer(1), random_layer(2), random_layer(3)};

@@ -17,13 +17,14 @@ namespace {
 
 using Matrix = CommandList::Matrix;
 
-// Turns a mesh around the upright axis, then moves it.
+// Scales a mesh, rotates it about the vertical axis, and moves it.
 Matrix placed(float angle, const Point& place, float size = 1) {
     const float c = std::cos(angle) * size, s = std::sin(angle) * size;
     return {{{c, 0, -s}, {0, size, 0}, {s, 0, c}, place}};
 }
 
-// An upright square from -1 to 1, visible from both sides, with its texture repeated `times` across and down.
+// An upright square from -1 to 1 that is visible from both sides. Its texture is repeated `times` times in
+// each direction.
 void square(CommandList& list, const TextureSlot& slot = {}, float times = 1) {
     const float texels = slot.format == 2 ? 2 * times : times;
     const float right = static_cast<float>(slot.width) * texels;
@@ -67,7 +68,7 @@ CommandList flat_scene(GpuMachine&) {
         const auto n = static_cast<float>(i);
         list.diffuse(static_cast<uint8_t>(20 * i), static_cast<uint8_t>(250 - 20 * i), 90);
         list.modelview(placed(0.5f * n, {std::sin(n) * 2, std::cos(2 * n) * 1.5f, -5 - 0.3f * n}));
-        list.word({0x501 | static_cast<uint32_t>(i % 3 * 5) << 16});  // a pattern
+        list.word({0x501 | static_cast<uint32_t>(i % 3 * 5) << 16});  // the pattern of pixels that are drawn
         square(list);
     }
     list.word({0x501});
@@ -193,7 +194,7 @@ CommandList translucent_scene(GpuMachine&) {
     return list.blending(0);
 }
 
-// Two depth families, with levels of bias in each.
+// Meshes of both depth families, with different depth biases.
 CommandList biased_scene(GpuMachine&) {
     CommandList list = plain_scene();
     for (int i = 0; i < 16; ++i) {

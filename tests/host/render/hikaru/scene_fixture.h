@@ -1,4 +1,4 @@
-// Draws command lists' scenes with a real graphics card, on OpenGL 4.3, OpenGL 4.1 and Vulkan:
+// Draws the scenes of command lists on a real graphics card, with OpenGL 4.3, OpenGL 4.1 and Vulkan:
 //
 //     TEST_P(SceneTest, DrawsSomething) {
 //         CommandList list;
@@ -21,7 +21,7 @@ namespace ivra::hikaru {
 // A drawn scene. at() counts rows from the top, as the player sees them, and returns 0xAABBGGRR.
 struct ScenePicture {
     uint32_t width = 0, height = 0;
-    std::vector<uint8_t> pixels;  // rows from the bottom
+    std::vector<uint8_t> pixels;  // starting with the bottom row
 
     uint32_t at(uint32_t x, uint32_t y) const {
         return load_le<uint32_t>(&pixels.at(4 * (size_t{height - 1 - y} * width + x)));

@@ -1,5 +1,5 @@
 // Tests scenes on a real graphics card: how their meshes affect each other, and which of the board's pixels
-// they cover. plain_comparison_test.cpp checks what belongs to one mesh alone.
+// they cover. plain_comparison_test.cpp checks how single meshes look.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -18,7 +18,7 @@ INSTANTIATE_TEST_SUITE_P(Cards, SceneTest, each_card, tested_card_name);
 
 constexpr uint32_t black = 0xFF000000;  // nothing was drawn; all of the background shows through
 
-// A square that faces the eye. `pixels`: from its middle to each side.
+// A square that faces the eye. `pixels` is the distance from its middle to each side.
 CommandList& square(CommandList& list, float depth, float pixels = 320, Point shift = {0, 0, 0}) {
     const float side = pixels * depth / 640;
     const auto corner = [&](float x, float y) {
@@ -71,7 +71,7 @@ TEST_P(SceneTest, MixesTexturesWithTheSurface) {
     }
 }
 
-// Draws more layers than sort.glsl sorts at a time, and more than DepthPeeling peels at a time.
+// Draws up to 20 layers. sort.glsl and DepthPeeling handle only 8 at a time, so they need several rounds.
 TEST_P(SceneTest, BlendsTranslucentPolygonsFromFarToNear) {
     struct Layer {
         int depth;
@@ -125,7 +125,7 @@ TEST_P(SceneTest, TranslucentPolygonsAreHiddenAndLetThrough) {
     EXPECT_EQ(drawn.at(10, 10), black);
 }
 
-// A translucent polygon lies in the plane of a solid one, like a shadow on a wall. The two have different
+// A translucent polygon lies in the plane of a solid polygon, like a shadow on a wall. The two have different
 // corners, so their depths differ a little.
 TEST_P(SceneTest, TranslucentPolygonsInASolidSurfaceHaveNoHoles) {
     const auto part_of_wall = [](CommandList& list, float side) {
@@ -150,7 +150,8 @@ TEST_P(SceneTest, ListsOfFragmentsThatOverflowAreDrawnAgain) {
         square(list.polygons(PolygonType::Translucent, 0x80).diffuse(255, static_cast<uint8_t>(60 * i), 0),
                static_cast<float>(10 - i));
     const ScenePicture whole = draw(list);
-    for (const uint32_t most : {0xFFFFFFFF, 5000u}) {  // a card with less room blends in bands
+    // With room for only 5000 fragments, the card blends the picture in bands.
+    for (const uint32_t most : {0xFFFFFFFF, 5000u}) {
         scenes().size_fragment_lists(1, most);
         EXPECT_EQ(draw(list), whole);
         EXPECT_EQ(draw(list), whole) << "with the room there is now";
@@ -208,7 +209,7 @@ TEST_P(SceneTest, PatternsLeavePixelsOut) {
     }
 }
 
-// Squares whose corners lie between the pixels, like those of text and gauges.
+// Squares whose corners lie between pixels, as in text and gauges.
 CommandList flat_pieces(bool turned) {
     CommandList list = plain_scene();
     for (int i = 0; i < 12; ++i) {
@@ -253,7 +254,7 @@ TEST_P(SceneTest, WideningAddsColumnsOnly) {
     uint32_t different = 0;
     for (uint32_t y = 0; y < 480; ++y)
         for (uint32_t x = 0; x < 640; ++x) different += narrow.at(x, y) != wide.at(x + 107, y);
-    EXPECT_LT(different, 100u);  // only single pixels at the edges
+    EXPECT_LT(different, 100u);  // only a few pixels at the squares' edges differ
 }
 
 // A ball of triangles, with its normals.
@@ -310,7 +311,7 @@ TEST(Scenes, AreTheSameWithoutFragmentLists) {
     EXPECT_TRUE(pictures[0] == pictures[1]);
 }
 
-// If a uniform block is missing, what OpenGL draws is undefined, even if no shader reads the block.
+// OpenGL may draw anything if a uniform block is missing, even if no shader reads the block.
 TEST(Scenes, HaveAllBlocksOfTheirPrograms) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     CardWindow window;

@@ -37,7 +37,7 @@ TEST(StageTimes, ReportsEachStageOnBothSides) {
     EXPECT_THAT(report,
                 HasSubstr("drawing: 9 frames, a frame in ms: on the thread [its worst frame], for the "
                           "graphics card [its worst frame] over 5 frames\n"));
-    // The card took a millisecond from mark to mark.
+    // On the card, 1 ms passes between two calls of mark(). Each frame marks the opaque stage twice.
     EXPECT_THAT(report,
                 testing::ContainsRegex("opaque polygons +[0-9.]+ \\[ +[0-9.]+\\]    2.000 \\[  2.000\\]  "
                                        "2 meshes, 100 triangles a frame\n"));
