@@ -20,7 +20,8 @@ Owned<HostTexture> make_layer(Drawing& drawing, uint32_t format) {
     return {drawing, drawing.make_texture(texels, screen_width, screen_height, black.data())};
 }
 
-// Only the first half of each row's words is used. A word holds two pixels, the left one in its upper half.
+// Each row uses only the first half of its words. A word holds two pixels, with the left pixel in its upper
+// half.
 std::vector<uint32_t> pixels_of_16_bits(const LayerWords& words) {
     std::vector<uint32_t> pixels(words.size() / 2);
     for (uint32_t y = 0; y < screen_height; ++y)
