@@ -1,4 +1,4 @@
-// Numbers as emulated memory stores them, and the bit operations that every chip needs.
+// Helpers for numbers in emulated memory: byte order, bits and signs.
 #pragma once
 
 #include <algorithm>
@@ -48,7 +48,7 @@ inline uint64_t load_le_value(const void* from, unsigned bytes) {
     return value;
 }
 
-// The memory of a list of numbers or records, as bytes.
+// The bytes of a list of numbers or records.
 template <class Records>
 std::span<const uint8_t> bytes_of(const Records& records) {
     const std::span bytes = std::as_bytes(std::span(records));

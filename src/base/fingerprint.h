@@ -1,4 +1,4 @@
-// A 64-bit hash (FNV-1a), which shows whether contents differ.
+// A 64-bit hash (FNV-1a), for checking whether two pieces of data are the same.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ namespace ivra {
 
 class Fingerprint {
 public:
-    // The fingerprint of numbers and records, from their bytes in memory.
+    // Hashes the bytes of numbers and records.
     template <class... Values>
     explicit Fingerprint(const Values&... values) {
         add(values...);

@@ -13,7 +13,7 @@ std::string folder_of(const std::string& file) {
     return std::filesystem::path(file).parent_path().string();
 }
 
-// The path of the file in the first folder that has it; empty if no folder does.
+// Looks for a file in each folder in turn, and returns its path. Empty if no folder has the file.
 std::string find_in(const std::vector<std::string>& folders, std::string_view name) {
     for (const std::string& folder : folders) {
         std::string path = path_join(folder, name);

@@ -1,4 +1,4 @@
-// Where Ivra's own files are, and the environment variables that move them.
+// Finds Ivra's own files and folders. Environment variables can change some of these places.
 #pragma once
 
 #include <string>
@@ -10,32 +10,33 @@ namespace ivra {
 std::string exe_dir();                 // the folder of the program file
 std::string app_dir();                 // the folder of the AppImage file if there is one, else exe_dir()
 std::vector<std::string> data_dirs();  // where the player's games list and other data may be
-std::string portable_dir();            // the program's folder if it keeps its files there, else empty
-std::string config_dir();              // the portable folder, else the player's own settings folder
+std::string portable_dir();            // app_dir() if Ivra keeps its files there, else empty
+std::string config_dir();              // the folder for settings, saves and the log
 
-// The folder for files that can be made again. Empty if there is no place for it.
+// The folder for compiled shaders and other files that Ivra can make again. Empty if the player has no home
+// folder.
 std::string cache_dir();
 
-// A file or folder that comes with Ivra, in the `data` folder beside the program or under "share". Empty if
-// it is not there.
+// Finds a file or folder that comes with Ivra, in the "data" folder next to the program or in
+// "share/ivra/data". Empty if it is missing.
 std::string own_data(std::string_view name);
 
-// Like own_data(), but also finds what the player added beside the program or in ".local/share/ivra" of the
-// home folder.
+// Like own_data(), but also finds files that the player has added. They can be next to the program or in
+// "~/.local/share/ivra".
 std::string find_data(std::string_view name);
 
 // Joins a folder and a name with a slash. Empty if the folder is empty.
 std::string path_join(std::string_view folder, std::string_view name);
 
-// Resolves a path that the player wrote, in which "~/" means the home folder.
+// Replaces the "~" at the start of a path with the home folder.
 std::string written_path(std::string_view path);
 
-// Returns the first of these that is set: the variable's value, `given`, or `name` in the settings folder. If
-// the variable is "none", the path is empty.
+// Returns the path in the environment variable. If the variable is not set, returns `given`. If `given` is
+// empty, too, returns `name` in config_dir(). The value "none" gives an empty path.
 std::string env_path(const char* variable, const std::string& given, std::string_view name);
 
-// The path of a file or folder in the "saves" folder, where the boards' memories, save states and players'
-// cards are kept.
+// The path of a file or folder in the "saves" folder. This folder holds the memories that cabinets keep, and
+// the players' cards.
 std::string saves_path(std::string_view name, const std::string& saves_setting);
 
 }  // namespace ivra

@@ -35,8 +35,8 @@ using namespace std::chrono_literals;
 constexpr uint64_t largest_log = 64 << 20;
 constexpr std::string_view end_line = "\n[ivra.log stops here, at its largest; the terminal has all]\n";
 
-// Standard output or standard error. What is printed there goes through a pipe to a thread, which copies it
-// to the terminal and into the log file.
+// Standard output or standard error. A pipe sends the printed text to a thread, which copies it to the
+// terminal and the log file.
 struct Stream {
     int target;
     std::FILE* stdio;
@@ -73,7 +73,7 @@ Log& the_log() {
 }
 
 void log_fatal_signal(int signal) {
-    std::this_thread::sleep_for(300ms);  // for the last lines to reach the file
+    std::this_thread::sleep_for(300ms);  // gives the last lines time to reach the file
     std::signal(signal, SIG_DFL);
     std::raise(signal);
 }
@@ -99,7 +99,7 @@ bool Log::start(const std::string& path) {
         return false;
     }
     for (Stream& stream : streams_) attach(stream);
-    // Each line is written at once, so that no other line gets in between.
+    // Writes each line in one piece. Otherwise, an error line could appear in the middle of another line.
     std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
     running_ = true;
     for (const auto at_end : {std::atexit, std::at_quick_exit}) at_end([] { the_log().stop(); });

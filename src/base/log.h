@@ -20,8 +20,8 @@ bool log_start(const std::string& path);
 // compared by address, so pass a string literal.
 bool log_once_check(const char* format, std::string_view text);
 
-// Call this before printing a text for the second time. If it returns false, skip the text without even
-// formatting it: this call has already counted it as left out.
+// Call this if a text has already been printed. If it returns false, don't print the text again. The text has
+// then been counted as left out. This is faster than log_once_printf(), which has to format the text first.
 bool log_shows_repeats();
 
 // Forgets which texts were printed. If `tell_all` is true, every text is printed from now on, however often
@@ -29,7 +29,7 @@ bool log_shows_repeats();
 void log_once_reset(bool tell_all);
 bool log_is_verbose();
 
-// How many lines were left out since the last call.
+// Returns how many lines have been left out since the last call.
 uint32_t log_once_take_left_out();
 
 }  // namespace ivra

@@ -1,4 +1,4 @@
-// A Butterworth low-pass filter of the second order, as in the amplifier of a woofer.
+// A second-order Butterworth low-pass filter, as in the amplifier of a woofer.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,8 @@ namespace ivra {
 
 class LowPass {
 public:
-    // Both are in Hz. If the cutoff is 0, or at least half the sample rate, everything passes.
+    // The cutoff frequency and the sample rate are in Hz. If the cutoff is 0, or at least half the sample
+    // rate, the filter changes nothing.
     LowPass(double cutoff, double rate);
 
     int16_t filter(int16_t sample);

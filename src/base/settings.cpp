@@ -14,7 +14,7 @@ namespace {
 
 // The name of a section that a clone shares with its parent, such as "controls.GAME".
 struct GameSection {
-    std::string_view kind;  // including the dot
+    std::string_view kind;  // the kind with its dot, such as "controls."
     std::string_view game;
 };
 
@@ -53,7 +53,7 @@ void Settings::complete_file(const std::string& path) {
     const FolderLock lock = lock_for_change(path);
     const auto text = settings_read_text(path);
     if (!text) return;
-    // Only comments are added, so the sections stay as they are.
+    // Only comments are added, so `sections` does not change.
     const std::string complete = settings_render(*text, defaults);
     if (complete != *text) write_file_replacing(path, bytes_of(complete));
 }

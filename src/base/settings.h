@@ -1,4 +1,4 @@
-// What the player's settings file says, section by section, and the known settings with their defaults.
+// The settings from the player's settings file, and the defaults of all known settings.
 #pragma once
 
 #include <map>
@@ -23,23 +23,24 @@ struct SettingDefault {
 struct SettingChange {
     std::string section;
     std::string key;
-    std::optional<std::string> value;  // empty: back to the default
+    std::optional<std::string> value;  // empty to go back to the default
 };
 
 const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
                                    std::string_view key);
 
-// Where a line of a game's section is in the file.
+// The section of the file that a game's setting is in. A clone's settings can be in its own section or in its
+// parent's section.
 struct SettingPlace {
     std::string section;
-    bool is_shared;  // other games read it, too
+    bool is_shared;  // false if the section belongs to a single clone
 };
 
 class Settings {
 public:
     SettingSections sections;
     std::vector<SettingDefault> defaults;
-    std::map<std::string, std::string, std::less<>> aliases;  // a clone and the game whose settings it shares
+    std::map<std::string, std::string, std::less<>> aliases;  // the parent game of each clone
 
     // Adds the file's settings. A missing file counts as empty. Prints an error line and returns false if the
     // file is unreadable.
@@ -52,18 +53,18 @@ public:
     SettingPairs section(std::string_view name) const;
     SettingPlace place_of(std::string_view section, const SettingPairs::value_type& line) const;
 
-    // Changes settings at once. write() saves the changes in the file.
+    // Changes settings in memory. Call write() to save them in the file.
     void change(std::span<const SettingChange> changes);
-    // Writes all changes since the last write, and also reads what other programs have changed in the file.
-    // Prints an error line and returns false if writing fails: the changes stay in effect until the program
-    // ends, and are written with the next ones.
+    // Writes all unsaved changes, and also reads what other programs have changed in the file. Prints an
+    // error line and returns false if that fails. The changes then stay in memory, and the next call tries to
+    // write them again.
     bool write(const std::string& path);
     bool is_written() const { return unwritten_.empty(); }
 
 private:
     std::optional<std::string> resolve_section(std::string_view name) const;
     std::vector<std::string> clone_sections(std::string_view name) const;
-    std::string edited(std::string text) const;  // the text with all unwritten changes
+    std::string edited(std::string text) const;  // returns the text with all unsaved changes
 
     std::vector<SettingChange> unwritten_;
 };

@@ -61,7 +61,7 @@ std::vector<std::string_view> split_lines(std::string_view text) {
     return lines;
 }
 
-// "\r" if the file's first line ends with "\r\n", otherwise empty. Lines that are added end the same way.
+// "\r" if the file's first line ends with "\r\n", otherwise empty. New lines get the same ending.
 std::string_view carriage_return(const std::vector<std::string_view>& lines) {
     return !lines.empty() && lines.front().ends_with('\r') ? "\r" : "";
 }
@@ -97,15 +97,15 @@ bool can_show(const SettingDefault& known) {
 
 struct Known {
     const SettingDefault* setting;
-    bool present = false;  // the file has a line for it, perhaps only a comment with the default
+    bool present = false;  // true if the file has the setting, or a comment with its default
 };
 struct Section {
     std::unordered_map<std::string_view, Known> keys;
-    std::optional<size_t> last_line;  // empty: the file lacks the section
+    std::optional<size_t> last_line;  // empty if the file lacks the section
 };
 using Sections = std::unordered_map<std::string_view, Section>;
 
-// Adds the defaults to the sections, and returns where each one is.
+// Adds the defaults to `sections`. Returns pointers to them, in the order of `defaults`.
 std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defaults, Sections& sections) {
     std::vector<const Known*> places;
     places.reserve(defaults.size());
@@ -118,8 +118,8 @@ std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defa
     return places;
 }
 
-// Updates the lines that show outdated defaults, and marks each setting in the file as `present`. `lines`
-// points to the returned texts, so the caller must keep them alive.
+// Updates comments with outdated defaults, and marks each setting in the file as `present`. Returns the texts
+// of the new comments. Keep these texts as long as `lines`, which points to them.
 std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
     std::deque<std::string> renewed;
     const std::string_view line_end = carriage_return(lines);
@@ -203,7 +203,7 @@ std::string settings_render(std::string_view text, const std::vector<SettingDefa
     const std::vector<const Known*> places = place_defaults(defaults, sections);
     const std::deque<std::string> renewed = renew_defaults(lines, sections);
 
-    std::map<size_t, std::string> added;  // lines to add, by the index of the line that they follow
+    std::map<size_t, std::string> added;  // new lines, by the index of the line before them
     std::string new_sections;
     std::string_view newest;
     bool needs_blank = !trim_blanks(lines.back()).empty();

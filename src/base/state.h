@@ -1,18 +1,20 @@
-// Saving, loading and comparing emulated parts. A part has one function for all three:
+// Saves, loads and compares the state of emulated parts. A part needs only one function for this:
 //
 //     template <class Visitor> void visit_state(Visitor& v) {
-//         v(counter_, pins_, fifo_);              // numbers, bools, arrays, and parts of their own
-//         v.index(head_, fifo_.size());           // refused if a file holds fifo_.size() or more
-//         v.range(mode_, Mode::Off, Mode::Fast);  // refused outside these two; enumerations and numbers
-//         v.list(queue_, 64);                     // how many elements, at most 64, and the elements
-//         v.rest(frames_, 64);                    // elements up to the end of the state
+//         v(counter_, pins_, fifo_);              // numbers, bools, arrays and smaller parts
+//         v.index(head_, fifo_.size());           // a number from 0 to fifo_.size() - 1
+//         v.range(mode_, Mode::Off, Mode::Fast);  // an enumeration or number with its limits
+//         v.list(queue_, 64);                     // a vector with up to 64 elements
+//         v.rest(frames_, 64);                    // a vector that fills the rest of the state
 //         v.memory(ram_);                         // a vector or span of numbers whose size never changes
-//         v.gap(3);                               // unused; a new field takes its bytes from here
-//         if (v.keeps()) decode_program();        // only when loading: what follows from the fields
+//         v.gap(3);                               // three unused bytes, free for new fields
+//         if (v.keeps()) decode_program();        // updates what depends on the loaded fields
 //     }
 //
-// A part whose state is refused stays as it was. What a visit does must not depend on the values visited,
-// except for the length of a list. state_file.h shows how a whole machine is saved.
+// If a loaded state has an invalid value, the part stays unchanged. visit_state() must always visit the same
+// fields, whatever their values are, because all values are checked before the first one is loaded.
+//
+// state_file.h shows how to save a whole machine.
 #pragma once
 
 #include <array>
@@ -136,7 +138,7 @@ public:
     explicit StateReader(std::span<const uint8_t> bytes, bool keep) : rest_(bytes), keep_(keep) {}
 
     bool keeps() const { return keep_; }
-    bool sound() const { return sound_; }                       // no value was refused
+    bool sound() const { return sound_; }                       // false if a value was invalid
     bool fits() const { return !too_short_ && rest_.empty(); }  // the state has the right length
 
     template <state_detail::Number T>
@@ -215,7 +217,8 @@ StateReader check_state(T& part, std::span<const uint8_t> bytes) {
     return check;
 }
 
-// False, with the part unchanged, if the bytes are not a complete and valid state of the part.
+// Loads a state into the part. If the state is incomplete or invalid, returns false and leaves the part
+// unchanged.
 template <class T>
 [[nodiscard]] bool restore_state(T& part, std::span<const uint8_t> bytes) {
     const StateReader check = check_state(part, bytes);

@@ -17,10 +17,11 @@ namespace {
 
 constexpr unsigned format_version = 16;
 
-// Enough for any machine's state, so that the bytes never have to move. The unused rest costs nothing.
+// Enough for the state of any machine, so that the buffer never has to grow. Memory that is never used costs
+// nothing.
 constexpr size_t largest_state = 128 << 20;
 
-// The last item in a state. Older versions of Ivra did not write it.
+// The last item in a state. States from older versions of Ivra don't have it.
 struct Checksum {
     static constexpr std::string_view mark = "checksum";
 
@@ -32,7 +33,7 @@ struct Checksum {
         v(name, value);
     }
 };
-constexpr size_t checksum_size = 4 + Checksum::mark.size() + 4;  // with the item's length
+constexpr size_t checksum_size = 4 + Checksum::mark.size() + 4;  // the item's length field, name and value
 
 }  // namespace
 

@@ -1,6 +1,7 @@
-// A save state on the disk: a header that names the format, then items that begin with their length.
+// Reads and writes save states. The file has a header with the version of the format, and then items. Each
+// item begins with its length.
 //
-// A machine's state has an item for each of its parts. One function lists them, for saving and for loading:
+// Each part of a machine has its own item. The same function lists the parts for saving and for loading:
 //
 //     bool MyBoard::list_state(StateFile& file) {
 //         return file.of_game(game_.name) && file.part(ram_) && file.part(clock_) && file.part(cpu_);
@@ -8,13 +9,15 @@
 //     bool MyBoard::save_state(StateFile& file, const ScreenPictures*) { return list_state(file); }
 //     bool MyBoard::load_state(StateFile& file, std::unique_ptr<ScreenPictures>*) {
 //         if (!file.restore([&] { return list_state(file); })) return false;
-//         map_pages();  // and whatever else follows from several parts
+//         map_pages();  // updates what depends on several parts
 //         return true;
 //     }
 //
-// Loading goes through the list twice: first everything is checked, then everything is loaded. A state
-// that is refused leaves the machine as it was. If the function has to change anything else, it must do so
-// only while file.keeps() is true. Parts can be compared with each other while they are checked:
+// restore() calls list_state() twice: first to check all parts, then to load them. If a part is invalid, the
+// machine stays unchanged. If list_state() changes anything else, it must wait for the second call, when
+// file.keeps() is true.
+//
+// The check can also compare parts with each other:
 //
 //     uint64_t time = 0;
 //     return file.part(clock_, [&] { time = clock_.time; return true; }) &&
@@ -33,23 +36,25 @@
 
 namespace ivra {
 
-// A state is always complete in memory before it is written, so that a file is never half written.
+// Collects the whole state in memory before writing the file, so that the file is always complete.
 class StateFile {
 public:
-    // Takes memory for a state of about this size from the system in advance, so that saving is faster.
+    // Allocates memory for a state of about this size. Do this in advance to make saving faster.
     static std::vector<uint8_t> make_memory(size_t bytes);
-    // An empty state, to write to. Reusing an older state's memory saves time, here and in load().
+    // Starts an empty state for saving. To save time, pass in the memory of an older state, here and in
+    // load().
     explicit StateFile(std::vector<uint8_t> memory = {});
-    // A state to read. Empty, without a message, if the file is missing or is not a state of this format.
+    // Opens a state for loading. Empty if the file is missing or has another format. Prints no error line.
     static std::optional<StateFile> load(const std::string& path, std::vector<uint8_t> memory = {});
     std::vector<uint8_t> take_memory() && { return std::move(bytes_); }
-    const std::string& path() const { return path_; }  // of the state that was read
+    const std::string& path() const { return path_; }  // the path from load()
 
-    // Adds the checksum and writes the file, over an older one if there is one. False, after error lines that
-    // say why, if that fails.
+    // Adds the checksum and writes the file, replacing any older file. Prints error lines and returns false
+    // if that fails.
     [[nodiscard]] bool save(const std::string& path);
 
-    // False, with the machine unchanged, if one of the listed parts cannot be loaded.
+    // Loads the parts that the function lists. If a part is invalid, returns false and leaves the machine
+    // unchanged.
     template <class List>
     [[nodiscard]] bool restore(List list) {
         if (is_damaged_) return refuse_damaged();
@@ -64,27 +69,28 @@ public:
     bool writes() const { return pass_ == Pass::Write; }
     bool keeps() const { return pass_ == Pass::Keep; }
 
-    // --- Each call writes, checks or loads the next item. False, after one error line, if the state
-    // lacks the item or the item is refused.
+    // --- Each call writes, checks or loads the next item. Prints an error line and returns false if the item
+    // is missing or invalid.
 
     // The part can be a number, a vector or span of numbers, or anything with a visit_state(). The size of
     // a vector or span must never change.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // The function `sound` returns true if the part's values are valid, and otherwise prints why not. While
-    // it runs, the part holds the values from the state. `sound` is also called when saving, so it must
-    // accept the values that are being saved.
+    // Also checks the part's values with the function `sound`. If they are invalid, `sound` must print the
+    // reason and return false. During this call, the part has the values from the state. `sound` is also
+    // called when saving, and must then return true.
     template <class T, class Sound>
     [[nodiscard]] bool part(T& part, Sound sound);
 
-    // An item with the first 31 characters of the game's name. False, without an error line, if the state
-    // belongs to another game. game() then returns the name of that other game.
+    // Saves the first 31 characters of the game's name, or compares them when loading. Returns false without
+    // an error line if the state belongs to a different game. game() then returns the name from the state.
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 
-    // For parts that not every machine has: the next item's size tells whether the state has such a part.
+    // For parts that not every machine has. The size of the next item shows whether the state has such a
+    // part.
     uint32_t peek_item_size() const;  // 0 at the end, and when writing
-    [[nodiscard]] bool skip_item();   // false, without an error line, if there is no next item
+    [[nodiscard]] bool skip_item();   // false if there is no next item; prints no error line
 
 private:
     enum class Pass : uint8_t { Write, Check, Keep };

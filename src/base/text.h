@@ -1,4 +1,4 @@
-// Text in settings and lists. Blanks are tab, carriage return and space, and nothing else.
+// Helpers for text in settings and lists. Blanks are spaces, tabs and carriage returns.
 #pragma once
 
 #include <cstdint>
@@ -20,10 +20,10 @@ std::string upper_ascii(std::string_view text);
 // The text that printf would print.
 [[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);
 
-// The name for one of several things with the same name: "Pad" for number 1, "Pad (2)" for number 2.
+// Tells things with the same name apart by a number: "Pad" for number 1, "Pad (2)" for number 2.
 std::string with_number(const std::string& name, int64_t number);
 
-// "0x1f", with leading zeros up to `digits` digits.
+// For example, hex(0x1F, 4) is "0x001f".
 std::string hex(uint32_t value, int digits = 1);
 
 }  // namespace ivra

@@ -2,6 +2,6 @@
 
 namespace ivra {
 
-extern const char* const version;  // "0.1.0"
+extern const char* const version;  // such as "0.1.0"
 
 }  // namespace ivra

@@ -1,4 +1,5 @@
-// A thread with a slot for one job, so that a frame is drawn while the next one is emulated.
+// A thread that runs one job at a time. For example, it draws a frame while the main thread emulates the next
+// frame.
 #pragma once
 
 #include <atomic>
@@ -18,8 +19,8 @@ public:
     Worker(const Worker&) = delete;
     Worker& operator=(const Worker&) = delete;
 
-    // post() and wait_idle() first wait for the previous job, and throw its exception if there was one. Only
-    // the owner may call them, never a job.
+    // post() and wait_idle() first wait for the previous job. If it has thrown an exception, they throw it
+    // again. Only the owner may call these functions, never a job.
     void post(std::function<void()> job);
     void wait_idle();
 

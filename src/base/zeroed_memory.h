@@ -1,5 +1,5 @@
-// Vectors of numbers that start as zeros. The system already fills new memory with zeros, so parts that are
-// never used are not touched, and take no memory.
+// Vectors of numbers that start as zeros. The operating system provides zeroed memory when it is first used,
+// so unused parts of a large vector cost nothing.
 #pragma once
 
 #include <cstddef>

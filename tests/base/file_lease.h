@@ -1,5 +1,5 @@
-// Simulates a disk that hangs. Whoever opens the file has to wait until this object is destroyed, or for 45
-// seconds at most. is_untouched() tells whether anybody has tried to open the file.
+// Simulates a disk that hangs. Opening the file blocks until this object is destroyed, or for 45 seconds at
+// most. is_untouched() is true until somebody tries to open the file.
 #pragma once
 
 #include <fcntl.h>

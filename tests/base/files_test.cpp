@@ -71,7 +71,7 @@ TEST(Files, FailedReplacementLeavesEverythingAsItWas) {
     std::filesystem::permissions(folder / "protected", std::filesystem::perms(0444));
     std::filesystem::create_directory(folder / "folder");
     std::filesystem::create_symlink("loop", folder / "loop");
-    std::optional<SizeLimit> disk(std::in_place, 1000);  // full after a part was written
+    std::optional<SizeLimit> disk(std::in_place, 1000);  // full after 1000 bytes
     const std::vector<uint8_t> bytes(1001);
     std::string told, expected;
     for (const auto& [name, reason] : {std::pair{"kept", "File too large"},

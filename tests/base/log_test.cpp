@@ -12,7 +12,7 @@
 namespace ivra {
 namespace {
 
-// The log belongs to a whole process, so each of these tests prints in a child of its own.
+// A process can have only one log, so each test prints in a process of its own.
 class LogFile : public testing::Test {
 protected:
     void start(const char* name = "ivra.log") const {

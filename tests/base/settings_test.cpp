@@ -38,7 +38,7 @@ class SettingsFile : public testing::Test {
 protected:
     void write(std::string_view text) const { folder.write("ivra.ini", text); }
     std::string written() const { return folder.read("ivra.ini"); }
-    // Changes a setting as the menu does. Without a path nothing is written.
+    // Changes a setting as the menu does. If `file` is empty, nothing is written.
     static void put(Settings& settings, const std::string& file, std::string_view section,
                     std::string_view key, const std::optional<std::string>& value) {
         const SettingChange change{std::string(section), std::string(key), value};
@@ -164,7 +164,7 @@ TEST(SettingsText, EditsOneKey) {
     }
 }
 
-// A default that cannot be read back would seem to be missing. So each start would add it again.
+// If Ivra showed a default that it cannot read back, it would add the same default again at each start.
 TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     const std::vector<SettingDefault> defaults = {
         {"sound", "low gear", "1"}, {"sound", "a=b", "1"}, {"sound ", "a", "1"}, {"sound", "a", "1\nb = 2"}};
@@ -173,7 +173,7 @@ TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
 }
 
 // Adding the missing defaults to a file must not change any setting, and adding them twice must not change
-// the file again. Changing one setting must not affect the others.
+// the file again. Changing one setting must not change any other setting.
 TEST(SettingsText, HoldsForRandomFiles) {
     constexpr const char* pieces[] = {"[display]", "[sound]", "[ ]", "[",    "]",    "#",  ";",     "=",
                                       " ",         "\t",      "\r",  "\n",   "\n",   "\n", "scale", "gpu",
@@ -316,8 +316,8 @@ TEST_F(SettingsFile, ShowsTheDefaultOfASettingThatIsSetBack) {
 
 TEST_F(SettingsFile, KeepsWhatSeveralIvrasChangeAtOnce) {
     constexpr int changes = 20;
-    // Each process makes only one change. With more, the others might have to wait longer for a slow disk
-    // than lock_for_change() allows.
+    // Each process makes a single change. If it made several changes on a slow disk, other processes might
+    // give up waiting for the lock.
     for (int i = 0; i < changes; ++i) {
         at_once(4, [&](int writer) {
             Settings settings;

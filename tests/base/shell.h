@@ -1,4 +1,4 @@
-// Runs other programs, which some tests need to check Ivra's work.
+// Helpers for tests that run other programs.
 #pragma once
 
 #include <cstdlib>

@@ -1,4 +1,4 @@
-// A folder that a test may fill, deleted when the test ends.
+// A folder for a test's files, which is deleted when the test ends.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-// Copies memory, in words of 32 bits and in bytes.
+// Copies memory in 32-bit words and in bytes.
 #include "guest.h"
 
 enum { size = 1 << 14 };

@@ -1,4 +1,4 @@
-// CRC-32 of a block of bytes, with a table.
+// Calculates the CRC-32 of a block of bytes with a table.
 #include "guest.h"
 
 enum { size = 1 << 16 };

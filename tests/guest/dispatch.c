@@ -1,4 +1,4 @@
-// A small virtual machine, which fetches codes and runs them in a switch.
+// Runs a program on a small virtual machine, which selects each instruction in a switch.
 #include "guest.h"
 
 enum Code { Push, Add, Subtract, Multiply, Xor, Duplicate, Load, Store, JumpIfNot, Jump, End };

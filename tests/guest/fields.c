@@ -1,4 +1,4 @@
-// Bit fields that cross bytes and words, 64-bit numbers, and divisions with their remainders.
+// Tests bit fields that cross bytes and words, 64-bit numbers, divisions and remainders.
 #include "guest.h"
 
 struct Record {

@@ -1,4 +1,4 @@
-// Products of matrices of whole numbers.
+// Multiplies matrices of integers.
 #include "guest.h"
 
 enum { size = 48 };

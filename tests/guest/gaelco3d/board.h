@@ -3,8 +3,8 @@
 
 #include <stdint.h>
 
-#define PALETTE ((volatile uint16_t*)0x400000)  // 128 banks of 256 colours: red in bits 10 to 14, green, blue
-#define SHARED ((volatile uint16_t*)0xFE2000)   // the part of the RAM that both processors see
+#define PALETTE ((volatile uint16_t*)0x400000)  // 128 banks of 256 colours, each 0RRRRRGGGGGBBBBB
+#define SHARED ((volatile uint16_t*)0xFE2000)   // the RAM shared with the geometry processor
 
 #define SWITCHES(word) (*(volatile uint16_t*)(0x51000C + 0x10 * (word)))  // a 0 bit is a closed switch
 #define SOUND_LATCH (*(volatile uint8_t*)0x510041)
@@ -17,8 +17,8 @@
 #define LINK_BYTE (*(volatile uint8_t*)0x510103)
 #define LINK_SEND (*(volatile uint8_t*)0x510105)
 
-// Two rows of registers with a single bit each.
+// Two groups of registers with a single bit each.
 #define LATCH(bit) (*(volatile uint8_t*)(0x510103 + 8 * (bit)))
 #define OUTPUT(bit) (*(volatile uint8_t*)(0x510107 + 16 * (bit)))
 enum { EepromData = 2, EepromClock, EepromSelect, GeometryRuns, GeometryLine };
-enum { ControlsClock = 5, ControlsStart };  // outputs that read the controls; the others switch lamps
+enum { ControlsClock = 5, ControlsStart };  // the outputs for reading the controls

@@ -2,7 +2,7 @@
 //
 //     make-chips SOUND_PAGE FOLDER
 //
-// SOUND_PAGE is a file with the sound board's program, which becomes a part of its ROM.
+// SOUND_PAGE is a file with the program for the sound board's ROM.
 #include <math.h>
 #include <stdbool.h>
 #include <stdio.h>
@@ -92,7 +92,7 @@ static void draw_textures(void) {
     }
 }
 
-// Each of the four chips has every second texel of every second row.
+// Divides the textures among four chips. Each chip gets one texel of every square of 2 x 2 texels.
 static void write_textures(void) {
     enum { ChipRow = 2048 };
     static uint8_t chips[4][Rows / 2 * ChipRow];
@@ -111,12 +111,12 @@ static void write_textures(void) {
     write_chip("texmask", mask, sizeof mask);
 }
 
-// --- Models: lists for the geometry processor. y goes up, z away from the eye.
+// --- Models: lists for the geometry processor. y points up, and z points away from the eye.
 
 #define PIECE(colours, texture, ...)                 \
     Piece, colours, FirstTextureRow + TextureMargin, \
         TextureMargin + (texture) * (TextureSide + 2 * TextureMargin), TextureSide, TextureSide, __VA_ARGS__
-// A box without a bottom, given by the middle of its foot, its height, and half its width and length.
+// A box without a bottom. The middle of its base is at (x, y, z). It is 2 * side wide and 2 * length long.
 #define BOX(colours, texture, x, y, z, side, height, length)                                              \
     PIECE(colours, texture, (x) - (side), (y) + (height), (z) - (length), 2 * (side), 0, 0, 0, -(height), \
           0),                                                                                             \
@@ -153,7 +153,7 @@ static void write_models(void) {
     write_chip("tms", words, sizeof words);
 }
 
-// --- The sound board's ROM: its processor's program in every second byte, and a wave
+// --- The sound board's ROM. The program is in every second byte, and a wave follows it.
 
 static void write_sound(const char* page) {
     enum { WavePlace = 0x4000, WaveLength = 256 };

@@ -9,9 +9,11 @@ static void wait(int16_t rounds) {
     }
 }
 
-// Four serial lines send their next bit at each falling edge of the clock. On most boards, each line sends
-// the value of an analog control. Its first bit can be read before the first edge. On one board, lines 0 and
-// 1 come from chips that measure kicks: each sends a 1, then three bytes, then a 1 again.
+// The controls are connected to four serial lines. A line's first bit is ready before the first clock pulse.
+// Each falling edge of the clock then brings the next bit.
+//
+// Most boards have an analog control on each line. One board has chips on lines 0 and 1 that measure kicks.
+// They send a 1, three bytes, and another 1.
 enum { KickBits = 24 };
 
 static void read_lines(void) {

@@ -2,8 +2,9 @@
 
 #include "board.h"
 
-// Words of SHARED: the number of the newest list to draw, that list's place, and the number of the last list
-// that was drawn. Then come two lists: one is written while the other one is drawn.
+// The positions of words in SHARED. `Asked` counts the lists that were sent to the geometry processor, and
+// `Drawn` the lists that it has drawn. `Place` is the address of the latest list. There is room for two
+// lists, so that the next list can be written while the latest list is drawn.
 enum { Asked, Place, Drawn, FirstList = 0x10, ListWords = 0x37F0 };
 enum { SharedPlace = 0x1000 };  // where the geometry processor sees SHARED's first word
 

@@ -1,12 +1,15 @@
 // The lists that the geometry processor draws. They are in the shared RAM or in the geometry processor's own
 // ROM. A list consists of 16-bit words. Each command is a word, followed by its data:
 //
-//     View    three vectors that point right, up and away from the eye, in units of 2^-14. Then the world's
-//             origin, as seen from the eye.
-//     Piece   a parallelogram: colours, row and column of the first texel, width and height in texels, first
-//             corner, then two vectors from that corner along the sides across and down
-//     Model   the position of another list in the ROM. That list is drawn first, then the rest of this list.
-//     End     no data
+//     View    right, up, away   vectors that point right, up and away from the eye, in units of 2^-14
+//             origin            the world's origin, as seen from the eye
+//     Piece   colours           draws a parallelogram in these colours
+//             row, column       the position of the first texel
+//             width, height     the size in texels
+//             corner            the first corner of the parallelogram
+//             across, down      vectors from the first corner along two sides
+//     Model   position          draws another list in the ROM before the rest of this list
+//     End                       ends the list
 //
 // At a distance of 400, one unit is as large as one pixel.
 #pragma once
@@ -19,7 +22,7 @@ enum { End, View, Piece, Model };
 enum { One = 1 << 14, PictureDistance = 400 };
 enum { InFront = 0x100 };  // added to a piece's colours to draw it in front of all earlier pieces
 
-// Banks of the palette, each with 256 shades from a dark colour to a light one. A texel is a shade's number.
+// Banks of the palette. Each bank has 256 shades, from dark to light. A texel is the number of a shade.
 typedef enum {
     LetterColours,
     RoadColours,
@@ -34,7 +37,7 @@ typedef enum {
     SeeThrough = 0x7F,  // the board draws only every second pixel
 } Colours;
 
-// Models, each at a multiple of ModelWords in the ROM.
+// Models in the ROM. Each model has room for ModelWords words.
 typedef enum { TreeModel, GateModel, CarModel, OtherCarModel, FenceModel, Models } ModelNumber;
 enum { ModelWords = 0x200 };
 
@@ -44,7 +47,7 @@ typedef struct {
 } Vector;
 
 void begin_list(void);
-void end_list(void);  // waits until the previous list is drawn, then hands this one to the geometry processor
+void end_list(void);  // waits until the previous list is drawn, then sends the new list
 
 // Sets the view for all following pieces. The eye looks straight at the world's origin from this distance.
 void flat_view(int16_t distance);
@@ -54,7 +57,7 @@ void turned_view(uint16_t angle, Vector origin);
 void piece(uint16_t colours, Texture texture, Vector corner, Vector across, Vector down);
 void model(ModelNumber number);
 
-// Both return the x of the next letter. The middle of the picture is at (0, 0).
+// These functions return the x of the next letter. The middle of the picture is at (0, 0).
 int16_t write_text(int16_t x, int16_t y, const char* text);
 int16_t write_number(int16_t x, int16_t y, uint16_t value, uint16_t base);  // with 4 digits if the base is 16
 

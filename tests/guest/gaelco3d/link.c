@@ -10,7 +10,7 @@ static volatile uint16_t patience;  // frames until the other cabinet counts as 
 // highest bit each time.
 void __attribute__((interrupt_handler)) link_interrupt(void) {
     const uint8_t byte = LINK_BYTE;
-    (void)STATUS;  // lets the next byte come
+    (void)STATUS;  // reading the status lets the next byte arrive
     if (byte != heard) patience = 60;
     heard = byte;
 }

@@ -5,4 +5,4 @@
 #include <stdint.h>
 
 void tell_place(uint8_t place);      // 0 to 127
-bool other_cabinet(uint8_t* place);  // false: there is no other cabinet
+bool other_cabinet(uint8_t* place);  // false if there is no other cabinet
