@@ -13,7 +13,7 @@
 namespace ivra {
 namespace {
 
-// The picture that the game shows some time after the player's actions.
+// Runs the first 80 frames of the game, and returns the last picture that it drew.
 std::string picture_after(const Game& game, const std::function<void(Controls&)>& start,
                           const std::function<void(Controls&)>& steer) {
     const Settings settings;

@@ -1,5 +1,5 @@
-// A pad or joystick that exists only in SDL. What a test does with it reaches Ivra as events, like those of a
-// real device.
+// A simulated pad or joystick. When a test presses or moves it, SDL sends the same events as for a real
+// device.
 #pragma once
 
 #include <SDL3/SDL.h>

@@ -1,4 +1,4 @@
-// Mice and light guns that a test plugs in and unplugs, and that send the events of real ones.
+// Simulated mice and light guns. Tests can plug them in, unplug them and send their events.
 #pragma once
 
 #include <fcntl.h>
@@ -35,7 +35,7 @@ public:
     }
     bool is_open(const std::string& node) {
         pollfd pipe = {.fd = sending[node].number(), .events = 0, .revents = 0};
-        return pipe.fd >= 0 && ::poll(&pipe, 1, 0) == 0;  // otherwise the reading end is closed
+        return pipe.fd >= 0 && ::poll(&pipe, 1, 0) == 0;  // poll() returns 1 if the reading end is closed
     }
     void send(const std::string& node, uint16_t type, uint16_t code, int32_t value) {
         input_event event{};
@@ -50,7 +50,8 @@ public:
         send(node, EV_SYN, SYN_REPORT, 0);
     }
 
-    // Finds these devices for Pointers and Controls, which must not outlive them.
+    // Pass the result to Pointers or Controls, so that they find the simulated devices. Keep this object
+    // alive for as long as they exist.
     auto finder() {
         return [this] { return std::make_unique<Devices>(*this); };
     }
@@ -60,7 +61,7 @@ public:
     bool changed = false;
     std::map<std::string, Descriptor> sending;       // by node
     std::map<std::string, RawMouse::Status> status;  // by node
-    bool moves_pointer = true;                       // the last value given to any gun's move_pointer()
+    bool moves_pointer = true;                       // the last value passed to move_pointer() of any gun
 
 private:
     class Devices : public SystemDevices {

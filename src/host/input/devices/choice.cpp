@@ -12,7 +12,7 @@ namespace ivra {
 static constexpr std::string_view serial_start = "serial:";
 
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices) {
-    // The system numbers the devices: "event9" comes before "event10".
+    // Shorter paths come first, so that "event9" comes before "event10".
     std::ranges::stable_sort(devices, {}, [](const PluggedDevice& device) {
         return std::pair(device.path.size(), std::string_view(device.path));
     });
@@ -23,7 +23,8 @@ std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices) {
 
 namespace {
 
-// The devices that the players had before. A device that was plugged in again has a new id.
+// Finds the devices that the players had before. A device that was unplugged and plugged in again has a new
+// id, but is recognised by its port or serial number.
 PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices& own, AssignmentRule rule) {
     PlayerIds ids{};
     const auto look_for = [&](auto is_same) {
@@ -44,8 +45,8 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // If there is only one device, it goes to player 1. But in a game for two players, player 2 keeps it if
-    // player 1 had no device before, or if the rule is WhatIsFree.
+    // If there is only one device, player 1 normally gets it. Player 2 keeps it if the rule is WhatIsFree, or
+    // if the rule is Anything and player 1 had no device before.
     const bool is_player_1s =
         rule == AssignmentRule::AnythingAlone || (rule == AssignmentRule::Anything && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;
@@ -112,7 +113,8 @@ PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const P
 
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted) {
     if (wanted.path.empty()) return false;
-    // A serial number is compared without the GUID, since a pad's GUID changes when its cable is plugged in.
+    // Ignores the GUID if there is a serial number. The GUID of a wireless pad changes when the pad is
+    // connected by cable.
     if (wanted.path.starts_with(serial_start)) return wanted.path == device.lasting_name;
     return resolve_device_path(wanted.path) == device.path &&
            (wanted.guid.empty() || wanted.guid == device.guid);

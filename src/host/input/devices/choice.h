@@ -1,4 +1,4 @@
-// Which of the plugged-in devices each player plays with.
+// Decides which of the plugged-in devices each player gets.
 #pragma once
 
 #include <array>
@@ -10,12 +10,12 @@
 namespace ivra {
 
 struct PluggedDevice {
-    uint32_t id = 0;  // valid until the device is unplugged; 0: no device
+    uint32_t id = 0;  // valid until the device is unplugged; 0 if there is no device
     std::string guid;
     std::string path;
     std::string name;
-    std::string lasting_name = {};  // the same at every start, from the serial number or port; may be empty
-    bool has_buttons = true;        // at least two; pedals and handbrakes have fewer
+    std::string lasting_name = {};  // the serial number or port, the same after a restart; may be empty
+    bool has_buttons = true;        // true if it has at least two; pedals and handbrakes have fewer
 };
 
 // What the settings remember about a device that a player chose.
@@ -31,12 +31,13 @@ using LastDevices = std::array<PluggedDevice, 2>;  // the last device that each 
 
 // Whether a player can lose their device to the other player.
 enum class AssignmentRule : uint8_t {
-    WhatIsFree,    // no, when a device is plugged in or unplugged
-    Anything,      // yes, after a choice or when another game begins
-    AnythingAlone  // yes, always, in a game for one player
+    WhatIsFree,    // players keep their devices; used when a device is plugged in or unplugged
+    Anything,      // a player can lose their device; used after a choice or when another game begins
+    AnythingAlone  // player 2 can lose their device at any time; used in games for one player
 };
 
-// The devices' ids, sorted by port. In SDL's own list, a device that was plugged in again comes last.
+// Returns the devices' ids, sorted by port. In SDL's own list, a device that is unplugged and plugged in
+// again moves to the end.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
 // Each player gets the device that they chose. Players who chose none keep their current device, or get the
@@ -54,12 +55,12 @@ bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 // Resolves a link from lasting_device_path() to the device's current path. Returns the path unchanged if it
 // does not exist.
 std::string resolve_device_path(const std::string& path);
-// Returns a link to the device that stays valid after a restart of the computer, as long as the device is in
-// the same port. Empty if the system has no such link.
+// Returns the path of a link that still leads to the device after this computer restarts, as long as the
+// device stays in the same port. Empty if the system has no such link.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
-// Makes a name for the settings from a device's serial number. Leaves out characters that are not safe there.
-// Empty if no characters are left.
+// Makes a name for the settings from a device's serial number. Uses only the letters, digits and hyphens of
+// the number. Empty if there are none.
 std::string serial_name(uint16_t vendor, uint16_t product, const char* serial);
 
 }  // namespace ivra

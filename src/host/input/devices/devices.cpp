@@ -180,8 +180,8 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
-    // An exception when another game begins: if player 2 had the only device and it is switched off, its
-    // entry stays. But if the settings name devices for the new game, only those count.
+    // If only player 2 had a device and it is switched off, player 2 gets it back even in another game. But
+    // if the settings for that game name any devices, only the settings count.
     const bool is_off =
         own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
     const bool may_come_back = rule == AssignmentRule::WhatIsFree || is_off;

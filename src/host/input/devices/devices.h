@@ -1,5 +1,6 @@
-// All plugged-in pads and joysticks, and the players who use them. Devices can be plugged in and unplugged at
-// any time. SDL also sends an event for each device that was there from the start.
+// Keeps track of the plugged-in pads and joysticks, and of the players who use them. Devices can be plugged
+// in and unplugged at any time. SDL also sends a "device added" event for devices that were plugged in before
+// Ivra started.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -28,13 +29,13 @@ public:
     Devices(GamepadSystem& system, const Game& game, const PlayerSettings& settings, PadTunings tunings,
             OpenWheelMotor open_motor);
 
-    // The hotkey that the event triggers on a pad.
+    // Returns the hotkey that the event triggers on a pad, if any.
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
     void end_frame();
     void ignore_held();
     void set_away(bool away);  // while another window is active, buttons and axes can only be released
 
-    // The player's device, or null.
+    // Null if the player has no such device.
     Pad* pad(size_t player) const { return find(pads_, pad_ids_[player]); }
     Joystick* joystick(size_t player) const { return find(joysticks_, joystick_ids_[player]); }
 
@@ -47,7 +48,7 @@ public:
 
     // Applies changed settings.
     void take_settings(const PlayerSettings& settings, PadTunings tunings);
-    // Call this when a player has just chosen a pad or joystick. The next take_settings() then gives out the
+    // Call this when a player has just chosen a pad or joystick. The next take_settings() then assigns the
     // devices again, even if the settings are unchanged.
     void expect_choice(DeviceKind kind) { new_choice_ = kind; }
 
@@ -91,7 +92,8 @@ private:
     bool is_away_ = false;
 };
 
-// The kind of device that a player uses, depending on what the player chose and was assigned.
+// Returns the kind of device that a player uses. This depends on the player's settings and on the devices
+// that the player has.
 DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered);
 
 }  // namespace ivra

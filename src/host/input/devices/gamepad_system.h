@@ -1,5 +1,5 @@
-// SDL looks for pads and joysticks as long as a GamepadSystem exists: from the program's start to its end, so
-// that devices keep their ids from one game to the next.
+// Keeps SDL's support for pads and joysticks running from Ivra's start to its end. Otherwise, devices would
+// get new ids whenever another game begins.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ namespace ivra {
 // False if the player wants to play with the keyboard alone.
 bool controllers_are_wanted();
 
-// Where the axes of a joystick stand when untouched; empty for an axis that has not moved yet.
+// The resting position of each of a joystick's axes. Empty if the axis has not moved yet.
 using AxisRests = std::vector<std::optional<int16_t>>;
 
 class GamepadSystem {
@@ -28,7 +28,7 @@ public:
     // Remembered from one game to the next.
     std::string game;  // the last game that was played
     LastDevices pads, joysticks;
-    // By SDL's device ids. A device that is plugged in again has a new id.
+    // Maps SDL's device ids to the resting positions. A device gets a new id each time it is plugged in.
     std::map<uint32_t, AxisRests> axis_rests;
 
 private:

@@ -12,7 +12,7 @@ namespace ivra {
 
 namespace {
 
-// The hat's bits in the order of its directions.
+// SDL's bit for each direction of a hat.
 constexpr std::pair<uint8_t, Binding::Part> hat_bits[] = {{SDL_HAT_UP, Binding::Part::HatUp},
                                                           {SDL_HAT_RIGHT, Binding::Part::HatRight},
                                                           {SDL_HAT_DOWN, Binding::Part::HatDown},
@@ -27,7 +27,7 @@ bool really_stands_at(int16_t found) {
     return std::abs(found) > off_middle && std::abs(found) < 0x7fff;
 }
 
-// Where the axis rests if it is a pedal of a known wheel.
+// Returns the axis's resting position if it is a pedal of a known wheel. Empty for all other axes.
 std::optional<int16_t> known_rest(const WheelParts& parts, size_t axis) {
     for (const auto& part : parts) {
         if (!part || part->number != axis) continue;
@@ -44,7 +44,7 @@ PluggedDevice plugged_device(SDL_JoystickID id, const char* name) {
     SDL_GUIDToString(SDL_GetJoystickGUIDForID(id), guid, sizeof guid);
     const char* const told_path = SDL_GetJoystickPathForID(id);
     const std::string path = told_path ? told_path : "";
-    // Null for a device that is not open: its buttons and serial number are then unknown.
+    // Null if the device is not open. Its buttons and serial number are then unknown.
     SDL_Joystick* const open = SDL_GetJoystickFromID(id);
     const std::string serial = serial_name(SDL_GetJoystickVendorForID(id), SDL_GetJoystickProductForID(id),
                                            SDL_GetJoystickSerial(open));
@@ -91,8 +91,9 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
                 device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
 }
 
-// Checks two values, because `rests_` can be wrong: if the player was holding a stick to one side at its
-// first report, `rests_` stays at that side. `starts_` is corrected when the player releases the stick.
+// Looks at two values, because `rests_` can be wrong. If the player was holding a stick to one side when the
+// axis first moved, `rests_` stays at that side. Only `starts_` is corrected when the player releases the
+// stick.
 bool Joystick::rests_in_middle(size_t axis) const {
     return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
 }
@@ -117,8 +118,8 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    // A half-pressed pedal may rest at either end. If this returns -0x8000, pedal_travel() assumes that the
-    // pedal rests at the high end if its binding is inverted, and otherwise at the low end.
+    // A half-pressed pedal may rest at either end. If this returns -0x8000, pedal_travel() lets the binding
+    // decide: an inverted pedal rests at the high end, any other pedal at the low end.
     return is_moved ? -0x8000 : found;
 }
 
@@ -126,8 +127,8 @@ Joystick::Start Joystick::start_at(int16_t place) {
     return std::abs(place) > half_pushed ? Start{place, place} : Start{place};
 }
 
-// Returns the position from which pushes of the axis are measured. If the player is already pressing a pedal
-// when the game begins, this is its resting position from an earlier game, if known.
+// Returns the position from which pushes of the axis are measured. An axis may already be pushed when the
+// game begins. In that case, returns its resting position from an earlier game, if known.
 Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     if (steers(axis)) return {0};
     const bool has_pedals = is_wheel() || !device_.has_buttons;
@@ -137,9 +138,9 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     return std::abs(found - place) > half_pushed ? Start{place} : start_at(place);
 }
 
-// Keeps the axis's starting position up to date. If the axis first reports an end, it may be a resting pedal,
-// or a stick that the player is holding to one side. The next values show which: a released stick stops in
-// the middle, but a pedal moves on.
+// Updates the position from which pushes of the axis are measured. An axis that is first seen at one end of
+// its range is either a released pedal or a stick held to one side. The next values show which: a released
+// stick stops in the middle, but a pedal moves on.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {
@@ -147,7 +148,8 @@ void Joystick::find_start(uint8_t axis, int16_t value) {
         return;
     }
     const bool was_beyond = (axes_[axis] < 0) != (start.place < 0);
-    // A stick that was swung from one end to the other looked like a pedal, but has now come back.
+    // A stick that swings from one end to the other first looks like a pedal. When it returns to its middle
+    // value, it turns out to be a stick.
     if (start.middle == value && was_beyond) start = {value};
     if (!start.end) return;
     const int16_t end = *start.end;

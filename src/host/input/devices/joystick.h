@@ -1,4 +1,5 @@
-// A wheel, a stick, pedals: any device with axes and buttons that SDL has no layout for.
+// A wheel, a stick, a set of pedals or a similar device. SDL does not know the purpose of its axes and
+// buttons.
 #pragma once
 
 #include <SDL3/SDL_joystick.h>
@@ -17,7 +18,7 @@
 
 namespace ivra {
 
-// What SDL knows about a pad or a joystick. `name`: SDL's gamepad name or joystick name.
+// Returns what SDL knows about a pad or joystick. `name` is SDL's name for it, or null.
 PluggedDevice plugged_device(SDL_JoystickID id, const char* name);
 
 class Joystick {
@@ -45,17 +46,17 @@ public:
     void ignore_held() { state_.buttons.ignore_held(); }
     void set_away(bool away);  // while another window is active, buttons and axes can only be released
 
-    void turn(double force);  // -1 to 1; above 0, the motor turns the wheel to the right
+    void turn(double force);  // `force` is between -1 (to the left) and 1 (to the right)
     void rest() {
         if (force_) force_->set(0);
     }
-    void let_go() { force_.reset(); }  // until the next turn()
+    void let_go() { force_.reset(); }  // closes the motor until the next turn()
 
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        // The end at which the axis was first seen. Empty once it is clear whether a pedal rests there or the
-        // player was holding a stick to that side.
+        // The axis was first seen at this end of its range. It may be a released pedal or a stick held to one
+        // side. Empty when Ivra knows which.
         std::optional<int16_t> end = {};
         // The value that the axis reported on its way through the middle. If the axis comes back to exactly
         // this value, it is a stick.
@@ -64,7 +65,8 @@ private:
 
     Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);
     int16_t first_rest(uint8_t axis, int16_t first_value) const;
-    bool steers(size_t axis) const { return axis == 0 && state_.wheel_parts[0]; }  // true on a known wheel
+    // True for the steering axis of a known wheel.
+    bool steers(size_t axis) const { return axis == 0 && state_.wheel_parts[0]; }
     static Start start_at(int16_t place);
     Start first_start(size_t axis, int16_t found) const;
     void find_start(uint8_t axis, int16_t value);
@@ -78,7 +80,7 @@ private:
     bool is_away_ = false;
 
     const OpenWheelMotor open_motor_;
-    std::optional<WheelForce> force_;  // must be below handle_, so that it is destroyed first
+    std::optional<WheelForce> force_;  // declared after handle_, so that it is destroyed first
 };
 
 }  // namespace ivra

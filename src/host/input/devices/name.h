@@ -5,6 +5,6 @@
 
 namespace ivra {
 
-std::string device_name(const char* told);  // `told`: SDL's or the system's name; null gives an empty name
+std::string device_name(const char* told);  // `told` is the name from SDL or the system, or null
 
 }  // namespace ivra

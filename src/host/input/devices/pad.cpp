@@ -94,8 +94,8 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (is_away_) return {};
     if (down) state_.taken.reset(button);
     if (button == holding) {
-        // The guide button pressed alone is a hotkey of its own. Any other hotkey button pressed alone goes
-        // to the game.
+        // The guide button is also a hotkey on its own. Any other hotkey button still works in the game when
+        // it is pressed alone.
         const bool was_alone = std::exchange(hotkey_button_alone_, guide_holds && down);
         return was_alone && !down ? hotkey_of(hotkeys, Hotkeys::guide_button) : std::nullopt;
     }

@@ -1,4 +1,4 @@
-// A gamepad: a device that SDL knows the layout of.
+// A gamepad, that is, a device whose buttons and axes SDL knows.
 #pragma once
 
 #include <SDL3/SDL_gamepad.h>
@@ -16,14 +16,14 @@
 
 namespace ivra {
 
-// How hard a pad's two motors shake: the slow, heavy one and the fast, light one.
+// The strength of a pad's two motors. The `low` motor is slow and heavy, the `high` motor fast and light.
 struct Rumble {
     uint16_t low = 0, high = 0;
     bool operator==(const Rumble&) const = default;
 };
 
-// The button that a player of this pad holds while pressing another one, for example for a hotkey. This is
-// the chosen button, or the guide button if the pad lacks the chosen one.
+// Returns the button that players of this pad hold for hotkeys and other combinations. This is the chosen
+// button, or the guide button if the pad does not have the chosen one.
 uint8_t held_button(SDL_JoystickID pad, uint8_t chosen);
 
 class Pad {
@@ -35,14 +35,14 @@ public:
     const PadState& state() const { return state_; }
 
     void axis_event(uint8_t axis, int16_t value);
-    // The hotkey that the event triggers.
+    // Returns the hotkey that the event triggers, if any.
     std::optional<Hotkey> button_event(uint8_t button, bool down, const Hotkeys& hotkeys);
     void tune(const PadTunings& tunings);
     void end_frame() { state_.buttons.end_frame(); }
     void ignore_held();
     void set_away(bool away);  // while another window is active, buttons and axes can only be released
 
-    // Call this once a frame. An empty rumble stops the motors. `now`: in milliseconds.
+    // Call this once per frame. `Rumble()` stops the motors. `now` is in milliseconds.
     void shake(const Rumble& rumble, uint64_t now);
 
 private:
@@ -57,7 +57,7 @@ private:
     bool hotkey_button_alone_ = false;  // no other button was pressed after the hotkey button
     bool is_away_ = false;
 
-    Rumble rumble_;  // the last one sent
+    Rumble rumble_;  // the last strength sent to the pad
     uint64_t rumble_time_ = 0;
 };
 

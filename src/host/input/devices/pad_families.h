@@ -1,4 +1,4 @@
-// What is written on a pad's buttons: "LB" on one kind, "L1" on another.
+// The labels of a pad's buttons. They differ between models: "LB" on one pad is "L1" on another.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-// Pads that look alike, whatever is written on them.
+// Groups of pads that look alike, apart from the labels on their buttons.
 enum class PadFamily : uint8_t {
     Generic,
     Xbox360,
@@ -23,10 +23,10 @@ enum class PadFamily : uint8_t {
 PadFamily pad_family(int kind);
 std::string_view pad_family_name(PadFamily family);  // as the menu shows it
 
-// `kind`: from pad_kind(); 0: no pad.
+// `kind` is the result of pad_kind(), or 0 if there is no pad.
 std::string pad_button_label(int kind, uint8_t button);
-// The label for any binding of a pad: "RT", "L stick ←", "D-pad ↑". If another button has to be held as well,
-// the label leaves it out.
+// Returns the label for a pad binding, such as "RT", "L stick ←" or "D-pad ↑". If the player must hold
+// another button as well, the label leaves that button out.
 std::string pad_part_label(int kind, const Binding& binding);
 
 }  // namespace ivra

@@ -1,4 +1,5 @@
-// How the settings change when a player takes a device. No device belongs to both players.
+// Works out how the settings change when a player chooses a device. If the other player had the device, they
+// lose it.
 #pragma once
 
 #include <span>
@@ -14,11 +15,11 @@ namespace ivra {
 
 class DeviceSettings {
 public:
-    // `game`: the changes go into its section "players.GAME".
+    // The changes go into the section "players.GAME", where GAME is `game`.
     DeviceSettings(const Settings& settings, std::string_view game);
 
-    // `all`: the pads, or the joysticks, that are plugged in. Two identical ones are told apart by their
-    // serial numbers or ports.
+    // `all` contains all plugged-in pads, or all plugged-in joysticks. Identical devices are told apart by
+    // their serial numbers or ports.
     std::vector<SettingChange> take_pad(size_t player, const ListedDevice& pad,
                                         std::span<const ListedDevice> all) const;
     std::vector<SettingChange> take_joystick(size_t player, const ListedDevice& joystick,
@@ -28,7 +29,7 @@ public:
     std::vector<SettingChange> take_gun(size_t player, const ListedGun& gun) const;
     SettingChange remove_gun(size_t player) const;
     SettingChange play_with(size_t player, DeviceKind kind) const;
-    // `usual`: whether this game hides the cursor by default, which depends on its bindings.
+    // `usual` is true if the game hides the cursor by default, which depends on its bindings.
     std::vector<SettingChange> hide_cursor(bool hidden, bool usual) const;
 
 private:
@@ -42,7 +43,7 @@ private:
     SettingChange change(const std::string& key, size_t player, std::optional<std::string> value) const;
 
     const std::string section_;
-    const PlayerSettings players_;  // as the settings have them now
+    const PlayerSettings players_;  // the players' settings before the change
     GunNames gun_lines_;
 };
 

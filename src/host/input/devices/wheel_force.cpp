@@ -38,7 +38,7 @@ public:
 
     bool runs() const { return runs_; }
     bool push(int16_t level) override {
-        effect_.constant.level = static_cast<int16_t>(-level);  // above 0, SDL pushes to the left
+        effect_.constant.level = static_cast<int16_t>(-level);  // SDL's positive levels push to the left
         return SDL_UpdateHapticEffect(device_, id_, &effect_);
     }
 

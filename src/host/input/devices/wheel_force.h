@@ -13,9 +13,9 @@ namespace ivra {
 class WheelMotor {
 public:
     virtual ~WheelMotor() = default;       // lets go of the wheel
-    virtual bool push(int16_t level) = 0;  // lasts until the next call; false if the wheel did not take it
+    virtual bool push(int16_t level) = 0;  // the force lasts until the next call; false if sending it failed
 };
-// Null if the wheel has no motor.
+// Opens the motor of a wheel. Returns null if the wheel has no motor.
 using OpenWheelMotor = std::function<std::unique_ptr<WheelMotor>(SDL_Joystick*)>;
 std::unique_ptr<WheelMotor> open_wheel_motor(SDL_Joystick* wheel);
 
@@ -23,12 +23,12 @@ class WheelForce {
 public:
     WheelForce(std::unique_ptr<WheelMotor> motor, const std::string& wheel);
 
-    // -1 to 1. A force that the wheel did not take is sent again with the next call.
+    // `force` is between -1 and 1. If sending it fails, the next call tries again.
     void set(double force);
 
 private:
     std::unique_ptr<WheelMotor> motor_;
-    int16_t level_ = 0;  // the last one that the wheel took
+    int16_t level_ = 0;  // the last level that was sent successfully
 };
 
 }  // namespace ivra

@@ -13,6 +13,6 @@ struct Aim {
 
     bool operator==(const Aim&) const = default;
 };
-using Aims = std::array<std::optional<Aim>, 2>;  // empty: the player is not pointing
+using Aims = std::array<std::optional<Aim>, 2>;  // empty if the player is not pointing
 
 }  // namespace ivra

@@ -7,8 +7,8 @@ namespace ivra {
 
 namespace {
 
-// A mouse can go one pixel beyond each edge: otherwise players could not point outside a picture that fills
-// the window.
+// A mouse can point one pixel beyond each edge of the window. Otherwise, players could not aim outside a
+// picture that fills the window.
 double moved_place(double place, double way, double size) {
     if (place > size) place = std::max(size - 1, 0.0);  // the window has become smaller
     return std::clamp(place + way, -1.0, size);
@@ -28,7 +28,7 @@ bool Gun::follow(GunUse use) {
     for (const MouseEvent& event : *events) take(event, use);
     const bool plays_here = use == GunUse::Game;
     // When a game begins, the gun keeps moving the system's pointer until all its buttons are released.
-    // Otherwise the system would not see the release, and would think that the button was still held.
+    // Otherwise, the system would miss the release, and would treat the button as still held.
     if (moves_pointer_ == plays_here && !(plays_here && is_any_button_down())) {
         moves_pointer_ = !plays_here;
         mouse_->move_pointer(moves_pointer_);
@@ -67,7 +67,8 @@ std::optional<Aim> Gun::aim(const PictureGeometry& shown) {
 Gun::Place Gun::place_in(const PictureGeometry& shown) {
     const PictureGeometry::Area& display = shown.display;
     if (is_absolute_) {
-        // Past the left and upper edges a gun keeps reporting 0, which counts as one pixel outside.
+        // A gun that points past the left or upper edge of the display reports 0. This counts as one pixel
+        // outside the display.
         const auto way = [this](double placed, double size) {
             return placed == 0 && has_pointed_ ? -1 : placed * size;
         };

@@ -1,4 +1,5 @@
-// A light gun, or a mouse that is read separately from the system's pointer. It aims for only one player.
+// A light gun or a mouse with which one player aims. Ivra reads it directly, separately from the system's
+// pointer.
 #pragma once
 
 #include <array>
@@ -22,11 +23,11 @@ class Gun {
 public:
     explicit Gun(std::unique_ptr<RawMouse> mouse);  // buttons held now are ignored until released
 
-    // Takes the events since the last call. False if the gun was unplugged.
+    // Handles the gun's events since the last call. Returns false if the gun was unplugged.
     bool follow(GunUse use);
 
-    // Empty until the player has touched the gun. A light gun aims at the display; a mouse starts in the
-    // window's middle and can go just beyond its edges.
+    // Empty until the player has used the gun. A light gun aims anywhere on the display. A mouse starts in
+    // the middle of the window, and can only go one pixel beyond its edges.
     std::optional<Aim> aim(const PictureGeometry& shown);
 
     void end_frame() { buttons_.end_frame(); }
@@ -46,9 +47,9 @@ private:
     bool moves_pointer_ = true;
     bool is_absolute_ = false;
     bool has_pointed_ = false;          // the gun has reported a position other than 0
-    std::array<double, 2> placed_{};    // on the display, 0 to 1
-    std::array<double, 2> moved_{};     // steps since the last aim()
-    std::optional<Place> mouse_place_;  // in the window; only for a mouse, which reports steps
+    std::array<double, 2> placed_{};    // a light gun's position on the display, from 0 to 1
+    std::array<double, 2> moved_{};     // a mouse's movement since the last aim()
+    std::optional<Place> mouse_place_;  // a mouse's position in the window
     Buttons buttons_;
 };
 

@@ -16,7 +16,7 @@ using Kind = LightGunKind;
 struct KindRow {
     Kind kind;
     std::string_view name;             // a part of the gun's name, in lower case
-    std::string_view model_name = {};  // an alternative: the exact model name
+    std::string_view model_name = {};  // a gun with exactly this model name matches, too
 };
 constexpr KindRow kinds[] = {
     {Kind::Sinden, "sinden"},          {Kind::XGunner, "xgunner"},
@@ -40,8 +40,8 @@ constexpr std::array<std::string_view, 11> binding_texts[] = {
      "key:S"},
 };
 
-// Some guns appear as two devices: the gun itself, and a mouse that the gun's own software moves. True for
-// that mouse.
+// True if this is a mouse that a gun's own software moves. Some guns appear as two devices: the gun itself
+// and such a mouse.
 bool is_calibrated_by_itself(std::string_view display_name) {
     constexpr std::string_view names[] = {"Sinden lightgun", "AE lightgun", "GunCon2-Gun", "GunCon3-Gun",
                                           "Aimtrak ATRAK"};

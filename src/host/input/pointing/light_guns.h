@@ -14,11 +14,11 @@ enum class LightGunKind : uint8_t { Other, Aimtrak, GunCon2, GunCon3, Sinden, Ae
 
 inline constexpr uint32_t xgunner_vendor = 0x1209;  // the USB vendor ID; the product ID is the gun's number
 
-// These functions take the names of a PointerDevice.
+// Pass the names of a PointerDevice to these functions.
 LightGunKind light_gun_kind(std::string_view display_name, std::string_view model_name);
 std::optional<uint16_t> xgunner_number(std::string_view model_name, std::string_view display_name);  // 1 to 4
 
-// One for each part of the gun that the menu draws; the trigger comes first.
+// The default binding of each part of a gun that the menu draws. The trigger comes first.
 using LightGunBindings = std::array<std::optional<Binding>, 11>;
 LightGunBindings light_gun_bindings(LightGunKind kind, std::string_view display_name,
                                     std::string_view model_name);

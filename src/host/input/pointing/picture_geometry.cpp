@@ -11,7 +11,7 @@ Aim aim_at(const PictureGeometry& shown, double x, double y, const Buttons& butt
     const PictureGeometry::Area& picture = shown.picture;
     if (picture.width > 0 && picture.height > 0) {
         const auto middle = [](double pixel) { return std::floor(pixel) + 0.5; };
-        const double added = shown.widen / double{screen_width};  // on each side
+        const double added = shown.widen / double{screen_width};  // extra width on each side
         aim.x = (middle(x) - picture.x) / picture.width * (1 + 2 * added) - added;
         aim.y = (middle(y) - picture.y) / picture.height;
     }

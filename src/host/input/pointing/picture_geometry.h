@@ -1,5 +1,5 @@
-// Converts positions in the window to positions in the game's picture. The caller has to describe the window,
-// because this code has no access to it.
+// Converts positions in the window to positions in the game's picture. The caller describes the window in a
+// PictureGeometry.
 #pragma once
 
 #include <cstdint>
@@ -15,13 +15,13 @@ struct PictureGeometry {
         double x = 0, y = 0, width = 0, height = 0;
     };
     double window_width = 0, window_height = 0;
-    Area picture = {};      // including the columns that widen it
-    uint32_t widen = 0;     // columns added on each side of the picture's 640
+    Area picture = {};      // the picture in the window, with its added columns
+    uint32_t widen = 0;     // columns added on each side of the game's 640
     Area display = {};      // the display that the window is on
     bool is_active = true;  // the window has the keyboard focus
 };
 
-// Converts a position in the window to one in the game's own picture.
+// Converts a position in the window to a position in the game's own picture, without the added columns.
 Aim aim_at(const PictureGeometry& shown, double x, double y, const Buttons& buttons);
 
 }  // namespace ivra

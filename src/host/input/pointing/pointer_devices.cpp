@@ -33,13 +33,14 @@ bool is_same_device(const PluggedMouse& one, const PluggedMouse& other) {
     return is_same_place && is_same_model(one, other);
 }
 
-// Keeps the end of a long port name, where ports differ.
+// Cuts off the beginning of a long port name, because ports differ at the end.
 std::string path_key_name(const std::string& port) {
     constexpr size_t longest = 56;
     return std::string(port_start) + port.substr(port.size() - std::min(port.size(), longest));
 }
 
-// A device that has not been plugged in since Ivra's start. Only its line in the settings describes it.
+// Describes a device that has not been plugged in since Ivra started. All that Ivra knows about it is its
+// line in the settings.
 PointerDevice unseen_device(const std::string& line) {
     const size_t blank = line.find(' ');
     PointerDevice device = {.key_name = line.substr(0, blank),

@@ -1,4 +1,4 @@
-// The mice and light guns that players may choose, and which of them each player aims with.
+// The mice and light guns from which players can choose, and the one that each player chose.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@
 
 namespace ivra {
 
-using GunNames = std::array<std::string, 2>;  // each player's, as in the settings; empty: no gun
+using GunNames = std::array<std::string, 2>;  // each player's gun as named in the settings; empty if none
 
 struct PointerDevice {
     std::string key_name;      // for the settings
@@ -32,7 +32,7 @@ inline constexpr const char* how_to_read_guns =
 // A mouse or light gun that players may choose.
 struct ListedGun {
     PointerDevice device;
-    std::string label;             // "Gun", and "Gun (2)" for the second of that name
+    std::string label;             // "Gun" for the first device with that name, "Gun (2)" for the second
     std::optional<size_t> player;  // the player who aims with it
 };
 
@@ -46,13 +46,13 @@ public:
     const std::vector<PointerDevice>& list() const { return devices_; }
     const SystemDevices& system() const { return *system_; }
 
-    // The device that each player chose. Null if the player chose none, or a device that was never plugged
-    // in. If the choice fits several devices, those that are plugged in come first. The players never get the
-    // same device.
+    // Returns the device that each player chose. Null if the player chose none, or a device that has not been
+    // plugged in since Ivra started. If several devices match, those that are plugged in come first. The
+    // players never get the same device.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
-    // All devices that were plugged in since the start, and those that a player chose, even if they were
-    // never plugged in. `lines`: each player's setting, which is a key name, a space and a display name.
+    // Lists all devices that were plugged in since Ivra started. Devices that a player chose are always
+    // listed. Each entry of `lines` is a player's setting: a key name, a space and a display name.
     std::vector<ListedGun> listed(const GunNames& lines) const;
 
 private:

@@ -103,8 +103,9 @@ std::array<const PointerDevice*, 2> Pointers::plugged_guns(const GunNames& names
 }
 
 void Pointers::open_guns() {
-    // The players aim with the guns in `in_use`. While the menu shows another game, these are that game's
-    // guns. The cabinet's motors only shake the running game's guns, which are in `own`.
+    // The players aim with the guns in `in_use`. While the menu shows another game, these are the guns chosen
+    // for that game. The cabinet's motors shake only the guns in `own`, which were chosen for the running
+    // game.
     const auto in_use = plugged_guns(names_in_use()), own = plugged_guns(names_);
     SerialGuns::Numbers numbers;
     for (size_t player = 0; player < own.size(); ++player) {

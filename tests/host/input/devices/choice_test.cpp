@@ -65,7 +65,7 @@ TEST(DeviceChoice, WheelsGoBeforeOtherJoysticks) {
     EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 2}), AssignmentRule::WhatIsFree), (PlayerIds{3, 2}));
     EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 3}), AssignmentRule::WhatIsFree), (PlayerIds{1, 3}));
     EXPECT_EQ(choose_wheels({}, sticks, {}, {}, AssignmentRule::WhatIsFree), (PlayerIds{1, 2}));
-    // Player 1 chose a stick, and the only one is in player 2's hands.
+    // Player 1 chose this kind of stick, but player 2 already has the only one.
     const WantedDevices wanted_devices = {{{.guid = "s"}, {}}};
     const std::span<const PluggedDevice> only_one = std::span(sticks).last(1);
     EXPECT_EQ(choose_wheels(wheel, only_one, wanted_devices, own({0, 2}), AssignmentRule::WhatIsFree),

@@ -12,8 +12,8 @@
 namespace ivra {
 namespace {
 
-// The tests name each device with a letter. Lower-case letters stand for devices of the same model, and B for
-// a device of another model.
+// The tests name devices with letters. Devices a, b and c are of the same model. Device B is of another
+// model.
 class DevicesTest : public testing::Test {
 protected:
     void choose_game(const std::string& name, size_t players) {

@@ -58,8 +58,8 @@ TEST_F(DeviceSettingsTest, ASerialNumberCountsWhereNoOtherHasIt) {
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("p1", "a1 Pad"), Pair("p1_path", "/dev/two")));
 }
 
-// The settings name a gun by its model while it is the only one, and by its port when there is an identical
-// one.
+// If only one gun of a model is known, the settings name it by its model. If two are known, the settings name
+// them by their ports.
 TEST_F(DeviceSettingsTest, ALightGunBelongsToOnePlayer) {
     const std::string gun = "Gun [0B9A:016A]";
     VirtualGuns plugs;
@@ -85,7 +85,7 @@ TEST_F(DeviceSettingsTest, EveryLightGunIsListedWithItsPlayer) {
         const char *plugged, *gun1, *gun2;
         std::vector<std::string> listed;
     };
-    // Two equal guns, at the ports A and B.
+    // Two identical guns, plugged into the ports A and B.
     const Case cases[] = {
         {"AB", "vidpid:0b9a:016a Gun [0B9A:016A]", "", {"1 A", "- B"}},
         {"AB", "vidpid:0b9a:016a Gun [0B9A:016A]", "path:A Gun [0B9A:016A]", {"2 A", "1 B"}},
