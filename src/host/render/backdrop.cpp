@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-// The height of the copy that is blurred: always the same, so that all pictures are blurred equally.
+// The height of the blurred copy. It is always the same, so that all pictures are blurred equally.
 constexpr uint32_t rows = 240;
 
 // The uniform block of backdrop.frag.

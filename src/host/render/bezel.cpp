@@ -16,7 +16,7 @@ bool is_transparent(const Image& image, uint32_t x, uint32_t y) {
     return image.pixels[4 * (size_t{y} * image.width + x) + 3] <= 249;
 }
 
-// The pixel at a fraction of the picture's width or height. The far edge counts as the last pixel.
+// Converts a fraction of the picture's width or height to a pixel. A fraction of 1 gives the last pixel.
 uint32_t pixel_at(double fraction, uint32_t length) {
     return std::min(static_cast<uint32_t>(fraction * length), length - 1);
 }

@@ -1,4 +1,4 @@
-// Draws a bezel over whatever the window shows.
+// Draws a bezel over the window's picture.
 #pragma once
 
 #include "host/render/bezel.h"

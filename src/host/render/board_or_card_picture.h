@@ -1,4 +1,4 @@
-// A finished picture that the board itself usually draws. If the player wants a finer or wider picture, the
+// For boards that usually draw their pictures themselves. If the player wants a finer or wider picture, the
 // board sends scenes instead, and the graphics card draws them.
 #pragma once
 
@@ -42,8 +42,8 @@ public:
 
 private:
     PixelPicture own_;
-    std::vector<std::shared_ptr<const Scene>> scenes_;  // taken, but not drawn yet
-    bool card_draws_ = false;                           // whether the card draws the newest scene
+    std::vector<std::shared_ptr<const Scene>> scenes_;  // scenes that are not drawn yet
+    bool card_draws_ = false;                           // true if the graphics card draws the newest scene
     std::optional<SceneRenderer> renderer_;
 };
 

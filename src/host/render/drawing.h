@@ -50,7 +50,7 @@ enum class TexelFormat : uint8_t {
     Rgba8,
     Rg32F,
     Rgba32F,
-    R8U,  // U: shaders read whole numbers, not fractions
+    R8U,  // shaders read U formats as whole numbers, not as fractions
     R16U,
     R32U,
     Rg32U,
@@ -61,7 +61,7 @@ enum class TexelFormat : uint8_t {
 // One level of a texture. It may be cut out of a larger picture. A list of levels begins with the largest.
 struct TextureLevel {
     const void* texels = nullptr;
-    uint32_t row_length = 0;  // the width of that larger picture, in texels; 0: the same as `width`
+    uint32_t row_length = 0;  // width of the larger picture in texels; 0 if it is `width`
     uint32_t skip_pixels = 0, skip_rows = 0;
     uint32_t width = 0, height = 0;
 };
@@ -73,8 +73,8 @@ enum class Filter : uint8_t { Nearest, Linear, Trilinear };  // only Trilinear m
 struct SamplerDesc {
     Wrap wrap_s = Wrap::ClampToEdge, wrap_t = Wrap::ClampToEdge;
     Filter filter = Filter::Nearest;
-    // True: Nearest and Linear read the level whose texels are about as large as a pixel. False: they always
-    // read the first level.
+    // If true, the Nearest and Linear filters use the level that best fits the drawn size. If false, they
+    // always use the first level.
     bool nearest_level = false;
     float lod_bias = 0;
     uint32_t anisotropy = 1;
@@ -90,8 +90,8 @@ struct Area {
 
 // --- Pipelines
 
-// The shaders are files of host/shaders/, such as "mesh.frag". Tests may give a shader's text instead of a
-// file's name. The text must contain a line end.
+// The shaders are files in host/shaders/, such as "mesh.frag". Tests can pass a shader's source code instead
+// of a file name. The source code must contain a line break.
 struct ProgramText {
     std::string name = {};     // the program's name in the cache of compiled programs
     std::string defines = {};  // whole lines that are put before each shader's text
@@ -104,7 +104,7 @@ struct VertexAttribute {
     VertexFormat format;
     uint16_t offset;
 };
-struct VertexLayout {  // always a constant: pipelines compare its address
+struct VertexLayout {  // must be a constant, because pipelines compare its address
     uint32_t stride;
     std::span<const VertexAttribute> attributes;
 };
@@ -145,7 +145,7 @@ enum class DepthTest : uint8_t {
 
 struct Pipeline {
     HostProgram program = HostProgram::None;
-    const VertexLayout* vertices = nullptr;  // null: the shader computes them from VERTEX_NUMBER
+    const VertexLayout* vertices = nullptr;  // null if the shader computes them from VERTEX_NUMBER
     bool strip = false;                      // a triangle strip, not separate triangles
     Blending blending = {};                  // for Pass::colour; Pass::second_colour is never blended
     DepthTest depth_test = DepthTest::Off;
@@ -160,20 +160,20 @@ struct Pipeline {
 
 // --- Passes
 
-enum class LoadOp : uint8_t { Load, Clear, DontCare };  // DontCare: all of the picture will be drawn over
+enum class LoadOp : uint8_t { Load, Clear, DontCare };  // use DontCare if the pass draws every pixel
 
 struct Target {
     HostTexture picture = HostTexture::None;
     LoadOp load_op = LoadOp::Load;
-    std::array<float, 4> clear{};  // the colour of LoadOp::Clear
+    std::array<float, 4> clear{};  // the colour for LoadOp::Clear
 };
 struct DepthTarget {
     HostTexture picture = HostTexture::None;
     LoadOp load_op = LoadOp::Load;
     float clear = 1;
-    bool keep = true;  // false: the depths are not needed after the pass
+    bool keep = true;  // set this to false if the depths are not needed after the pass
 };
-struct Pass {  // all pictures have the same size
+struct Pass {  // all pictures of a pass must have the same size
     Target colour = {}, second_colour = {};
     DepthTarget depth = {};
 };
@@ -191,8 +191,8 @@ public:
     // True if shaders can write to storage buffers and images. OpenGL needs version 4.3 for this.
     virtual bool has_fragment_lists() const = 0;
     virtual uint32_t max_texture_size() const = 0;
-    virtual uint32_t max_storage_bytes() const = 0;        // of a storage buffer
-    virtual uint32_t uniform_block_alignment() const = 0;  // a bound block's offset is a multiple of this
+    virtual uint32_t max_storage_bytes() const = 0;        // size of the largest possible storage buffer
+    virtual uint32_t uniform_block_alignment() const = 0;  // block offsets must be multiples of this
 
     // --- Textures. A picture is a texture of one level that can be drawn into.
     // make_texture() accepts Rgb5A1, Rgba4, La8, Rgb10A2, Rgba8, R8U and R16U. make_picture() accepts
@@ -209,8 +209,8 @@ public:
     virtual void forget_textures(std::span<const HostTexture> textures) = 0;
     virtual HostSampler make_sampler(const SamplerDesc& desc) = 0;
     virtual void forget_sampler(HostSampler sampler) = 0;
-    // If the areas differ in size, the copy is scaled: Filter::Linear mixes texels, Filter::Nearest does not.
-    // Depths can only be copied to a picture of the same format.
+    // If the areas differ in size, `filter` decides how the copy is scaled. Depths can only be copied to a
+    // picture of the same format.
     virtual void copy_picture(HostTexture from, const Area& from_area, HostTexture to, const Area& to_area,
                               Filter filter = Filter::Nearest) = 0;
     // Returns four bytes per pixel: red, green, blue and alpha. The bottom row comes first. Waits for the
@@ -219,10 +219,11 @@ public:
 
     // --- Buffers
     virtual HostBuffer make_buffer(BufferUse use, size_t bytes) = 0;
-    // Replaces the contents, whatever their size. Earlier draws still see the old contents.
+    // Replaces the buffer's contents. The new contents can have another size. Earlier draws still use the old
+    // contents.
     virtual void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) = 0;
     virtual void forget_buffer(HostBuffer buffer) = 0;
-    // Call this between a pass whose shaders store something and the pass that reads it.
+    // Call this after a pass whose shaders write to buffers or images, and before a pass that reads them.
     virtual void storage_barrier() = 0;
     // Starts to read a number from a storage buffer while the card goes on drawing. Returns an id for
     // readback_result().
@@ -231,7 +232,7 @@ public:
     virtual uint32_t readback_result(uint32_t readback) = 0;
 
     // --- Programs
-    virtual void set_program_cache(const std::string& folder) = 0;  // empty: no cache
+    virtual void set_program_cache(const std::string& folder) = 0;  // an empty `folder` turns the cache off
     virtual HostProgram make_program(const ProgramText& text) = 0;
     // Makes a program from a player's filter. Its uniforms are outside any uniform block. "VertexCoord" is
     // attribute 0, "TexCoord" is 1. Prints an error line and returns None if the card refuses the shaders.
@@ -243,7 +244,7 @@ public:
     virtual bool set_uniform(HostProgram program, const std::string& name, int32_t value) = 0;
     virtual bool has_uniform(HostProgram program, const std::string& name) const = 0;
     virtual void forget_program(HostProgram program) = 0;
-    virtual uint32_t programs_read_back() const = 0;  // from the cache
+    virtual uint32_t programs_read_back() const = 0;  // programs loaded from the cache
     virtual uint32_t programs_compiled() const = 0;
 
     // --- Passes
@@ -252,11 +253,11 @@ public:
     virtual void end_pass() = 0;
     virtual void set_viewport(const Area& area) = 0;  // each pass begins with the whole picture
     virtual void set_scissor(const std::optional<Area>& area) = 0;
-    virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // in Pass::colour
+    virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // clears Pass::colour
 
     // With HostSampler::None, the shader gets the nearest texel, clamped to the edge.
     virtual void bind_texture(uint32_t slot, HostTexture texture, HostSampler sampler) = 0;
-    // `bytes` is at most 16,384, and `offset` is a multiple of uniform_block_alignment().
+    // `bytes` must be at most 16,384, and `offset` must be a multiple of uniform_block_alignment().
     virtual void bind_uniform_block(uint32_t slot, HostBuffer buffer, size_t offset, size_t bytes) = 0;
     virtual void bind_storage(uint32_t slot, HostBuffer buffer) = 0;
     virtual void bind_image(uint32_t slot, HostTexture picture) = 0;
@@ -267,7 +268,8 @@ public:
     virtual void draw_indexed(const Pipeline& pipeline, uint32_t first_index, uint32_t count,
                               uint32_t instances = 1) = 0;
 
-    // The card notes whether any sample is drawn between these calls. Only for cards without fragment lists.
+    // Between these calls, the card checks whether any sample is drawn. Only use this on cards without
+    // fragment lists.
     virtual void begin_occlusion_query() = 0;
     virtual uint32_t end_occlusion_query() = 0;           // returns the query's id
     virtual bool any_samples_passed(uint32_t query) = 0;  // waits for the card, and frees the id
@@ -275,7 +277,7 @@ public:
     // query, the card always draws.
     virtual void draw_only_if_passed(std::optional<uint32_t> query) = 0;
 
-    // --- Time on the card
+    // --- Time stamps, which measure how long the card takes
     virtual bool has_stamps() const = 0;
     virtual uint32_t make_stamp() = 0;
     virtual bool stamp_ready(uint32_t stamp) = 0;
@@ -284,7 +286,8 @@ public:
     virtual void flush() = 0;
 
     virtual void check_errors(const char* step) = 0;  // ends Ivra if the card has reported an error
-    // True if the card has refused anything since the last check. A player's filter is dropped then.
+    // True if the card has reported an error since the last check. This is for players' filters, which Ivra
+    // drops after an error.
     virtual bool take_errors() = 0;
 };
 

@@ -40,7 +40,7 @@ void FragmentLists::set_size(uint32_t width, uint32_t height) {
 void FragmentLists::size_fragment_lists(uint32_t fragments, uint32_t most) {
     capacity_ = std::min(most, drawing_.max_storage_bytes() / node_bytes_);
     room_ = {std::min(fragments, capacity_), 1};
-    nodes_.reset();  // frees the old buffer first: the card may have no room for two
+    nodes_.reset();  // frees the old buffer first, because the card may have no room for both
     nodes_ = Owned(drawing_, drawing_.make_buffer(BufferUse::Storage, size_t{room_.fragments} * node_bytes_));
 }
 

@@ -1,5 +1,5 @@
-// Draws translucent polygons on cards whose shaders can write to memory: all fragments are gathered, in a
-// list for each pixel, and then blended in order.
+// Draws translucent polygons on cards whose shaders can write to memory. The shaders first gather all
+// fragments in a list for each pixel, and then blend each list in order.
 //
 //     for (const Area& band : lists.bands_of(area)) {
 //         lists.gather(picture, [&] { draw what is in the band });
@@ -42,15 +42,15 @@ public:
     // Makes room for this many fragments, in a single band. `most` is a limit that may be lower than the
     // card's own.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
-    // Call this when there was no room for all fragments of a band. `wanted` is the number of its fragments.
-    // Makes more room or more bands. False if neither is possible.
+    // Call this if a band has `wanted` fragments, but the lists cannot hold that many. Enlarges the lists, or
+    // divides the picture into more bands. Returns false if neither is possible.
     bool grow_fragment_lists(uint32_t wanted);
 
     std::vector<Area> bands_of(const Area& area) const;
-    // Gathers the fragments that `draw` draws, in a pass of the picture's size.
+    // Calls `draw` in a pass for `picture`, and gathers the drawn fragments in the lists.
     void gather(HostTexture picture, const std::function<void()>& draw);
-    // Asks how many fragments there were, including those for which there was no room. Returns an id for
-    // Drawing::readback_result().
+    // Asks the card how many fragments the last gather() had, even if there was no room for all of them.
+    // Returns an id for Drawing::readback_result().
     uint32_t request_count();
     void blend(HostTexture picture, const Area& area);
 

@@ -1,5 +1,5 @@
-// The graphics interface of a window: it makes the Drawing and shows what was drawn. Each interface is
-// described by a GraphicsInterface: OpenGL's is in host/gl/gl_graphics.h.
+// Connects a window to OpenGL or Vulkan. open_gl() and open_vulkan() return a GraphicsInterface, which makes
+// the window's HostGraphics.
 #pragma once
 
 #include <SDL3/SDL_video.h>
@@ -14,7 +14,7 @@
 
 namespace ivra {
 
-// Which frames wait for the display before they are shown.
+// Whether vertical sync is on for frames that are on time, and for frames that are late.
 struct DisplayWait {
     bool on_time = false, late = false;
 
@@ -28,30 +28,30 @@ public:
 
     // Call these on any thread.
     virtual const char* api_name() const = 0;          // "OpenGL" or "Vulkan"
-    virtual const std::string& card_name() const = 0;  // as the driver spells it
+    virtual const std::string& card_name() const = 0;  // the graphics card's name from the driver
 
-    // The drawing thread calls these. The main thread may do so only before the drawing thread's first job
-    // and after its last.
+    // Call these on the drawing thread. The main thread can only call them before the drawing thread's first
+    // job and after its last job.
     virtual void make_current() = 0;
     virtual void release_current() = 0;
 
     virtual std::unique_ptr<Drawing> make_drawing() = 0;
-    // Before the first call, no frame waits for the display. Returns false if the driver refuses;
-    // SDL_GetError() then says why.
+    // Sets vertical sync, which is off before the first call. Returns false if the driver refuses.
+    // SDL_GetError() then returns the reason.
     virtual bool set_wait(const DisplayWait& wait) = 0;
-    // Shows the window's picture. Depending on set_wait(), and on whether the frame is late, this first waits
-    // for the display.
+    // Shows the frame in the window. `late` decides which of the two settings from set_wait() is used.
     virtual void present(bool late) = 0;
-    // Reads the window's picture before it is shown: red, green, blue, bottom row first.
+    // Reads the frame before present() shows it. Each pixel has three bytes: red, green and blue. The bottom
+    // row comes first.
     virtual std::vector<uint8_t> read_window(uint32_t width, uint32_t height) = 0;
 };
 
 struct GraphicsInterface {
     const char* name = "";  // the same as api_name()
     SDL_WindowFlags window_flags = 0;
-    void (*set_window_attributes)() = [] {};  // called before SDL makes the window
+    void (*set_window_attributes)() = [] {};  // call this before SDL_CreateWindow()
     // Returns the window's HostGraphics, which is current on the calling thread. Destroy it before the
-    // window. Prints an error line and returns null if this computer lacks something.
+    // window. Prints an error line and returns null if this computer does not support the interface.
     std::function<std::unique_ptr<HostGraphics>(SDL_Window* window)> make;
 };
 

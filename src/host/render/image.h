@@ -1,4 +1,4 @@
-// Reads pictures from files, and makes textures of them.
+// Reads images from files and makes textures from them.
 #pragma once
 
 #include <cstdint>
@@ -17,14 +17,14 @@ struct Image {
     bool operator==(const Image&) const = default;
 };
 
-// Reads a PNG file. Prints an error line and returns an empty value if that fails or a side has more than
-// `largest` pixels. The error line names the `purpose`, such as "bezel".
+// Reads a PNG file. Prints an error line and returns an empty value if the file cannot be read, or if the
+// image is wider or higher than `largest` pixels. The error line names the `purpose`, such as "bezel".
 std::optional<Image> read_png(const std::string& file, uint32_t largest, const char* purpose);
 
 // A copy that is half as wide and half as high, but never smaller than a pixel.
 Image half_size(const Image& image);
 
-// A texture with all smaller copies of the image, for Filter::Trilinear.
+// Makes a texture that also contains smaller copies of the image, for Filter::Trilinear.
 HostTexture make_texture(Drawing& drawing, const Image& image);
 
 }  // namespace ivra

@@ -1,5 +1,5 @@
-// Ivra's mark: a capital I with serifs, in a square of 24 units. The desktop's icon, data/ivra.svg, is the
-// same mark.
+// Ivra's logo, a capital I with serifs in a square of 24 by 24 units. The desktop icon, data/ivra.svg, has
+// the same shape.
 #pragma once
 
 namespace ivra {
