@@ -104,9 +104,9 @@ void GameRun::show_or_hide_cursor() {
     const bool hidden = !controls.is_cursor_hidden();
     const DeviceSettings settings(game_.choices.settings(), game_.game.name);
     game_.choices.change(settings.hide_cursor(hidden, controls.mouse_plays()));
-    controls.reload();  // now, since the hotkey may be pressed again before the next frame
+    controls.reload();  // immediately, because the hotkey may be pressed again before the next frame
     if (!hidden) {
-        menus_.show_bar({});  // in full screen, the cursor is visible only while the bar is
+        menus_.show_bar({});  // in full screen, the cursor is only visible while the bar is shown
         return say("Cursor shown: normal pointer");
     }
     say(why_cursor_is_hidden(controls));
@@ -145,7 +145,8 @@ void GameRun::load_quick_state() {
         menus_.say("No state saved yet");
     } else if (save_states_.load(path)) {
         std::printf("loaded state '%s'\n", path.c_str());
-        card_notices_.mark_as_known(game_.board.card_reader());  // no message about the state's card
+        // The card comes from the state, so the player needs no message about it.
+        card_notices_.mark_as_known(game_.board.card_reader());
     } else
         menus_.say("State not loaded: the log says why");
 }

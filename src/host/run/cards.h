@@ -1,4 +1,5 @@
-// Moves the player's card in and out of the cabinet's card reader, and says what the game does with it.
+// Moves the player's card in and out of the cabinet's card reader, and tells the player what the game does
+// with the card.
 #pragma once
 
 #include <functional>
@@ -11,23 +12,23 @@
 
 namespace ivra {
 
-// Call this before a game starts. Tells the reader in which folder the cards' files are, and which card the
-// player holds. The settings name that card. With an empty `folder`, new cards are lost.
+// Call this before a game starts. Gives the reader the folder for card files, and the player's card from the
+// settings. If `folder` is empty, new cards are not saved.
 void hand_out_card(CardReader* reader, const std::string& folder, const Settings& settings,
                    const std::string& game);
 
 using KeepInHand = std::function<void(const std::string& card)>;
 
-// Takes the card that the reader has ejected, or inserts the player's card. Returns what to tell the player.
-// `keep_in_hand` is called with the name of a card that was taken.
+// Takes the card that the reader has ejected, or inserts the player's card. Returns a message for the player.
+// If a card was taken, this calls `keep_in_hand` with its name.
 std::string move_card(CardReader* reader, const KeepInHand& keep_in_hand);
 
 // Tells the player what the game does with the card.
 class CardNotices {
 public:
-    // The next message; empty if nothing has changed since the last call.
+    // Returns the next message. Empty if there is nothing new.
     std::string next(const CardReader* reader, const Hotkeys& hotkeys);
-    // Call this if the player already knows where the card is: next() then says nothing about that.
+    // Call this if the player already knows where the card is. Otherwise, next() would report it.
     void mark_as_known(const CardReader* reader);
 
 private:

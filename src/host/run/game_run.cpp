@@ -84,8 +84,8 @@ void GameRun::save_listed_state() {
     save_states_.save(game_.board.game_name() + format_text("-%06d.ivrastate", frame));
 }
 
-// Applies what the player has changed in the menu or with a hotkey. Settings that need a restart stay as they
-// are.
+// Applies settings that the player has changed in the menu or with a hotkey. Some settings only take effect
+// after a restart, so they are not applied here.
 void GameRun::take_choices() {
     surround_picture();
     if (game_.sound) take_sound_choices();

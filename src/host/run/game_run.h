@@ -1,10 +1,10 @@
-// The main loop of a running game, which also carries out what the player asks of Ivra.
+// The main loop of a running game. It also carries out the player's requests, such as saving a state.
 //
 //     GameRun run({.board = *board, .display = *display, ...});
 //     if (run.run() == RunEnd::Restart) ...
 //
-// The player's requests are carried out between two frames. A frame is emulated by the board and handed to
-// the screen, the speakers and the pads. Everything happens on the main thread.
+// In each frame, the board emulates the game, and the loop passes the results on to the screen, the speakers
+// and the pads. The player's requests are carried out between frames. All this happens on the main thread.
 #pragma once
 
 #include <cstdint>
@@ -37,15 +37,15 @@
 namespace ivra {
 
 enum class RunEnd : uint8_t {
-    Quit,        // the program ends
-    FrameLimit,  // all frames that were asked for have run
+    Quit,        // quit Ivra
+    FrameLimit,  // the requested number of frames has run
     NotStarted,  // the game could not be started; GameRun never returns this
-    Closed,      // back to the library
-    Restart,     // the same game is to be switched off and on
-    OtherGame,   // go on with RunningGame::next_game
+    Closed,      // return to the library
+    Restart,     // switch the same game off and on again
+    OtherGame,   // start RunningGame::next_game
 };
 
-// All that a run needs. What it refers to must outlive the run.
+// Everything that GameRun needs. The referenced objects must outlive the GameRun.
 struct RunningGame {
     const Game& game;
     const GameList& games;
@@ -56,12 +56,12 @@ struct RunningGame {
     Controls& controls;
     ShakingSound shaking_sound;
     FileDialog& dialog;
-    ChosenGame& next_game;                     // set if the player chooses another game
-    const RunOptions& options;                 // those that the game was started with
-    std::unique_ptr<AudioOutput> sound = {};   // null: no sound
-    std::unique_ptr<WavFile> sound_file = {};  // records the main sound; null: not wanted
-    // Called after each frame. Saves the board's memories if they have changed: immediately if `at_once` is
-    // set, otherwise only when they have stopped changing.
+    ChosenGame& next_game;                     // GameRun sets this if the player chooses another game
+    const RunOptions& options;                 // the options that the game was started with
+    std::unique_ptr<AudioOutput> sound = {};   // null if there is no sound
+    std::unique_ptr<WavFile> sound_file = {};  // records the main sound; null if not wanted
+    // Called after each frame. Saves the board's memories if they have changed. If `at_once` is false, this
+    // waits until they have stopped changing.
     std::function<void(bool at_once)> keep_memories = [](bool) {};
 };
 
@@ -95,7 +95,7 @@ private:
     void show_or_hide_cursor();
     void set_paused(bool paused);
     void save_quick_state();
-    void report_quick_save();  // tells the player once the quick state is written
+    void report_quick_save();  // tells the player when the quick state has been written
     void load_quick_state();
     std::string quick_state_path() const;
     BarStatus bar_status() const;
@@ -104,14 +104,14 @@ private:
     SaveStates save_states_;
     std::future<bool> quick_state_;  // result of the save in progress
     CardNotices card_notices_;
-    std::unique_ptr<OutputsServer> outputs_;  // null: not wanted, or its port is taken
-    bool sends_outputs_ = false;              // the player's choice, even if the port is taken
+    std::unique_ptr<OutputsServer> outputs_;  // null if not wanted, or if its port is in use
+    bool sends_outputs_ = false;              // what the player chose, even if the port is in use
     Menus menus_;
     MenuTest menu_test_;
 
     Pacing pacing_;
     bool paused_ = false;
-    bool had_cursor_ = false;  // whether the cursor was shown before the menu opened
+    bool had_cursor_ = false;  // true if the cursor was visible before the menu opened
     std::optional<RunEnd> end_;
 };
 

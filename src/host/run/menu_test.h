@@ -1,4 +1,4 @@
-// Opens and closes the menu, or a menu of the bar, again and again, so that a developer can look at it.
+// For developers: opens and closes the menu, or a menu of the menu bar, every few frames.
 //
 //     IVRA_MENU_TEST=60 IVRA_MENU_PAGE=1 IVRA_WINDOW_SHOT=menu ./play -r lantern -n 61
 //
@@ -25,7 +25,7 @@ public:
     void in_menu(Menus& menus);
 
 private:
-    uint32_t every_ = 0;  // frames; 0: never
+    uint32_t every_ = 0;  // opens the menu after this many frames; 0: never
     std::optional<MenuTab> page_;
     std::optional<int32_t> bar_menu_;
     std::istringstream keys_;  // names of the keys still to be pressed

@@ -41,7 +41,8 @@ bool SaveStates::load(const std::string& path) {
     if (file) memory_ = std::move(*file).take_memory();
     if (is_loaded) {
         display_.restore(pictures.get());
-        display_.show(board_.scene(), board_.frame_count(), false);  // so a paused game shows the state
+        // Otherwise, a paused game would still show the old picture.
+        display_.show(board_.scene(), board_.frame_count(), false);
     } else
         std::fprintf(stderr, "ERROR: failed to load state '%s'\n", path.c_str());
     return is_loaded;

@@ -1,4 +1,4 @@
-// Save states of a running game, including the pictures that the display has kept for it.
+// Saves and loads the state of a running game, including the pictures that the display keeps for it.
 #pragma once
 
 #include <future>
@@ -10,28 +10,28 @@
 
 namespace ivra {
 
-// Writes states in the background, and logs when each is done. Saving and loading reuse one buffer, since
-// allocating a new one takes longer than the copy.
+// Writes states to disk in the background. Saving and loading share one buffer, because allocating a new
+// buffer takes longer than copying the state.
 class SaveStates {
 public:
     SaveStates(Board& board, Display& display) : board_(board), display_(display) {}
 
-    // Allocates the buffer in advance. Otherwise, the game would stand still longer for the first state than
-    // for later ones.
+    // Allocates the buffer in advance. Otherwise, the first save would interrupt the game for longer than
+    // later saves.
     void prepare();
 
-    // The future becomes true when the state is written, or false if that fails. An older state at `path`
-    // stays until the new one is complete.
+    // The future becomes true when the file has been written, or false if that fails. An older file at `path`
+    // is only replaced when the new file is complete.
     std::future<bool> save(const std::string& path);
     void finish() { writer_.wait_idle(); }  // waits until the state is written
 
-    // False on failure, after error lines that say why. The game then goes on as before.
+    // Prints error lines and returns false if the state cannot be loaded. The game then continues unchanged.
     bool load(const std::string& path);
 
 private:
     Board& board_;
     Display& display_;
-    std::vector<uint8_t> memory_;  // the buffer; not to be touched while the worker is busy
+    std::vector<uint8_t> memory_;  // the shared buffer; do not use it while the worker is busy
     Worker writer_;
 };
 

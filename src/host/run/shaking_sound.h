@@ -14,9 +14,9 @@ namespace ivra {
 // notes of the main sound are used instead.
 class ShakingSound {
 public:
-    ShakingSound(const Game& game, uint32_t rate);  // `rate`: sample pairs a second
+    ShakingSound(const Game& game, uint32_t rate);  // `rate`: sample pairs per second
 
-    // The sound for the frame just run, interleaved stereo. Valid until the next call.
+    // Returns the sound of the last frame in interleaved stereo. Valid until the next call.
     const std::vector<int16_t>& of(const Board& board);
 
 private:

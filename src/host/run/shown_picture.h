@@ -1,4 +1,4 @@
-// Where the game's picture is on the screen now, for players who point at it.
+// Finds the game's picture on the screen, for mice and light guns that point at it.
 #pragma once
 
 #include "host/input/pointing/picture_geometry.h"

@@ -20,7 +20,7 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
 
-// A small board in a real window. Keys arrive as SDL reports them.
+// Runs a small test board in a real window. Key presses are simulated as SDL events.
 class GameRunTest : public WindowTest, protected StartedIvra {
 protected:
     void SetUp() override {
@@ -202,7 +202,7 @@ TEST_F(GameRunTest, QuickStateBringsBoardAndPicturesBack) {
     EXPECT_EQ(testing::internal::GetCapturedStdout(),
               "saved state '" + path + "'\nloaded state '" + path + "'\n");
     EXPECT_EQ(picture_.restored, 2U);
-    EXPECT_EQ(picture_.taken, 5U + 1U + 4U);  // loading draws the state, even in a paused game
+    EXPECT_EQ(picture_.taken, 5U + 1U + 4U);  // 5 frames, the loaded state, then 4 more frames
 }
 
 TEST_F(GameRunTest, PictureTellsWhatBecameOfAState) {
@@ -257,8 +257,8 @@ TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
     EXPECT_EQ(run(), RunEnd::Quit);
 }
 
-// Two presses before the next frame must cancel each other out. In full screen, the hotkey must also show the
-// bar, because the cursor is visible only together with it.
+// Two presses before the next frame must cancel each other out. In full screen, the cursor is only visible
+// while the bar is shown, so the hotkey must also show the bar.
 TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
     for (const char* where : {"window", "full screen"}) {
         std::vector<bool> visible;
@@ -276,7 +276,8 @@ TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
     }
 }
 
-// A player who binds the mouse in the menu learns why the cursor is gone, and how to open the menu again.
+// If the player binds the mouse in the menu, the cursor disappears. A message must then say why, and how to
+// open the menu again.
 TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
     constexpr const char *gun = "controls.hunt", *defaults = "Down Up Up Up Return";  // binds the mouse
     start(R"({"name": "hunt", "title": "Hunt", "mach": "hikaru", "sections": [{}], "controls": [
@@ -311,7 +312,8 @@ TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
     }
 }
 
-// Loading a state also brings back its card. The player must not be told, since the game has not moved it.
+// Loading a state also restores its card. This must not cause a message, because the game has not moved the
+// card.
 TEST_F(GameRunTest, TellsOfCardsOnlyWhatTheGameDoes) {
     CardTerminal game;
     game.reader.set_card_folder(game.folder.path());

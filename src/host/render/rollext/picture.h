@@ -1,4 +1,4 @@
-// The finished picture of the Rolling Extreme board.
+// Draws the pictures of the Rolling Extreme board.
 #pragma once
 
 #include "host/render/board_or_card_picture.h"

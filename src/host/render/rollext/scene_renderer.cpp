@@ -27,11 +27,11 @@ struct Block {
 
 constexpr Blending by_opacity = {.source = Factor::SourceAlpha, .target = Factor::OneMinusSourceAlpha};
 
-// The texture holds all tables one after the other, cut into rows of this length.
+// The width and height of the texture that holds all tables, one after the other.
 constexpr uint32_t table_texture_side = 2048;
 
-// Joins a scene's snapshots, to fill a texture with them. The texture always has room for
-// Scene::most_snapshots, and zeros fill the unused part.
+// Returns the contents of a texture with all snapshots of a scene. The texture always has room for
+// Scene::most_snapshots, and the unused part is filled with zeros.
 template <class Number, size_t size>
 std::vector<Number> joined(const std::vector<Snapshot<Number, size>>& snapshots) {
     std::vector<Number> all(Scene::most_snapshots * size);

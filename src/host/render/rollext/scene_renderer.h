@@ -2,8 +2,8 @@
 // chip would show there.
 //
 // Pieces are drawn in three steps. Early pieces come first. Late pieces are translucent, and each is blended
-// with the picture as it was before the first late piece. Panels come last. They skip pixels that already
-// have almost the same depth.
+// with the picture as it was before the first late piece. Panels, which are flat translucent pieces, come
+// last. They skip pixels that already have almost the same depth.
 #pragma once
 
 #include <cstdint>

@@ -67,7 +67,7 @@ private:
         }
     }
 
-    // Successive rows with the same columns become one rectangle.
+    // Combines adjacent rows with the same columns into one rectangle.
     void cut_into_whole_pixels(const PieceOutline& outline) {
         corner_.look |= Vertex::whole_pixels;
         Columns columns;

@@ -1,4 +1,4 @@
-// A scene's pieces as triangles, in the order in which the card draws them.
+// Cuts a scene's pieces into triangles, in the order in which the graphics card draws them.
 #pragma once
 
 #include <cstddef>
@@ -9,9 +9,10 @@
 
 namespace ivra::rollext {
 
-// A corner of a piece. Everything except its position is the same for the whole piece.
+// A corner of a triangle. All three corners have the same values, except for `x` and `y`.
 struct Vertex {
-    // The lowest ten bits of `look` are the palette's row. The piece's opacity and table begin at these bits:
+    // `look` holds the palette's row in bits 0 to 9. The opacity starts at opacity_bit, and the table's
+    // number at table_bit.
     static constexpr uint32_t opacity_bit = 10, table_bit = 14;
     static constexpr uint32_t whole_pixels = 1 << 17;  // the piece covers whole pixels of the board
 
@@ -19,7 +20,7 @@ struct Vertex {
     Plane q;
     float depth;
     Plane u, v;
-    uint32_t texel;  // column in bits 0 to 10, then the row
+    uint32_t texel;  // column in bits 0 to 10, row in the bits above
     uint32_t look;
     Clip clip;
 };
@@ -38,16 +39,16 @@ struct Triangles {
         uint32_t first, count;  // vertices
         DrawKind kind;
     };
-    // Several times more than the chip has time for in a frame.
+    // The chip has time for only a fraction of this in each frame.
     static constexpr size_t most_vertices = 1 << 18;
 
     std::vector<Vertex> vertices;
     std::vector<Range> ranges;  // in drawing order: first the three early kinds, then Late, then Panel
-    bool complete = true;       // false: the last pieces are missing
+    bool complete = true;       // false if there was no room for the last pieces
 };
 
-// `wide_columns` are added on each side of the picture. `whole_pixels`: flat pieces cover whole pixels, as on
-// the board.
+// Adds `wide_columns` on each side of the picture. If `whole_pixels` is true, flat pieces cover whole pixels
+// of the board.
 Triangles triangles_of(const Scene& scene, uint32_t wide_columns, bool whole_pixels);
 
 }  // namespace ivra::rollext

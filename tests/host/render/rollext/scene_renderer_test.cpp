@@ -20,7 +20,7 @@ const ZeroedVector<uint8_t>& sheet() {
     return texels;
 }
 
-// A piece as in a game: convex, and not turned away from the eye.
+// Returns a piece like those in games: it is convex, and does not face away from the player.
 TestPiece random_piece(std::mt19937& random) {
     const auto below = [&](uint32_t end) { return static_cast<uint32_t>(random() % end); };
     const auto between = [&](float low, float high) {
@@ -115,8 +115,8 @@ TEST_P(RollextSceneRenderer, ShowsWhatThePlainPictureDoes) {
         int different = 0;
         for (int i = 0; i < places; ++i) {
             const auto column = static_cast<uint32_t>(random() % picture.width);
-            const auto row = static_cast<uint32_t>(random() % picture.height);  // from the bottom
-            // A point exactly between two pixels of the board belongs to the one on the right or below.
+            const auto row = static_cast<uint32_t>(random() % picture.height);  // counted from the bottom
+            // A point exactly between two pixels of the board belongs to the pixel on the right or below.
             const double x = (column + 0.5) * columns / picture.width - columns / 2 - 0.5 + 1e-6;
             const double y = (row + 0.5) * picture_rows / picture.height - 191.5 - 1e-6;
             const PlainColour colour = judged.plain.at(x, y);
