@@ -118,7 +118,7 @@ RunEnd run_machine(const GameStart& start) {
                     .wide_columns = start.game.widescreen ? machine->picture_columns() : 0});
     const RunEnd end = run_board(start, board, kept);
     machine->ended();
-    // Must come before detach(), which draws. If drawing fails, the program ends at once.
+    // Saves the memories before detach() draws. If drawing fails, the program ends at once.
     const bool is_kept = kept.finish();
     display.detach();
 

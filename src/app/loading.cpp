@@ -35,7 +35,7 @@ public:
         using What = Request::What;
         for (Request request; (request = menus_.next()).what != What::Frame;) {
             if (request.what == What::Quit) return RunEnd::Quit;
-            const bool is_menu_key = request.what == What::Settings;  // there is no menu here yet
+            const bool is_menu_key = request.what == What::Settings;  // a loading game has no menu yet
             if (is_menu_key || request.what == What::CloseGame) return RunEnd::Closed;
             if (request.what == What::PlayGame) {
                 host_.next_game = {request.text, request.folder};

@@ -15,7 +15,7 @@ namespace {
 // Much larger than any file that Ivra reads as a whole.
 constexpr uintmax_t largest_file = uintmax_t{1} << 30;
 
-// The final target of a link, whether it exists or not.
+// Returns the final target of a link. The target may be missing.
 std::string follow_links(std::filesystem::path path) {
     constexpr int longest_way = 40;
     std::error_code error;

@@ -59,7 +59,7 @@ TEST(HikaruCabinet, SeatIsWrittenOrToldWhyNot) {
         Game game = scripted_game({});
         game.link_cabinets = 2;
         game.link_seat = place;
-        Options options;  // without a network board: set_up_seat() does not need one
+        Options options;  // no network board, because set_up_seat() does not need it
         options.link.cabinet = cabinet;
         Hikaru board(game, options);
         options.link.board = NetBoardMode::Ring;

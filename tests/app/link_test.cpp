@@ -46,7 +46,7 @@ TEST(LinkedCabinets, TakeTheirSeatsAndFindEachOther) {
     EXPECT_THAT(second.said(), HasSubstr("seat B"));
 }
 
-// Only one of the two cabinets keeps its memories.
+// Only the first cabinet can save its memories in the shared folder.
 TEST(LinkedCabinets, PlayFromOneFolder) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     const TemporaryFolder here;

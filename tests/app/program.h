@@ -1,4 +1,4 @@
-// The program as a player starts it, with settings and a current folder of its own. It is stopped after five
+// Runs Ivra as a player does, but with separate settings and a separate current folder. Stops Ivra after five
 // minutes, so that no test waits for ever.
 #pragma once
 
