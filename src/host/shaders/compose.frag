@@ -1,5 +1,5 @@
-// Makes the board's finished picture. u_list is the display list's picture, in the same size. The alpha of
-// u_list says how much of the background still shows through: 1 where nothing was drawn.
+// Makes the board's finished picture from the display list's picture (u_list) and the two layers. In u_list,
+// alpha says how much of the background shows through. It is 1 where nothing was drawn.
 TEXTURE(0) sampler2D u_list;
 TEXTURE(1) sampler2D u_layer1;
 TEXTURE(2) sampler2D u_layer2;
@@ -15,7 +15,7 @@ BLOCK(0) Composition {
 
 layout(location = 0) out vec4 o_colour;
 
-// The size of a layer, which is not upscaled. A layer's first row is the top one.
+// The size of a layer. Layers are not upscaled, and their first row is at the top.
 const ivec2 board = ivec2(640, 480);
 
 vec4 layer_at(sampler2D layer) {
@@ -24,8 +24,8 @@ vec4 layer_at(sampler2D layer) {
     return texelFetch(layer, ivec2(texel.x, board.y - 1 - texel.y), 0);
 }
 
-// Returns the colour of the front or the back picture. A layer hides the background completely, so its alpha
-// is 0.
+// Returns the colour of the front or the back picture. As in u_list, alpha says how much of the background
+// shows through. Nothing shows through a layer, so its alpha is 0.
 vec4 input_of(uint source, float strength, vec4 list, vec4 layer1, vec4 layer2) {
     vec3 layer = mix(layer2.rgb, layer1.rgb, bvec3(source == 1u));
     return mix(vec4(layer * strength, 0), list, bvec4(source == 0u));

@@ -1,10 +1,10 @@
-// Computes what the 3D chip would show at each pixel of a finer picture. LATE and PANELS are the last two
-// passes.
+// Computes what the 3D chip would show at each pixel of an upscaled picture. LATE and PANELS are defined for
+// the last two passes.
 #include "d3plus.glsl"
 
 TEXTURE(0) usampler2D u_sheet;     // each row holds two rows of the chip's texture
-TEXTURE(1) usampler2D u_tables;    // a bit for each texel, all tables one after the other
-TEXTURE(2) usampler2D u_palettes;  // all palettes one after the other
+TEXTURE(1) usampler2D u_tables;    // copies of the transparency table, which has a bit for each texel
+TEXTURE(2) usampler2D u_palettes;  // copies of the palettes
 #if defined(LATE)
 TEXTURE(3) sampler2D u_before;  // the picture before the first late piece
 #elif defined(PANELS)
@@ -28,7 +28,7 @@ float value_at(vec3 plane, vec2 place) {
     return value;
 }
 
-// The two signed 16-bit numbers in `both`, the lower one first.
+// Unpacks two signed 16-bit numbers. The first number is in the lower half of `both`.
 vec2 sides(uint both) {
     return vec2(int(both << 16) >> 16, int(both) >> 16);
 }

@@ -1,5 +1,6 @@
 // Shared by the two passes that draw a Gaelco 3D picture. The first pass finds the texel that the board would
-// show at each pixel, and the second pass computes the colours. In between, each pixel has two numbers:
+// show at each pixel. The second pass turns these texels into colours. Between the passes, each pixel is
+// stored as two numbers:
 //
 //     x, bits 0 to 24   the texel's address
 //     x, bits 25 to 31  the palette's bank
@@ -7,7 +8,7 @@
 //     y, bits 4 to 7    how far the pixel lies below the texel, in sixteenths of a texel
 const uint row_texels = 4096u, page_rows = 1024u;
 const uint address_mask = 0x1FFFFFFu, page_mask = 0x1C00000u;
-const uint is_seen = 0x100u;   // bit 8 of y: a see-through texel covers the pixel
+const uint is_seen = 0x100u;   // bit 8 of y: this texel is see-through
 const uint is_empty = 0x200u;  // bit 9 of y: the pixel is black
 
 BLOCK(0) Gaelco3d {

@@ -1,7 +1,7 @@
-// Finds the texel that the board would show at each pixel of a finer picture.
+// Finds the texel that the board would show at each pixel of an upscaled picture.
 #include "gaelco3d.glsl"
 
-TEXTURE(0) usampler2D u_transparent;  // a bit for each texel, the leftmost of eight in bit 0
+TEXTURE(0) usampler2D u_transparent;  // one bit per texel; the leftmost of eight texels is in bit 0
 
 layout(location = 0) flat in vec4 v_z_u;
 layout(location = 1) flat in vec4 v_w_v;
@@ -19,8 +19,8 @@ struct Sample {
     uint column, row, page;
 };
 
-// The value at `place`. slope.x and slope.y say how much the value changes from one board pixel to the next,
-// to the right and upwards. slope.z is the value in the picture's middle.
+// Returns a value at `place`. The value is slope.z in the middle of the picture. It changes by slope.x per
+// board pixel to the right, and by slope.y per board pixel upwards.
 float value_at(vec3 slope, vec2 place) {
     precise float value = slope.y * place.y + slope.z + slope.x * place.x;
     return value;

@@ -8,7 +8,7 @@ layout(location = 0) out vec4 o_colour;
 
 const float edge_light = 0.6, window_light = 0.05;
 
-// The cubic B-spline through the texels, from four linear samples.
+// Reads a texture with smooth filtering (a cubic B-spline), computed from four linear samples.
 vec3 smooth_texture(sampler2D picture, vec2 uv) {
     vec2 size = vec2(textureSize(picture, 0));
     vec2 place = uv * size - 0.5;
@@ -29,8 +29,7 @@ vec3 smooth_texture(sampler2D picture, vec2 uv) {
     return g0.y * below + g1.y * above;
 }
 
-// The picture's colour at `uv`. If `uv` lies beyond the middles of the outermost texels, it is first moved
-// there.
+// Returns the picture's colour at `uv`, after clamping `uv` to the centres of the outermost texels.
 vec3 edge_colour(sampler2D picture, vec2 uv) {
     vec2 half_texel = 0.5 / vec2(textureSize(picture, 0));
     return smooth_texture(picture, clamp(uv, half_texel, 1 - half_texel));

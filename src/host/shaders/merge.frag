@@ -1,4 +1,4 @@
-// Mixes a display list's picture with a kept one. Computes with whole numbers, like the board.
+// Mixes a display list's picture with a kept picture. Uses integers, like the board.
 TEXTURE(0) sampler2D u_drawn;
 TEXTURE(1) sampler2D u_kept;
 BLOCK(0) Merge { int u_rate; };  // 0 to 255: the kept picture's share

@@ -1,7 +1,7 @@
 #include "mesh.glsl"
 
-// Translucent fragments are not drawn but gathered: in lists or, on cards without lists, in layers that are
-// peeled off one after the other.
+// Translucent fragments are not drawn directly, because they must be sorted first. They go into lists. On
+// cards without lists, they are peeled off in layers instead.
 #if COLLECT && defined(PEELING)
 #define PEELS 1
 #elif COLLECT
@@ -16,9 +16,12 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// Only for groups with depth families. Each texture holds the distance and the depth scale of a family's
-// nearest surface. Translucent meshes read the plain family from u_eye and the flagged family from
-// u_flagged_eye. For solid meshes, u_eye holds the opposite family, and u_flagged_eye is not used.
+// Some groups of meshes have two depth families, plain and flagged. For these groups, u_eye and u_flagged_eye
+// hold the distance and the depth scale of the nearest surface:
+//
+//     translucent mesh    u_eye: plain family, u_flagged_eye: flagged family
+//     solid plain mesh    u_eye: flagged family
+//     solid flagged mesh  u_eye: plain family
 TEXTURE(1) sampler2D u_eye;
 TEXTURE(2) sampler2D u_flagged_eye;
 TEXTURE(3) sampler2D u_solid_depth;
@@ -50,7 +53,7 @@ vec4 texel;
 // other differently on each card.
 const float depth_steps = 16777215.0;
 
-// Converts a depth so that far depths can be told apart as well as near ones.
+// A logarithmic depth is precise enough both near the camera and far away.
 float logarithmic(float eye_depth) {
     return log2(1 + eye_depth) / 24;
 }
@@ -59,8 +62,8 @@ float logarithmic(float eye_depth) {
 #include "native_2d.glsl"
 #endif
 
-// Reads everything that needs the neighbouring fragments, before any of them is discarded. False if this
-// fragment is not drawn.
+// Reads the surface's data and texel at this fragment. Call this before any fragment is discarded, because it
+// needs the neighbouring fragments. Returns false if this fragment must not be drawn.
 bool read_surface() {
     bool drawn = true;
     position = v_position;
@@ -192,8 +195,8 @@ vec4 fade(vec4 colour) {
 }
 
 #if COLLECT
-// True if something solid lies in front of the fragment. With depth families, the fragment is compared with
-// the nearest surface of either family.
+// True if a solid surface hides the fragment. In groups with depth families, only the nearest surface is
+// tested, whatever its family. Depth scales count only if this surface belongs to the fragment's own family.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
     // Allows for rounding errors of up to two steps. Cards round stored depths differently, and logarithms of

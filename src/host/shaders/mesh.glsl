@@ -1,4 +1,4 @@
-// The uniform blocks for a mesh. host/render/hikaru/scene/blocks.h holds the same records.
+// The uniform blocks for a mesh. They must match the structs in host/render/hikaru/scene/blocks.h.
 struct Light {
     vec3 position;
     float ambient;

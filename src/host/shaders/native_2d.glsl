@@ -1,5 +1,5 @@
-// Draws a flat piece in the board's own pixels: a whole pixel is drawn if its centre lies in the triangle.
-// The fragments come from the box around the triangle (native_2d_box.glsl).
+// Draws flat pieces, such as text, at the board's own resolution. A whole board pixel is drawn if its centre
+// lies in the triangle. native_2d_box.glsl provides the fragments for this.
 layout(location = 7) flat in vec2 v_corner0;
 layout(location = 8) flat in vec2 v_corner1;
 layout(location = 9) flat in vec2 v_corner2;

@@ -7,7 +7,7 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// Each texel is a step of the distance. Red is the fog where the step begins, alpha the fog where it ends.
+// The amount of fog, in steps of 1/W. Red is the fog at the start of a step, and alpha is the fog at its end.
 TEXTURE(1) sampler2D u_fog_table;
 TEXTURE(2) sampler2D u_depth_below;  // the depth of unsorted triangles
 
@@ -22,8 +22,8 @@ layout(location = 2) in vec4 v_offset;
 layout(location = 0) out vec4 o_colour;
 #endif
 
-// The table has 16 steps for each doubling of `distance`. The exponent and the first four fraction bits of
-// this float therefore give the step's number.
+// The table has 16 steps from each power of two to the next. So a float's exponent and the highest four bits
+// of its fraction give the step's number.
 float table_fog() {
     const uint fraction_bits = 19u;
     float distance = clamp(gl_FragCoord.w * u_fog_density, 1, 255.9999);
@@ -92,7 +92,7 @@ void main() {
     if (u_add_offset != 0u) colour.rgb = min(colour.rgb + offset.rgb, 1);
     colour = fogged(colour, offset.a);
 
-    // Rounding may bring the nearest fragment's depth above 1.
+    // The nearest fragment's depth can be slightly above 1 because of rounding.
     precise float depth = min(gl_FragCoord.w / u_nearest, 1);
 #if SORTED
     bool is_seen = u_hidden_later != 0u || passes(u_mode, depth, texelFetch(u_depth_below, ivec2(gl_FragCoord.xy), 0).r);

@@ -12,9 +12,8 @@ layout(location = 2) out vec4 o_offset;
 void main() {
     Triangle triangle = triangle_in_pixels(u_pixels);
     if (triangle.area == 0) return;
-    // pmx1.vert has multiplied each corner's colours by that corner's w. But the whole box gets the w of the
-    // first corner, and the fragment shader divides the colours by this w. `even_weights` makes up for the
-    // difference.
+    // Corrects the colours. pmx1.vert has multiplied each corner's colours by the corner's own w. But the
+    // fragment shader divides all colours by the first corner's w, because the whole box has this w.
     vec3 even_weights = gl_in[0].gl_Position.w /
                         vec3(gl_in[0].gl_Position.w, gl_in[1].gl_Position.w, gl_in[2].gl_Position.w);
     for (int i = 0; i < 4; ++i) {

@@ -15,7 +15,7 @@ layout(location = 2) out vec4 v_offset;
 const vec2 middle = vec2(320, 240);
 
 void main() {
-    // `precise` gives a triangle the same depth when another program draws it again.
+    // `precise` makes all shader programs compute exactly the same depths for a triangle.
     precise float w = 1 / max(i_position.z, 1e-7);
     precise vec2 place = (i_position.xy - middle) * vec2(2, -2) / u_pixels * w;
     POSITION(vec4(place, 0, w));

@@ -27,7 +27,7 @@ vec3 weighted_sum(vec3 below, vec4 colour, uint mode) {
     return sum;
 }
 
-// In the code of a depth test, bit 0 lets smaller depths pass, bit 1 equal ones and bit 2 greater ones.
+// In a depth test's code, bit 0 passes smaller depths, bit 1 equal depths and bit 2 greater depths.
 bool passes(uint mode, float depth, float below) {
     uint is = depth < below ? 1u : depth == below ? 2u : 4u;
     return (mode >> 6 & is) != 0u;

@@ -1,5 +1,5 @@
-// This text is put at the start of every shader, after the version line. Shaders use it to declare what
-// Drawing binds, with the number of the slot:
+// This text is put at the start of every shader, after the version line. Its macros declare the textures,
+// blocks and buffers that Drawing binds. The number in brackets is the slot:
 //
 //     TEXTURE(0) sampler2D u_picture;
 //     BLOCK(1) View { mat4 projection; };

@@ -1,5 +1,5 @@
-// The texts of this folder's shaders, which are built into the program. A line `#include "name.glsl"` stands
-// for that file.
+// The source texts of the shaders in this folder, which are built into the program. Shaders can include other
+// files with `#include "name.glsl"`.
 #pragma once
 
 #include <string>

@@ -1,7 +1,8 @@
-// Blends each pixel's translucent fragments, the farthest first. Fragments of the same depth are blended in
-// the order in which they were sent. Then the pixel's list is emptied. The shader that includes this file
-// defines blend(below, colour, mode), which puts a node's colour over `below`. `below` and the result go from
-// 0 to 255.
+// Blends each pixel's translucent fragments, the farthest first, and empties the pixel's list. Fragments of
+// the same depth are blended in the order in which they were sent.
+//
+// The shader that includes this file must define blend(below, colour, mode), which blends a fragment's colour
+// over `below`. The channels of `below` and of the result go from 0 to 255.
 TEXTURE(5) sampler2D u_below;
 
 layout(location = 0) out vec4 o_colour;
