@@ -89,7 +89,7 @@ public:
     void line(const Path& points, Style style, float width = 0);
     void dashed_line(const ImVec2& from, const ImVec2& to);
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
-    void dot(const ImVec2& middle, float radius);  // in the colour of labels
+    void dot(const ImVec2& middle, float radius);  // in the same colour as labels
 
     // --- Texts. A label's `place` is on the baseline. Text is as large as the menu's text, or a whole
     // multiple of that size. In small pictures it is smaller, but always readable.

@@ -29,7 +29,7 @@ std::string_view tag(Bytes file, size_t at) {
     return {reinterpret_cast<const char*>(&file[at]), 4};
 }
 
-// Where a font's list of tables begins.
+// Returns the offset of a font's list of tables. Empty if the file has no such font.
 std::optional<size_t> font_start(Bytes file, uint32_t number) {
     if (file.size() < 12) return {};
     if (tag(file, 0) != "ttcf") return number == 0 ? std::optional<size_t>(0) : std::nullopt;

@@ -12,7 +12,7 @@ namespace ivra {
 
 namespace {
 
-// Draws on a grid of 24 by 24.
+// Draws an icon on a grid of 24 by 24 units.
 class Pen {
 public:
     Pen(ImDrawList& list, const ImVec2& top_left, float size, Colour colour)

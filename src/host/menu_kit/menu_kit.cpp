@@ -210,7 +210,7 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
     focus_ = frame.focus;
     images_.clear();
     ImGuiIO& io = ImGui::GetIO();
-    // ImGui's own navigation is only for lists, menus and dialogs. Everything else has a MenuFocus.
+    // ImGui's own navigation is only for lists, menus and dialogs. Everything else uses a MenuFocus.
     const bool steers_popup = has_popup();
     io.ConfigFlags = (steers_popup ? ImGuiConfigFlags_NavEnableKeyboard : ImGuiConfigFlags_None) |
                      (pointer_rests() ? ImGuiConfigFlags_NoMouse : ImGuiConfigFlags_None);
@@ -256,8 +256,8 @@ std::shared_ptr<const MenuPicture> MenuKit::end_frame() {
     return picture;
 }
 
-// ImGui goes on writing into its textures, so each changed texture is copied. Texture IDs are the indices of
-// the frame's images, plus 1.
+// ImGui keeps changing its textures, so each changed texture is copied. Texture IDs are the indices of the
+// frame's images, plus 1.
 void MenuKit::take_letters(const ImDrawData& drawn) {
     for (ImTextureData* texture : *drawn.Textures) {
         if (texture->Status == ImTextureStatus_WantDestroy) {
@@ -279,7 +279,7 @@ void MenuKit::take_letters(const ImDrawData& drawn) {
     }
 }
 
-// --- What is open
+// --- The menu's state
 
 bool MenuKit::has_popup() const {
     use();

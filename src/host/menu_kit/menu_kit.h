@@ -70,7 +70,7 @@ public:
     void close_popups();       // closes lists and menus, but not dialogs
 
 private:
-    void use() const;  // makes ImGui work on this kit's context
+    void use() const;  // selects this kit's ImGui context
     void add_font(std::span<const uint8_t> file, uint32_t number);
     bool pointer_rests();
     void fit_style(const MenuTheme& theme);
@@ -79,13 +79,13 @@ private:
 
     SDL_Window* const window_;
     ImGuiContext* const context_;
-    MenuFocus* focus_ = nullptr;  // the focus in the frame that is being made
+    MenuFocus* focus_ = nullptr;  // the focus of the current frame
     bool close_popups_ = false;
     // Where the mouse rests while the menu ignores it. Empty if the menu uses the mouse.
     std::optional<std::pair<float, float>> rests_at_;
     int32_t frames_of_use_ = 0;  // frames that ImGui may still need for the last click or scroll
     std::vector<std::shared_ptr<const MenuImage>> images_;
-    std::map<int, std::shared_ptr<const MenuImage>> letters_;  // by ImGui's texture number
+    std::map<int, std::shared_ptr<const MenuImage>> letters_;  // images of letters, by ImGui's texture number
 };
 
 }  // namespace ivra

@@ -34,7 +34,7 @@
 
 namespace ivra {
 
-// The names of several choices, such as {"Off", "On"}. This can be made from any list of texts.
+// The names of several choices, such as {"Off", "On"}. Any list of texts is converted automatically.
 class Labels {
 public:
     Labels(std::initializer_list<std::string_view> texts) : texts_(texts) {}

@@ -26,7 +26,7 @@ class HostGraphics {
 public:
     virtual ~HostGraphics() = default;
 
-    // Call these on any thread.
+    // These can be called on any thread.
     virtual const char* api_name() const = 0;          // "OpenGL" or "Vulkan"
     virtual const std::string& card_name() const = 0;  // the graphics card's name from the driver
 

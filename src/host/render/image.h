@@ -12,7 +12,7 @@ namespace ivra {
 
 struct Image {
     uint32_t width = 0, height = 0;
-    std::vector<uint8_t> pixels;  // red, green, blue, alpha, top row first
+    std::vector<uint8_t> pixels;  // four bytes per pixel (red, green, blue, alpha), top row first
 
     bool operator==(const Image&) const = default;
 };

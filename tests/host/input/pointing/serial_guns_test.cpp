@@ -62,7 +62,7 @@ TEST_F(SerialGunsTest, TheCabinetsMotorsShakeTheGunsThatTheyDrive) {
     shake(0);
     guns_->connect({1, 2}, ports);  // something else was plugged in
     shake(motor2);
-    guns_->connect({1, {}}, ports);  // player 2 takes another gun
+    guns_->connect({1, {}}, ports);  // player 2 chooses another gun
     EXPECT_EQ(second.told("E"), "S6F1F0F0F1E");
     shake(motor1 | motor2);
     guns_.reset();
