@@ -47,7 +47,7 @@ void GameRun::carry_out(const Request& request) {
             game_.next_game = {request.text, request.folder};
             end_ = RunEnd::OtherGame;
             break;
-        case What::Step:  // a running game reads the keys and pads itself
+        case What::Step:  // only for the library, because a running game reads the keys and pads itself
         case What::OpenGame:
         case What::FullScreen: break;
     }

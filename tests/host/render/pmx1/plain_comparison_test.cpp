@@ -247,7 +247,7 @@ void sorted_scene(TestScene& scene) {
     scene.add(glass, coloured(leaning(area(10, 60, 350, 50), 0.05f, 0.7f), rgba(255, 255, 255, 120)));
     scene.add({}, coloured(leaning(area(30, 120, 300, 60), 0.1f, 0.6f), rgba(250, 160, 20)));
     for (uint32_t i = 0; i < 8; ++i) scene.add(glass, pane(7 - i, 60));
-    // Each way of blending, behind a pane of glass that is sent first.
+    // Panes with different blend factors, behind a pane of glass that is sent first.
     scene.add(glass, coloured(area(10, 260, 620, 210, 0.8f), rgba(20, 90, 160, 70)));
     for (uint32_t i = 0; i < 16; ++i)
         scene.add(blended(glass, i), colourful(area(10 + 39 * static_cast<float>(i), 265, 36, 195, 0.4f)));

@@ -43,7 +43,7 @@ struct ViewBlock {
 struct LightsBlock {
     struct Light {
         Vec3 position{};
-        float ambient = 0;  // how much of its light reaches surfaces that face away
+        float ambient = 0;  // how much of the light also reaches surfaces that face away from it
         Vec3 direction{};
         float unused = 0;
         Vec3 colour{};

@@ -43,7 +43,7 @@ public:
 private:
     struct Levels {
         uint32_t count = 0;
-        std::array<TexelArea, 12> areas;  // the largest first
+        std::array<TexelArea, 12> areas;  // largest level first
     };
     struct Entry {
         Owned<HostTexture> texture;

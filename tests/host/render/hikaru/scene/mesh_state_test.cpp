@@ -12,7 +12,7 @@
 namespace ivra::hikaru {
 namespace {
 
-// A list with a record of each kind, and one mesh.
+// A display list with one mesh, and one record of each kind that the mesh uses.
 struct OneMesh {
     DisplayList list;
     Mesh mesh;
