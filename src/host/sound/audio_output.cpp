@@ -19,9 +19,9 @@ struct Device {
     std::string name;
 };
 
-// SDL may crash if asked for a device's name while removing the device, so each name is asked for only once.
+// Reads each device's name only once, because SDL can crash if the device is being removed at that moment.
 std::vector<Device> playback_devices() {
-    static std::map<SDL_AudioDeviceID, std::string> names;  // no other device ever gets the same number
+    static std::map<SDL_AudioDeviceID, std::string> names;  // SDL never reuses a device's number
     int count = 0;
     const CPointer<SDL_AudioDeviceID[], SDL_free> ids(SDL_GetAudioPlaybackDevices(&count));
     std::vector<Device> devices;
@@ -82,7 +82,7 @@ std::unique_ptr<AudioOutput> AudioOutput::open(const Choice& choice) {
     if (!output->open_device()) {
         print_error();
         output->wait_for_device();
-        // Drops SDL's reports about the devices that were just tried.
+        // Drops SDL's "device added" events for the devices that were just tried.
         SDL_PumpEvents();
         SDL_FlushEvent(SDL_EVENT_AUDIO_DEVICE_ADDED);
     }
@@ -112,7 +112,7 @@ bool AudioOutput::open_default_device() {
     return true;
 }
 
-// If the new stream cannot be opened, the old one keeps playing.
+// If the new stream cannot be opened, the old stream keeps playing.
 bool AudioOutput::open_stream(SDL_AudioDeviceID device) {
     const SDL_AudioSpec samples = format();
     return take_stream(SDL_OpenAudioDeviceStream(device, &samples, nullptr, nullptr), device);
@@ -151,16 +151,17 @@ void AudioOutput::look_at_devices() {
     if (!opening_.valid() && !stream_ && server_ && server_->is_answered()) restart_system();
 }
 
-// SDL follows the system's default. But if a device was chosen by name, its stream stays silent once the
-// device is removed, even after the device is plugged in again.
+// Plays on the chosen device whenever it is plugged in, and on the system's default device otherwise. SDL
+// does not do this by itself: a stream on a removed device stays silent, even after the device is plugged in
+// again.
 void AudioOutput::follow_choice() {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     if (choice_.device.empty() || (!on_default && is_there(playing_on_))) return;
     if (!open_chosen_device() && !on_default) open_default_device();
 }
 
-// True if the stream's device was removed and no other device has replaced it yet. Until one does, SDL still
-// lists the removed device.
+// True if the stream's device was removed and SDL has not switched to another device yet. Until then, SDL
+// still lists the removed device.
 bool AudioOutput::is_silenced() const {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     return std::ranges::any_of(removed_, [&](SDL_AudioDeviceID device) {
@@ -174,8 +175,8 @@ void AudioOutput::wait_for_device() {
     std::fprintf(stderr, "sound: no device, waiting for one\n");
 }
 
-// SDL does not reconnect to a sound server that has restarted, so this restarts SDL's sound. The server can
-// take some seconds to open a device. A thread therefore opens the default device, and follow_choice() later
+// Restarts SDL's sound, because SDL does not reconnect to a sound server that has restarted. Opening a device
+// can then take some seconds, so the default device is opened on another thread. follow_choice() later
 // switches to the player's choice.
 void AudioOutput::restart_system() {
     server_.reset();
@@ -211,7 +212,7 @@ void AudioOutput::device_removed(SDL_AudioDeviceID device) {
     played_since_look_ = 0;  // gives the system a moment to choose another device
 }
 
-// --- What the player chooses
+// --- The player's settings
 
 void AudioOutput::set_volume(int32_t percent) {
     volume_ = static_cast<float>(std::clamp(percent, 0, 100)) / 100;

@@ -1,10 +1,10 @@
 // A running game's sound on the player's speakers.
 //
 //     const auto sound = AudioOutput::open({.mode = SoundMode::Mix, .device = "Headphones"});
-//     if (sound) sound->play(board.sound_samples(0), board.sound_samples(1));  // once a frame
+//     if (sound) sound->play(board.sound_samples(0), board.sound_samples(1));  // once per frame
 //
-// The device is opened by its name. While the device is unplugged, the system's default plays. While there is
-// no device at all, the sound waits for one.
+// While the chosen device is unplugged, the system's default device is used. If there is no device at all,
+// the sound starts when a device is plugged in.
 #pragma once
 
 #include <SDL3/SDL_audio.h>
@@ -23,7 +23,7 @@
 
 namespace ivra {
 
-// Starts SDL's sound, to list the devices while nothing plays.
+// Starts SDL's sound, so that the menu can list the devices while no game is running.
 class SoundSystem {
 public:
     SoundSystem();
@@ -52,7 +52,8 @@ public:
     ~AudioOutput();
 
     bool has_device() const { return stream_.has_value(); }
-    // Call these on SDL's events. If there was no device, the sound plays again once one is added.
+    // Call these when SDL reports that a device was added or removed. If there was no device, the sound
+    // continues on the new device.
     void device_added(SDL_AudioDeviceID device);
     void device_removed(SDL_AudioDeviceID device);
 
@@ -61,9 +62,10 @@ public:
 
     void set_volume(int32_t percent);
     void set_audible(bool audible);  // false: muted, but not paused
-    void set_paused(bool paused);    // false: the sound goes on where it stopped
+    void set_paused(bool paused);    // false: the sound continues where it stopped
     void set_device(const std::string& name);
-    // False if the mode needs a different number of channels. Nothing changes then: open a new AudioOutput.
+    // Changes nothing and returns false if the mode needs a different number of channels. Open a new
+    // AudioOutput in this case.
     bool set_mode(SoundMode mode, double optional_level);
     SoundMode mode() const { return choice_.mode; }
     void set_woofer(double cutoff);  // call this if the optional board drives a woofer; `cutoff` in Hz
@@ -90,7 +92,7 @@ private:
     std::optional<SoundStream> stream_;  // empty: there is no device
     SDL_AudioDeviceID playing_on_ = 0;
     std::vector<SDL_AudioDeviceID> removed_;
-    // While there is no device, this watches for a sound server to start. The server may have a device.
+    // Checks whether a sound server has started. Empty unless the sound is waiting for a device.
     std::optional<SoundServerProbe> server_;
     std::future<SDL_AudioStream*> opening_;
     size_t played_since_look_ = 0;  // pairs, since the last look_at_devices()

@@ -33,11 +33,12 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
     return step;
 }
 
-// Some devices take as much as 100 ms of sound at once, whatever they report, so they need a longer queue.
+// Some devices take up to 100 ms of sound at once, even if they report smaller blocks. They need a longer
+// queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     // In ms of sound. `usual`: what a device usually takes at once. `longest`: the limit of more_taken_.
     constexpr double usual = 16, longest = 250;
-    constexpr double forgotten = 0.9995;  // more_taken_ falls by at most 0.05 % in a frame
+    constexpr double forgotten = 0.9995;  // more_taken_ falls by at most 0.05 % per frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }
@@ -51,8 +52,8 @@ void DynamicRateControl::count(double added, double waiting, double since) {
     delay_ += (counted_ - delay_) / 3;
 }
 
-// The game's speed in the last frames. The longest frame does not count, since the queue is long enough for a
-// single stall.
+// Returns the game's speed over the last frames, without the longest frame. A single stall should not change
+// the speed, because the queue is long enough for it.
 double DynamicRateControl::newest_pace(double frame) const {
     const double longest = std::ranges::max(frame_times_);
     const double time = std::accumulate(frame_times_.begin(), frame_times_.end(), -longest);
@@ -65,7 +66,8 @@ void DynamicRateControl::set_speed(double newest_pace) {
     // Delays outside this range are corrected faster, even if that can be heard.
     constexpr double shortest = 55, longest = 100;  // ms
     constexpr double slowest = 0.4, fastest = 1.1;
-    // Clocks never differ this much, so a slower game means that this computer does not keep up.
+    // Below this speed, this computer is too slow for the game. The difference between two clocks is never so
+    // large.
     constexpr double too_slow = 0.9;
 
     const double unheard = (delay_ - usual_delay) * 0.0002;

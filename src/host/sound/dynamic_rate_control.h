@@ -1,6 +1,6 @@
-// Keeps the audio device's queue at about the same length. The game's frames and the device follow different
-// clocks, so the sound is played a little faster or slower, by less than anybody can hear. If this computer
-// is too slow for a game, the sound slows down with the game: gaps would be worse.
+// Keeps the length of the audio device's queue steady, although the game and the device have different
+// clocks. To do this, the sound is played a little faster or slower, but nobody can hear the difference. If
+// this computer is too slow for a game, the sound slows down with the game. Otherwise, there would be gaps.
 //
 // Sound is measured in pairs. A pair is one sample for each channel.
 #pragma once
@@ -17,7 +17,7 @@ public:
     struct Step {
         uint32_t silence;  // queue this many silent pairs first, because the device had nothing left to play
         bool dropped;      // don't queue the frame's samples, because the device is far behind
-        double speed;      // the speed at which the queue is played; 1 is normal
+        double speed;      // the playback speed; 1 is normal
     };
     // Call this before you queue a frame's sound. `pairs` is the length of that sound, and `waiting` is the
     // length of the queue. `now` is in seconds.
@@ -35,12 +35,12 @@ private:
 
     uint32_t rate_;                         // pairs a second
     uint32_t queued_ = 0;                   // pairs in the queue after the last step
-    double queued_at_ = 0;                  // in seconds
+    double queued_at_ = 0;                  // time of the last step, in seconds
     std::array<double, 12> frame_times_{};  // in ms, the newest last
-    double more_taken_ = 0;                 // how much longer than usual the device's blocks are, in ms
-    double counted_ = usual_delay;          // estimated delay before a frame's samples are played, in ms
-    double delay_ = usual_delay;            // `counted_`, smoothed
-    double pace_ = 1;  // speed of the game's clock, divided by the speed of the device's clock
+    double more_taken_ = 0;         // ms of sound that the device takes at once, above the usual 16 ms
+    double counted_ = usual_delay;  // estimated delay before a frame's samples are played, in ms
+    double delay_ = usual_delay;    // `counted_`, smoothed
+    double pace_ = 1;               // speed of the game's clock, divided by the speed of the device's clock
     double speed_ = 1;
 };
 

@@ -17,12 +17,12 @@ public:
 
     uint32_t channels() const { return mode_ == SoundMode::Quad ? 4 : 2; }
     void set_mode(SoundMode mode, double optional_level);
-    // Call this if the optional output drives a woofer. Both speakers then play the left channel of that
-    // output. In the mode Mix, they play only its low notes. The mode Quad leaves the output unchanged.
+    // Call this if the optional output drives a woofer. The left and the right speaker then both play the
+    // output's left channel. In the mode Mix, they play only its low notes. The mode Quad is not affected.
     void set_woofer(LowPass low_pass) { woofer_ = low_pass; }
 
-    // Takes interleaved stereo from both outputs. Returns the channels of the mode, valid until the next
-    // call.
+    // Mixes interleaved stereo samples. Returns interleaved samples for all of the mode's channels, valid
+    // until the next call.
     std::span<const int16_t> mix(std::span<const int16_t> main, std::span<const int16_t> optional);
 
 private:

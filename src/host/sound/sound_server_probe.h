@@ -5,10 +5,11 @@
 
 namespace ivra {
 
-// Tries to connect to the sound server on this computer: PulseAudio, or PipeWire in its place.
+// Tries to connect to the sound server on this computer, which is PulseAudio or PipeWire.
 class SoundServerProbe {
 public:
-    // Call this now and then: the server takes a moment to answer. Never blocks.
+    // True if the server has answered. This can take a moment, so call this function repeatedly. Never
+    // blocks.
     bool is_answered();
 
 private:

@@ -16,8 +16,8 @@ public:
     // 16-bit stereo, with `rate` pairs a second. Prints an error line if the file cannot be written.
     WavFile(const std::string& path, uint32_t rate, uint32_t most_bytes = longest);
 
-    // The file is complete after each call. Once it cannot grow any further, one error line is printed, and
-    // later samples are ignored.
+    // The file is valid after each call. If the file cannot grow any further, this prints an error line and
+    // ignores all later samples.
     void write(std::span<const int16_t> samples);
 
 private:
@@ -30,10 +30,10 @@ private:
     uint32_t rate_;
     uint32_t most_bytes_;  // how many bytes of samples the file may hold
     uint32_t bytes_ = 0;
-    CPointer<std::FILE, std::fclose> file_;  // null once writing has failed or the file is full
+    CPointer<std::FILE, std::fclose> file_;  // null after an error, or if the file is full
 };
 
-// The file that IVRA_WAV names; null if it names none.
+// Opens the file that the environment variable IVRA_WAV names. Null if the variable is not set.
 std::unique_ptr<WavFile> sound_capture(uint32_t rate);
 
 }  // namespace ivra

@@ -27,7 +27,7 @@ std::string item_name(std::string_view label, int number) {
 
 }  // namespace
 
-// --- What menus are made of
+// --- Menus and their items
 
 bool bar_item(std::string_view label, const BarItem& look, int number) {
     const std::string shortcut(look.shortcut);

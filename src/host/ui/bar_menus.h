@@ -1,4 +1,4 @@
-// The menus of the bar over the picture. Each has a function here and a row in the table of menu_bar.cpp.
+// The menus in the menu bar. Each menu has a function here, and a row in the table in menu_bar.cpp.
 #pragma once
 
 #include <string>
@@ -13,16 +13,16 @@ namespace ivra {
 struct BarStatus {
     std::string title = "Ivra";  // shown at the bar's right end
     bool paused = false;
-    bool has_state = false;  // a state can be loaded
+    bool has_state = false;  // true if there is a saved state that can be loaded
 };
 
-// What the functions that draw the menus need.
+// Everything that the functions need to draw the menus.
 struct BarContext {
     WidgetContext& widgets;
     MenuWorld& world;
     const Hotkeys& hotkeys;
     const BarStatus& status;
-    std::string& notice;  // a message to show once the menu is closed
+    std::string& notice;  // a message to show after the menu is closed
 
     void ask(Request::What what, std::string text = {}) const {
         world.requests.push_back({what, std::move(text)});
@@ -34,19 +34,19 @@ struct BarItem {
     bool enabled = true;
     std::string_view shortcut = {};
 };
-// True if the player has just chosen the item. Labels may be empty or repeated: `number` tells the items
-// apart.
+// True if the player has just chosen the item. If several items have the same label, or none, give each item
+// a different `number`.
 bool bar_item(std::string_view label, const BarItem& look = {}, int number = 0);
-// An item with the hotkey's key beside its label.
+// An item that shows the hotkey's key next to its label.
 bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarItem look = {});
-// Begins a menu of the bar, or a submenu. True if it is open: then draw its items and call end_bar_menu().
+// Begins a menu or submenu. If this returns true, the menu is open: draw its items and call end_bar_menu().
 bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled = true);
 void end_bar_menu();
 
-// How wide a text in the open menu may be: half the window's width. In a submenu, the limit is the room
-// beside its parent menu, so that the parent stays visible.
+// The maximum width of a text in the open menu, which is half the window's width. In a submenu, it is the
+// space next to the parent menu, so that the parent stays visible.
 float bar_text_room();
-// The name, shortened to bar_text_room(). `taken`: width of other text in the same line.
+// Shortens a name to fit into the open menu. `taken` is the width of other text in the same line.
 std::string fitted_name(std::string_view name, float taken = 0);
 
 void draw_file_menu(const BarContext& bar);

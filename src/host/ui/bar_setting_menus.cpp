@@ -1,4 +1,4 @@
-// The bar's menus for settings that the settings window shows, too.
+// The menus in the menu bar for settings that are also in the settings window.
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -18,7 +18,8 @@ namespace ivra {
 
 namespace {
 
-// Adds a menu item for each choice of the setting. If the current value is not among them, it comes last.
+// Adds a menu item for each choice of the setting. If the current value is not one of these choices, a
+// disabled item at the end shows it.
 void setting_items(SettingRows& rows, std::string_view key, const Labels& labels, const Labels& values) {
     const std::span<const std::string_view> names = labels, given = values;
     const auto& choices = rows.setting(key).value.choices;
@@ -47,7 +48,8 @@ void setting_item(SettingRows& rows, std::string_view key, std::string_view labe
         rows.put(key, is_on ? "off" : "on");
 }
 
-// A slider under its label. The setting follows the slider, but is written only when the slider is released.
+// A slider below its label. The setting changes while the slider moves, but is saved only when the slider is
+// released.
 void setting_slider(const BarContext& bar, SettingRows& rows, std::string_view key, const char* label,
                     const char* format) {
     const auto [low, high] = rows.setting(key).value.range.value();

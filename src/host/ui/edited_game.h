@@ -1,5 +1,5 @@
-// The game that the menu is editing. At first, this is the game that the menu was opened for. The player can
-// pick another game in the strip of games.
+// The game whose settings the menu shows. At first, this is the game that the menu was opened for. The player
+// can pick another game in the strip of games.
 #pragma once
 
 #include <cstddef>
@@ -25,19 +25,20 @@ public:
         std::string name, title;
         bool links;  // the game can link cabinets
     };
-    // Sorted by title. A variant has no entry of its own, since it shares its parent's settings. While a
-    // variant runs, the parent's entry has the variant's title.
+    // All games, sorted by title. Variants of a game are left out, because they share the game's settings.
+    // But while a variant is running, the game is listed under the variant's title.
     const std::vector<Entry>& all();
-    size_t place() { return find(name_); }     // index of the edited game; all().size() without games
+    size_t place() { return find(name_); }     // index of the edited game; all().size() if there are no games
     size_t own_place() { return find(own_); }  // index of the game that the menu was opened for
     void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
     void open_for(std::string_view name);  // called by the library; `name` may be a variant
-    // Call this for a page that applies only to some games. `places` are their indices in all(). If the
-    // player's choice is not among them, the page edits another of these games. Other pages still edit the
-    // player's choice.
+    // Call this for a page that applies only to some games. `places` are the indices of these games in all().
+    // If the player's chosen game is not one of them, this page edits a different game. Other pages still
+    // edit the chosen game.
     void show_one_of(std::span<const size_t> places);
 
-    // The edited game, without its chips, and with the cabinet that its next start will use.
+    // The edited game, with the cabinet that the player has chosen for its next start. Its ROMs are not
+    // loaded.
     const Game& game();
     bool runs() const { return running_ && name_ == own_; }
 

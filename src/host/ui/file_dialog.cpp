@@ -10,7 +10,7 @@
 namespace ivra {
 
 struct FileDialog::Slot {
-    std::mutex lock;  // guards what follows
+    std::mutex lock;  // protects the members below
     bool is_open = false;
     std::string setting;
     std::optional<Answer> answer;

@@ -1,5 +1,5 @@
-// The system's own dialog, in which the player picks a folder or a game's archive. The program keeps running
-// meanwhile, and can take the answer at any time.
+// Lets the player pick a folder or a game's archive in the system's own dialog. Ivra keeps running while the
+// dialog is open.
 #pragma once
 
 #include <SDL3/SDL_video.h>
@@ -17,23 +17,24 @@ class FileDialog {
 public:
     FileDialog();
 
-    // Both functions do nothing while a dialog is open. A new dialog begins in `start` if that folder exists.
-    // `setting`: the folder's key in the section "paths".
+    // These functions do nothing if a dialog is already open. The dialog opens in the folder `start`, if it
+    // exists. `setting` is the key of the chosen folder in the section "paths".
     void ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start);
     void ask_for_game(SDL_Window* window, const std::string& start);
     bool is_open() const;  // stays true until take_answer() returns the answer
 
     struct Answer {
-        std::string path;     // empty: the player has chosen nothing
-        std::string error;    // why there was no dialog
-        std::string setting;  // the setting that the folder is for; empty: a game's archive was asked for
+        std::string path;     // empty if the player has chosen nothing
+        std::string error;    // why the system could not show the dialog; otherwise empty
+        std::string setting;  // as passed to ask_for_folder(); empty after ask_for_game()
     };
     std::optional<Answer> take_answer();  // returns each answer only once
-    // True if the system could not show its dialog when the player last wanted to pick a folder.
+    // True if the last dialog was for a folder, and the system could not show it.
     bool has_no_folders() const { return has_no_folders_; }
 
 private:
-    // The system may answer on a thread of its own, and even after this object is destroyed.
+    // SDL can call answer() on another thread, even after this object is destroyed. The Slot is kept alive
+    // until then.
     struct Slot;
     static void answer(void* slot, const char* const* paths, int filter);
     void* open_slot(const std::string& setting);

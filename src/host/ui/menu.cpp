@@ -38,7 +38,7 @@ void Menu::open(std::optional<MenuTab> tab) {
     pointer_.emplace(world_.display.sdl_window());
     world_.display.begin_menu();
     go_to(tab.value_or(tab_));
-    focus_.bring_into_view();  // the window may have another size now
+    focus_.bring_into_view();  // the window may have been resized
 }
 
 void Menu::close() {
@@ -72,8 +72,8 @@ void Menu::go_back() {
 
 // --- Events
 
-// If no key closes the menu, Escape does, so that the player can always return to the game. If no pad button
-// closes it, the default button does.
+// The player must always be able to return to the game. So if no key closes the menu, Escape does. If no pad
+// button closes the menu, the default button does.
 Hotkeys Menu::hotkeys() const {
     Hotkeys hotkeys = world_.hotkeys;
     if (std::ranges::count(hotkeys[Hotkey::Menu].keys, HotkeyKey{}) == 2)
@@ -97,8 +97,9 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 
     if (hotkey && !is_kits) {
-        // On a keyboard, only the menu's key ends a test, because the game may use all other keys. On a pad,
-        // any hotkey ends the test except Test and Service: the player may want to test these two.
+        // The player can test the controls in the menu. On a keyboard, only the menu's key ends the test,
+        // because the game may use all other keys. On a pad, every hotkey ends the test except Test and
+        // Service. These are buttons of the cabinet, which the player may want to test.
         const bool ends_test = is_pad ? !is_cabinet_button(*hotkey) : hotkey == Hotkey::Menu;
         if (tests ? ends_test && take_hotkey(Hotkey::Menu) : take_hotkey(*hotkey)) return;
     } else if (has_steps) {
@@ -110,7 +111,7 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
     if (!is_pad) kit_->handle_event(event);
 }
 
-// True if the hotkey has used up the event.
+// True if the event needs no further handling.
 bool Menu::take_hotkey(Hotkey hotkey) {
     switch (hotkey) {
         case Hotkey::Menu: go_back(); return true;

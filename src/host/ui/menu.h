@@ -1,5 +1,6 @@
-// The settings window over a running game or the library. It changes settings by itself, and asks for
-// anything else through MenuWorld::requests. The class Menus gives it the events, and says when to draw.
+// The settings window, which is shown over a running game or the library. It changes settings itself. For
+// everything else, it adds a request to MenuWorld::requests. The class Menus passes it the events, and
+// decides when to draw it.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -25,7 +26,7 @@ public:
     Menu(const Menu&) = delete;
     Menu& operator=(const Menu&) = delete;
 
-    void open(std::optional<MenuTab> tab = {});  // empty: the last one open
+    void open(std::optional<MenuTab> tab = {});  // empty: the tab that was open last
     bool is_open() const { return pointer_.has_value(); }
     void close();
 
@@ -36,7 +37,7 @@ public:
     void show();
     std::shared_ptr<const MenuPicture> make_picture();  // the picture that show() shows
 
-    // The player's hotkeys, with at least one key and one pad button that close the menu.
+    // The player's hotkeys. If no key or no pad button closes the menu, the default is added.
     Hotkeys hotkeys() const;
 
     const MenuFocus& focus() const { return focus_; }

@@ -30,7 +30,7 @@ void use_driver(const char* name) {
     SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, name, SDL_HINT_OVERRIDE);
 }
 
-// SDL's disk driver, which writes what it plays into a pipe.
+// A fake sound device: SDL's disk driver writes the sound into a pipe, and read() reads the pipe.
 class DiskDevice {
 public:
     using Four = std::array<int16_t, 4>;
@@ -70,9 +70,9 @@ std::vector<int16_t> frame(int16_t left, int16_t right) {
 }
 
 struct AudioOutputTest : testing::Test {
-    // Tells SDL that this is the main thread. Without this call, SDL learns it only when its video starts.
+    // Tells SDL that this is the main thread. Otherwise, SDL does not know this until its video is started.
     void SetUp() override { SDL_SetMainReady(); }
-    void TearDown() override { SDL_Quit(); }  // clears the hints, too
+    void TearDown() override { SDL_Quit(); }  // also clears the hints
 };
 
 TEST_F(AudioOutputTest, PlaysOnFourChannelsAtTheChosenVolume) {
@@ -142,8 +142,8 @@ bool comes_true(const std::function<bool()>& condition) {
     return true;
 }
 
-// Waits until this is the only device that plays, because the server lists a closed stream for a moment
-// longer. False if that takes too long.
+// Waits until sound is playing on `device` and nowhere else. This can take a moment, because the server still
+// lists streams that were just closed. False if it takes too long.
 bool comes_to_play(SoundServer& server, const std::string& device) {
     return comes_true([&] { return server.playing() == device; });
 }
@@ -244,8 +244,8 @@ TEST_F(AudioOutputTest, OutlastsDefaultDevicesThatComeAndGo) {
     }));
 }
 
-// PulseAudio suspends a device while another user is logged in to the desktop, for example. It then requests
-// no more sound, but closing the output must still work.
+// PulseAudio can suspend a device, for example while another user is logged in to the desktop. It then
+// requests no more sound, but closing the output must still work.
 TEST_F(AudioOutputTest, EndsWhileItsServerAsksForNoSound) {
     SoundServer server;
     if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";

@@ -17,7 +17,7 @@ struct Play {
     double settled_after = 1;    // seconds
     double slow_frames = 0;      // frames a second in the last 5 s of every 15 s; 0: never slow
 
-    // The results, counted only once the sound has settled.
+    // The results, without the time before `settled_after`.
     uint32_t holes = 0, dropped = 0;
     double longest_delay = 0, shortest_delay = 1e9;  // ms of sound in the queue after a frame was added
     double fastest_change = 0;                       // the speed's largest change between two frames
@@ -31,7 +31,7 @@ void run(Play& play) {
     for (int frame = 0; due < play.seconds; ++frame) {
         const bool is_slow = play.slow_frames != 0 && std::fmod(due, 15) > 10;
         const double frame_time = 1 / (is_slow ? play.slow_frames : play.frames_a_second);
-        // The first two frames come together, the others up to 8 ms late.
+        // The first two frames are due at the same time. Each frame is up to 8 ms late.
         const double time = due + frame * 7 % 16 / 32.0 * frame_time;
         if (frame != 0) due += frame_time;
         const bool settled = time > play.settled_after;

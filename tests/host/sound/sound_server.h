@@ -1,4 +1,5 @@
-// The test's own PulseAudio server, to which devices can be added. A device's name is also its description.
+// Runs a separate PulseAudio server, so that a test can add and remove devices. A device's name is also its
+// description.
 #pragma once
 
 #include <cstdio>
@@ -15,8 +16,8 @@ public:
     SoundServer() {
         const std::string folder = "'" + folder_.path() + "'";
         setenv("PULSE_SERVER", ("unix:" + (folder_ / "native")).c_str(), 1);
-        // Starts the server with a microphone, which can have the same number as an output. SDL must not
-        // confuse the two.
+        // The server also has a microphone. PulseAudio numbers microphones and outputs separately, so a
+        // microphone and an output can have the same number. SDL must not confuse them.
         server_ = popen(("env XDG_RUNTIME_DIR=" + folder + " HOME=" + folder +
                          " pulseaudio -n --exit-idle-time=60 --use-pid-file=no --log-level=info" +
                          " -L 'module-native-protocol-unix auth-anonymous=1 socket=" + (folder_ / "native") +
@@ -32,7 +33,7 @@ public:
     }
     bool is_there() const { return is_there_; }
 
-    // Returns the number for remove().
+    // Returns the device's number, which remove() needs.
     std::string add(const std::string& name) {
         return ask("pactl load-module module-null-sink sink_name=" + name +
                    " sink_properties=device.description=" + name);
@@ -41,7 +42,7 @@ public:
     void choose(const std::string& name) { ask("pactl set-default-sink " + name); }
     void suspend(const std::string& name) { ask("pactl suspend-sink " + name + " 1"); }
 
-    // The devices that something plays on.
+    // The names of all devices that are playing sound.
     std::string playing() {
         std::string names, number, name;
         for (std::istringstream lines(ask("pactl list short sinks")); lines >> number >> name;) {
@@ -54,7 +55,7 @@ public:
         return names;
     }
 
-    // The speakers that the played channels are meant for.
+    // The speakers that the sound's channels are meant for, such as "front-left,front-right".
     std::string speakers() { return ask("pactl list sink-inputs | sed -n 's/.*Channel Map: //p'"); }
 
 private:

@@ -1,4 +1,4 @@
-// Sends sound through SDL to a device that the test's clock drives.
+// Sends sound through SDL to a fake device, which runs on the test's own clock.
 #include "host/sound/sound_stream.h"
 
 #include <gtest/gtest.h>
@@ -33,7 +33,7 @@ public:
             SDL_GetAudioStreamData(stream_, &*heard_.end() - 2 * block, 2 * block * sizeof(int16_t));
         }
     }
-    // The samples of one side after the first second.
+    // Returns a channel's samples, without the first second.
     std::vector<double> heard(size_t side) const {
         std::vector<double> samples;
         for (size_t i = 2 * rate + side; i < heard_.size(); i += 2) samples.push_back(heard_[i]);
