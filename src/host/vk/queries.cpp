@@ -5,7 +5,7 @@
 
 namespace ivra {
 
-// --- Occlusion queries are only for cards without fragment lists.
+// --- Occlusion queries are not implemented, because only cards without fragment lists need them.
 
 void VkDrawing::begin_occlusion_query() {
     renderer_fatal("samples are not counted on Vulkan");

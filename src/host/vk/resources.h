@@ -17,7 +17,7 @@ struct Buffer {
     uint8_t* shared() const { return memory.shared(); }
 };
 
-// What the card uses an image for. Commands::use changes it.
+// What the card currently uses an image for. Commands::use() changes this.
 enum class ImageUse : uint8_t { None, Shaders, ColourTarget, DepthTarget, CopySource, CopyTarget };
 
 struct ImageDesc {
@@ -25,7 +25,7 @@ struct ImageDesc {
     uint32_t width = 0, height = 0, levels = 1;
     VkImageUsageFlags usage = 0;
     VkComponentMapping components = {};
-    bool is_of_filter = false;  // a filter's vertex shaders may read the image, too
+    bool is_of_filter = false;  // true for a filter's picture, which vertex shaders may also read
 };
 
 struct Image {

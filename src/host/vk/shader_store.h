@@ -1,5 +1,5 @@
-// Compiles shaders, and keeps them in a folder for the next start: NAME.spv in the form of
-// host/render/program_file.h.
+// Compiles shaders, and saves them in a folder for the next start. Each program has a file NAME.spv there.
+// host/render/program_file.h describes the file's format.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ namespace ivra::vk {
 
 class ShaderStore {
 public:
-    void set_folder(const std::string& folder) { folder_ = folder; }  // empty: nothing is kept
+    void set_folder(const std::string& folder) { folder_ = folder; }  // an empty `folder` turns saving off
     Shaders shaders(const std::string& name, const StageTexts& texts);
 
     uint32_t read_back() const { return read_back_; }

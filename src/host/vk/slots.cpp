@@ -20,7 +20,7 @@ void each_bit(uint32_t bits, Visit visit) {
     for (; bits; bits &= bits - 1) visit(static_cast<uint32_t>(std::countr_zero(bits)));
 }
 
-// The descriptor set with these contents; null if the submission has no such set.
+// Null if this submission has no descriptor set with these contents.
 template <class Things>
 VkDescriptorSet* find_set(std::vector<std::pair<Things, VkDescriptorSet>>& sets, const Things& wanted) {
     const auto found = std::ranges::find(sets, wanted, &std::pair<Things, VkDescriptorSet>::first);
@@ -67,7 +67,7 @@ void VkDrawing::make_layouts() {
                                               "the layout of the pipelines");
 }
 
-// --- What is bound
+// --- Bindings
 
 void VkDrawing::bind_texture(uint32_t slot, HostTexture texture, HostSampler sampler) {
     check_slot(slot, texture_slots, "a texture");
@@ -102,7 +102,7 @@ VkBuffer VkDrawing::memory_of(HostBuffer buffer) const {
 }
 
 void VkDrawing::refresh_bound_buffers() {
-    // Since the last pass, writes may have moved a buffer to other memory.
+    // Writing to a buffer between passes can move it to other memory.
     for (BoundBlock& block : blocks_) block.now.buffer = memory_of(block.buffer);
     vertices_.now = memory_of(vertices_.buffer);
     indices_.now = memory_of(indices_.buffer);
@@ -120,7 +120,7 @@ void VkDrawing::forget_texture_sets() {
     commands_.keep(std::exchange(texture_pools_, vk::SetPools(context_)));
 }
 
-// --- What a draw's shaders read
+// --- The slots that a draw's shaders read
 
 void VkDrawing::bind_slots(const Program& program) {
     if (program.slots.blocks) bind_uniform_blocks(program);
@@ -129,8 +129,8 @@ void VkDrawing::bind_slots(const Program& program) {
     bind_corners(program);
 }
 
-// Binds only the slots that the shaders read. The buffers in the other slots may already be deleted, so these
-// slots keep their previous binding.
+// Binds only the slots that the shaders read. In any other slot, the buffer may have become too short since
+// it was bound.
 void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
     const auto put = [&](uint32_t slot, const BlockRange& block, uint32_t offset) {

@@ -8,7 +8,8 @@
 namespace ivra::vk {
 
 struct StageNeeds {
-    // The stage uses a feature that some cards lack, such as 64-bit numbers.
+    // True if the stage uses a feature that some cards lack, such as 64-bit numbers. Filters must not use
+    // these features.
     bool more_than_filters_have = false;
     bool has_texture_in_struct = false;
     uint64_t outputs = 0;      // size of all outputs, in locations of four numbers each

@@ -36,7 +36,7 @@ VkDrawing::~VkDrawing() {
     for (auto& [handle, texture] : textures_) commands_.keep(std::move(texture.image));
 }
 
-// Reports that the card has refused a filter's pipeline. All other errors end the program when they happen.
+// Errors end Ivra at once, except when a filter's pipeline fails.
 void VkDrawing::check_errors(const char* step) {
     if (filter_failed_) renderer_fatal("vulkan: a pipeline of %s", step);
 }

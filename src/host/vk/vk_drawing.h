@@ -1,9 +1,11 @@
 // Draws through Vulkan.
 //
 // Each call immediately records Vulkan commands. The card gets these commands when the window's next picture
-// is complete, or earlier if a result is needed. Shaders read their slots through three descriptor sets, for
-// blocks, textures and stores. A draw reuses the sets of the previous draw unless a slot that its shaders
-// read has changed.
+// is complete, or earlier if a result is needed.
+//
+// Shaders read their slots through three descriptor sets: one for uniform blocks, one for textures, and one
+// for storage buffers and images ("stores"). A draw reuses the sets of the previous draw unless a slot that
+// its shaders read has changed.
 #pragma once
 
 #include <array>
@@ -101,11 +103,11 @@ private:
     static constexpr uint64_t largest_block = 16384;
 
     struct Buffer {
-        // The memory of one version of the contents. While the card may still read it, writes go to another
-        // version.
+        // The card may still read the old contents when the buffer is written. The new contents then go into
+        // another version with its own memory.
         struct Version {
             vk::Buffer memory;
-            uint64_t read_until = 0;  // the last submission that may read it
+            uint64_t read_until = 0;  // the last submission that may read this version
         };
         BufferUse use;
         std::vector<Version> versions;
@@ -235,11 +237,11 @@ private:
     std::unordered_map<PipelineKey, vk::Owner<VkPipeline>, PipelineKey::Hash> pipelines_;
     std::optional<VkFormat> wide_floats_;  // the format for Rgba32F; empty until it is needed
 
-    // --- Stand-ins for slots and inputs that a shader reads although nothing is bound there
+    // --- Defaults for slots and vertex inputs that have no binding
     HostTexture black_ = HostTexture::None, spare_image_ = HostTexture::None;
     HostBuffer spare_storage_ = HostBuffer::None;
     vk::Buffer zeros_;     // a uniform block of zeros
-    vk::Buffer no_input_;  // what a vertex input reads if nothing is bound to it: 0, 0, 0, 1
+    vk::Buffer no_input_;  // the default value of a vertex input: 0, 0, 0, 1
 
     std::vector<Readback> readbacks_;
     std::vector<uint32_t> free_readbacks_;
@@ -248,7 +250,7 @@ private:
     std::vector<uint64_t> stamped_by_;  // the submission that writes each stamp
     bool filter_failed_ = false;
 
-    // --- What is bound
+    // --- Bindings
     struct BoundBlock {
         HostBuffer buffer = HostBuffer::None;
         uint32_t offset = 0;

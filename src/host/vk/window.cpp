@@ -113,8 +113,8 @@ void Window::show(bool late) {
         end_frame({}, {});
         return;
     }
-    // If the display returns no image, perhaps because the window is covered, later frames do not wait for
-    // one.
+    // The display may return no image, for example while the window is covered. Only the first frame without
+    // an image waits for the display.
     const VkSemaphore acquired = acquired_[0].get();
     uint32_t image = 0;
     const VkResult result =
@@ -174,7 +174,7 @@ void Window::present(uint32_t image) {
         Context::check(result, "showing the window");
 }
 
-// Submits the frame, then waits until the card has finished the previous one.
+// Submits the frame, then waits until the card has finished the previous frame.
 void Window::end_frame(VkSemaphore wait, VkSemaphore signal) {
     last_frame_ = std::exchange(frame_, commands_.number());
     commands_.submit(wait, signal);

@@ -1,5 +1,4 @@
-// The window's picture, and how it reaches the display. The picture has its top row first, and is copied into
-// one of the images that the display shows.
+// Owns the picture that a window shows, and copies it to the display. The picture's top row comes first.
 #pragma once
 
 #include <array>
@@ -18,12 +17,12 @@ public:
     Window(const Window&) = delete;
     Window& operator=(const Window&) = delete;
 
-    Image& picture(uint32_t width, uint32_t height);  // a new one if the size has changed
+    Image& picture(uint32_t width, uint32_t height);  // makes a new picture if the size has changed
     std::vector<uint8_t> read(uint32_t width, uint32_t height);
 
-    // False if the display makes every frame wait, although `wait` does not ask for that.
+    // Returns false if `wait` turns vertical sync off, but the display always uses it.
     bool set_wait(const DisplayWait& wait);
-    // Submits what was recorded, and shows the picture unless the window is hidden.
+    // Submits the recorded commands, and shows the picture unless the window is hidden.
     void show(bool late);
 
 private:
@@ -34,7 +33,7 @@ private:
         std::vector<Owner<VkSemaphore>> drawn;
         VkExtent2D size{};
         VkPresentModeKHR mode{};
-        uint32_t frames_since = 0;  // since a newer chain replaced this one
+        uint32_t frames_since = 0;  // frames since a newer chain replaced this chain
     };
 
     bool is_hidden() const;
@@ -56,12 +55,12 @@ private:
     Image picture_;
 
     Chain chain_;
-    std::vector<Chain> old_chains_;  // the display may still show them
+    std::vector<Chain> old_chains_;  // the display may still show their images
     bool chain_fits_ = false;
     DisplayWait wait_;
     bool display_is_stuck_ = false;
     uint64_t frame_ = 0, last_frame_ = 0;         // the submissions that ended the last two frames
-    std::array<Owner<VkSemaphore>, 2> acquired_;  // used in turn
+    std::array<Owner<VkSemaphore>, 2> acquired_;  // frames use these two semaphores in turn
 };
 
 }  // namespace ivra::vk

@@ -11,7 +11,7 @@ namespace ivra {
 namespace {
 
 struct Card {
-    bool is_busy = false, is_full = false;  // busy: finishes nothing; full: has no memory left
+    bool is_busy = false, is_full = false;  // a busy card finishes no work, a full card has no memory left
     uint32_t allocations = 0, images_gone = 0;
     std::string pipelines;  // the driver's cache, with its header
     std::vector<size_t> given_back;
@@ -113,8 +113,8 @@ TEST_F(VulkanDrawingTest, WhatTheCardStillReadsStays) {
     drawing().end_pass();
     drawing().flush();
     const uint32_t gone = card.images_gone;
-    // The card may still read the picture. So the picture is kept until the next submission is done, even
-    // though that submission contains no commands yet.
+    // The card may still use the picture, so it must not be deleted yet. This also holds if no new commands
+    // have been recorded.
     drawing().forget_textures({&picture, 1});
     const HostTexture next = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
     drawing().flush();
@@ -138,7 +138,7 @@ TEST_F(VulkanDrawingTest, WhatTheDriverMadeIsGivenBackAtTheNextStart) {
     const TemporaryFolder folder;
     vk::Functions functions;
     ASSERT_TRUE(functions.load());
-    // The driver's cache begins with the card's own header.
+    // The card that Ivra uses. The driver's cache begins with a header for this card.
     static VkPhysicalDevice device;
     more_changes() = [](vk::Functions& changed) {
         watch(changed);

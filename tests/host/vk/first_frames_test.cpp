@@ -9,8 +9,8 @@
 namespace ivra {
 namespace {
 
-// Counts only pipelines without vertices, which draw whole pictures. Those for polygons depend on the games'
-// display lists, so they cannot be prepared.
+// The number of pipelines that draw whole pictures. Pipelines for polygons are not counted. They depend on
+// the game's display lists, so Ivra cannot prepare them.
 uint32_t pipelines = 0;
 
 void count_pipelines(vk::Functions& functions) {

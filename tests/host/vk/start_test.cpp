@@ -80,7 +80,7 @@ TEST(VulkanStart, TellsTheStepThatFails) {
     }
 }
 
-// Lists the card twice, first as an integrated one.
+// Makes the card appear twice, first as an integrated card, then as a dedicated card.
 void show_two_cards(Functions& vk) {
     if (!vk.vkEnumeratePhysicalDevices) return;
     real = vk;

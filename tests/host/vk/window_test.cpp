@@ -1,4 +1,4 @@
-// How pictures reach the display, with a display that does what the test says.
+// Tests how pictures reach the display. The tests decide what the display returns.
 #include <gtest/gtest.h>
 
 #include "host/gl/window_fixture.h"
