@@ -1,5 +1,5 @@
-// The parts of the Input page, each in a file of its own. They show what the page has collected in
-// InputContext for this frame, and change bindings and settings at once.
+// The parts of the Input page, each in its own source file. A part draws what InputContext holds for this
+// frame. Changes to bindings and settings take effect at once.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +25,7 @@ struct InputContext {
     size_t player;  // the player whose controls are shown; changed by choose_player()
     ControlRows rows = {};
     std::vector<ControlGroup> groups = {};
-    std::optional<BindingPlace> marked = {};  // the binding that is asked for or has the focus
+    std::optional<BindingPlace> marked = {};  // the control that is waiting for a binding, or has the focus
 
     const EditedPlayer& plays() const { return players[player]; }
     BindingNaming naming() const {
@@ -41,18 +41,18 @@ struct InputContext {
     }
 };
 
-// --- The players' devices. Both functions return the y at which the next part may begin.
+// --- The players' devices. Both functions return the y where the next part can start.
 float draw_player_devices(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width);
 float draw_light_guns(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width);
 
 // --- The player's controls, on a picture or as a list. The player can click a control to bind it.
 
-// Returns the group that the pointer is on.
+// Returns the group under the pointer.
 std::optional<size_t> draw_control_list(WidgetContext& widgets, const InputContext& input, const Box& area);
 void draw_keyboard(WidgetContext& widgets, const InputContext& input, const Box& area);
 void draw_device_view(WidgetContext& widgets, const InputContext& input, const Box& area);  // a pad or a gun
 
-// Controls that the picture of a device does not show. They are listed below it.
+// Controls that the picture of a device does not show. The page lists them below the picture.
 struct UnseenControls {
     struct Line {
         size_t row;
@@ -61,25 +61,25 @@ struct UnseenControls {
     std::vector<Line> lines;
     std::vector<size_t> unmapped;  // rows without a binding on the device
 };
-// Height of the list at the bottom of the area. A list that would fill more than half of the area scrolls.
+// Returns the height of the list, which is at most half of the area. A longer list scrolls.
 float unseen_height(const WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
                     const ImVec2& area);
 void draw_unseen(WidgetContext& widgets, const InputContext& input, const UnseenControls& unseen,
                  const Box& area);
 
-// --- The page's footer, which shows the control that is asked for or was moved last
+// --- The page's footer, which asks the player for a binding or shows what a control is bound to
 struct InputFooter {
-    std::optional<size_t> hovered;  // the group that the pointer is on
+    std::optional<size_t> hovered;  // the group under the pointer
     bool is_test = false;
     std::string_view lights_up = {};  // how to make a control light up; empty if that is not possible now
     std::string_view to_change = {};  // how to change a control, such as "Click a name"
-    std::string cancel_button = {};   // the pad's button that cancels the question; empty: no pad is in use
+    std::string cancel_button = {};   // the pad button that cancels the capture; empty if no pad is in use
 };
 std::string input_hint(const InputFooter& footer);
 void draw_input_footer(WidgetContext& widgets, const InputContext& input, const Box& area,
                        const InputFooter& footer);
 
-// --- Options of the player's device, which replace the controls while they are open
+// --- The options of the player's device. While they are open, they hide the controls.
 class DeviceOptions {
 public:
     // False if the player has closed the options.
@@ -96,7 +96,7 @@ private:
     std::optional<SettingRows> rows_;    // the game's options
     std::optional<SettingRows> tuning_;  // the pad's options
     std::string rows_of_, tuning_of_;
-    std::vector<std::string> own_;  // names of the shown options that belong to the game
+    std::vector<std::string> own_;  // the shown options that apply to this game only
 };
 
 }  // namespace ivra

@@ -75,8 +75,8 @@ void take_device(const InputContext& input, size_t player, size_t item) {
     input.world.choices.change(changes);
 }
 
-// The room for the lists of devices that a player can choose from. With two players, the player's number is
-// to the left of the lists.
+// The x coordinates of a player's list of devices. With two players, "P1" or "P2" is drawn between `left` and
+// `list`.
 struct Column {
     float left, list, right;
 };

@@ -9,13 +9,13 @@ namespace {
 
 constexpr std::string_view title = "NOT MAPPED";
 
-// Arranges the texts in lines, which are drawn centred.
+// Breaks the texts into lines that fit the width.
 class Flow {
 public:
     struct Item {
-        std::optional<size_t> row;  // empty: the title
+        std::optional<size_t> row;  // empty for the title
         std::string text;
-        bool is_chip = false;  // the control is not mapped, and its name is drawn in a frame
+        bool is_chip = false;  // the control is not mapped, so its name is drawn in a frame
         float width = 0;
     };
 

@@ -43,7 +43,7 @@ const VirtualDevice::Kind big_joystick = {.name = "Cockpit",
                                           .axes = 16,
                                           .buttons = 128,
                                           .hats = 2};
-const VirtualDevice::Kind known_wheel = {.name = "Wheel",  // its gas is axis 2
+const VirtualDevice::Kind known_wheel = {.name = "Wheel",  // Ivra knows that this wheel's gas pedal is axis 2
                                          .type = SDL_JOYSTICK_TYPE_WHEEL,
                                          .vendor = 0x046d,
                                          .product = 0xc24f,
@@ -89,7 +89,7 @@ protected:
         press(key);
         press(key, false);
     }
-    void move(float x, float y) {  // the mouse
+    void move(float x, float y) {  // moves the mouse
         SDL_Event event{};
         event.type = SDL_EVENT_MOUSE_MOTION;
         event.motion.x = x;
@@ -133,10 +133,10 @@ protected:
     std::optional<BindingCapture> capture_;
     ControlTest test_;
     uint32_t version_ = 0;
-    std::optional<uint64_t> now_;  // the time of events, instead of SDL's own
+    std::optional<uint64_t> now_;  // if set, all events get this time instead of SDL's
 };
 
-// --- Any input can be bound, and then lights up its control
+// --- Every key, button and axis can be bound to a control, and then lights up that control
 
 TEST_F(BindingsTest, EveryKeyPlays) {
     const Hotkeys hotkeys = Hotkeys::defaults(Hotkeys::guide_button);
@@ -146,7 +146,7 @@ TEST_F(BindingsTest, EveryKeyPlays) {
         if (key == SDLK_UNKNOWN) continue;
         start_capture({fire});
         tap(key);
-        // Ivra's own keys cannot be bound, except those of the cabinet's two buttons.
+        // Hotkeys cannot be bound, except the keys for the cabinet's test and service buttons.
         const bool is_ivras = key != SDLK_ESCAPE && hotkeys.match({key});
         EXPECT_EQ(capture_->asked().has_value(), is_ivras) << key_name(key);
         capture_->stop();
@@ -185,8 +185,8 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
     for (const int trigger : {4, 5})
         try_out("trigger", [&](bool pulled) { pad.axis(trigger, pulled ? 32767 : -32768); });
 
-    // While the guide button is held, another button is bound together with it. After its release, buttons
-    // are bound alone.
+    // Pressing A while the guide button is held binds "guide+a". Pressing B after the guide button is
+    // released binds only "b".
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_GUIDE, true); });
     try_out("pad:guide+a", [&](bool down) { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, down); });
     start_capture({fire, gear_2});
@@ -200,7 +200,7 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
 TEST_F(BindingsTest, EveryPartOfAJoystickPlays) {
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
     handle_events();
-    for (int axis = 0; axis < 16; ++axis) {  // SDL then knows that all axes rest in the middle
+    for (int axis = 0; axis < 16; ++axis) {  // shows SDL that all axes rest in the middle
         change_device([&] { joystick.axis(axis, 500); });
         change_device([&] { joystick.axis(axis, 0); });
     }
@@ -305,7 +305,7 @@ TEST_F(BindingsTest, AModifierAnswersWhenItIsReleasedAfterNoOtherKey) {
     const auto alt = [&](bool down) { press(SDLK_RALT, down); };
     ctrl(true);
     start_capture({fire, gear_2});
-    ctrl(false);  // pressed before the question, so it is not an answer
+    ctrl(false);  // pressed before the capture, so releasing it binds nothing
     EXPECT_EQ(capture_->asked(), fire);
     ctrl(true);
     EXPECT_EQ(capture_->asked(), fire);
@@ -397,7 +397,7 @@ TEST_F(BindingsTest, AButtonThatIsPressedTwiceAnswersOnce) {
     }
 }
 
-// After the last answer, the menu's "Map all" has the focus. A quick second press must not reach it.
+// After the last control is bound, the focus is on "Map all". A quick second press must not choose it.
 TEST_F(BindingsTest, TheLastAnswersSecondPressIsNotTheMenus) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     handle_events();
@@ -445,16 +445,17 @@ TEST_F(BindingsTest, KeysSteerBothWays) {
 TEST_F(BindingsTest, AnAxisCountsOnlyFromItsRest) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     handle_events();
-    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });  // this push moved the focus to the row
+    // The stick has just moved the menu's focus to this control, and is still pushed.
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 32767); });
     start_capture({steer, gas, fire});
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 30000); });
     EXPECT_EQ(*capture_->asked(), steer);
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTY, 0); });
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTX, -32768); });
     EXPECT_THAT(bound(steer), testing::EndsWith("pad:leftx"));
-    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTX, -30000); });  // still held
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_LEFTX, -30000); });  // the stick has not been released yet
     EXPECT_EQ(*capture_->asked(), gas);
-    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_RIGHTY, -32768); });  // pushed forward for the gas
+    change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_RIGHTY, -32768); });  // pushes the stick forward
     EXPECT_THAT(bound(gas), testing::EndsWith("pad:righty:invert"));
     EXPECT_TRUE(is_lit(gas));
     change_device([&] { pad.axis(SDL_GAMEPAD_AXIS_RIGHTX, 32767); });
@@ -470,7 +471,7 @@ TEST_F(BindingsTest, ADigitalJoysticksFirstPushCounts) {
     EXPECT_THAT(bound(fire), testing::EndsWith("joy:-axis0"));
 }
 
-// Many devices report nothing before they are touched, and then all their axes at once.
+// Many devices report nothing until they are touched. Then they report all their axes at once.
 TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     VirtualDevice& wheel = devices_.emplace_back(big_joystick);
     for (const int axis : {1, 2}) wheel.axis(axis, -32768);
@@ -483,7 +484,7 @@ TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     change_device([&] { wheel.axis(2, 32767); });
     EXPECT_FALSE(is_lit(fire));
 
-    // A stick that is already pushed must not be bound the wrong way round when it is released.
+    // Releasing a stick that was already pushed must not bind the opposite direction.
     start_capture({fire});
     for (const int value : {32767, 0}) change_device([&] { wheel.axis(1, value); });
     ASSERT_TRUE(capture_->asked()) << bound(fire);
@@ -491,7 +492,7 @@ TEST_F(BindingsTest, APedalsFirstReportIsItsRest) {
     EXPECT_THAT(bound(fire), testing::EndsWith("joy:+axis1"));
 }
 
-// Turning a wheel or pushing a stick binds a control. The way back must not bind the next control.
+// Turning a wheel or pushing a stick binds a control. Moving it back must not bind the next control.
 TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     VirtualDevice& stick = devices_.emplace_back(big_joystick);
@@ -516,7 +517,7 @@ TEST_F(BindingsTest, AWheelOrStickIsMovedBothWaysForOneControl) {
     EXPECT_EQ(bound(steer) + " " + bound(gear_2), "pad:leftx, joy:axis0 pad:-leftx, joy:-axis0");
 }
 
-// The first press of a pedal binds a control. More presses of the same pedal must not bind the next control.
+// Pressing the same pedal several times must bind only one control.
 TEST_F(BindingsTest, APedalAnswersOnce) {
     constexpr int rest = -32768, pressed = 32767;
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
@@ -533,8 +534,10 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        start_capture({gear_2});  // skips gear_2, which ends the capture of all controls
-        start_capture({gear_2});  // a new capture, in which gear_2 can share the pedal with `gas`
+        // The first call skips gear_2. It was the last control, so the capture ends. The second call starts a
+        // new capture, in which gear_2 can be bound to the same pedal as `gas`.
+        start_capture({gear_2});
+        start_capture({gear_2});
         press(5);
         EXPECT_FALSE(capture_->asked());
     }
@@ -567,7 +570,7 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     EXPECT_EQ(capture_->asked(), gear_2);
     move(wheel, {20000, 0, -20000, 0});
     EXPECT_EQ(capture_->asked(), gear_2);
-    start_capture({fire});  // now only this control is asked for
+    start_capture({fire});  // a new capture for this control alone
     move(wheel, {-0x1000, 0});
     EXPECT_TRUE(capture_->asked());
     move(wheel, {-20000, 0});
@@ -577,7 +580,8 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     EXPECT_THAT(bound(fire), testing::EndsWith(", joy:-axis0"));
 }
 
-// It does not matter what a device reported before the question, nor how often it repeats an axis's position.
+// Only a push during the capture binds a control. It makes no difference what the device reported before, or
+// in how many steps the axis moves.
 TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
     constexpr int low = -32768, high = 32767;
     const VirtualDevice::Kind unknown = {.name = "Pedals", .type = SDL_JOYSTICK_TYPE_UNKNOWN, .axes = 4};
@@ -586,8 +590,8 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         const char* what;
         const VirtualDevice::Kind& kind;
         int axis;
-        // The axis goes to `found` before Ivra opens the device, to `told` before the capture, and to `moves`
-        // during the capture.
+        // The positions that the axis reports: `found` before Ivra opens the device, `told` before the
+        // capture starts, and `moves` during the capture.
         std::vector<int> found, told, moves;
         const char* answers;
         bool is_next_game = false;
@@ -634,7 +638,7 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
     }
 }
 
-// --- All controls, one after the other
+// --- "Map all", which asks for all controls in turn
 
 TEST_F(BindingsTest, EachOfAllHasItsTime) {
     capture_->start_capture_of_all({fire, steer, gear_2}, 0);
@@ -648,7 +652,7 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     capture_->look(100 * second);
     EXPECT_EQ(*capture_->asked(), gear_2);
     EXPECT_EQ(capture_->number(), 2u);
-    start_capture({gear_2});  // skips gear_2, since it is already being asked for
+    start_capture({gear_2});  // skips gear_2, because the capture is already asking for it
     EXPECT_FALSE(capture_->asks_for_all());
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }
@@ -805,8 +809,8 @@ TEST_F(BindingsTest, ClearingAllCanBeTakenBack) {
     EXPECT_EQ(bound(fire) + bound(steer) + bound({2, SecondList}), "");
     EXPECT_NE(bound({5}), "") << "player 2 keeps theirs";
     EXPECT_FALSE(editor_->can_undo(5 * second));
-    // By now, the "Undo" button has become "Clear all" again. A player who wanted to undo, but was too late,
-    // presses "Clear all" and is then offered "Undo" once more.
+    // By now, the "Undo" button has changed back to "Clear all". A player who clicks it too late clears
+    // everything again. "Undo" must then reappear and restore the original bindings.
     editor_->clear_all(0, 6 * second);
     EXPECT_TRUE(editor_->can_undo(7 * second));
     editor_->undo();
@@ -857,7 +861,7 @@ TEST_F(BindingsTest, TheJoystickThatWasBoundStaysThePlayersOwn) {
         one.reset();
         one.emplace(kind);
         handle_events();
-        gamepads_.joysticks = {};  // Ivra has just been started
+        gamepads_.joysticks = {};  // as if Ivra had just been started
         const PlayerIds next_start = controls_->devices().joysticks_in(
             edited_->game(), player_settings(settings_, edited_->game().name));
         EXPECT_EQ(next_start[0] == one->id(), stays);
@@ -920,7 +924,7 @@ TEST_F(BindingsTest, ALeverStandsAsInTheGameOrAsThePlayersOwn) {
     controls_->inputs();
     tap(SDLK_U);
     controls_->inputs();
-    controls_->reload();  // a binding was changed
+    controls_->reload();  // as if a binding had been changed
     test_ = ControlTest(controls_->levers());
     EXPECT_EQ(position(), 2u);
 

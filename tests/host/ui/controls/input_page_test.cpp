@@ -1,4 +1,5 @@
-// The Input page in a real window, used with one device alone.
+// Tests the Input page in a real window. Players must be able to use the page with only a keyboard, only a
+// pad or only a mouse.
 #include <gmock/gmock.h>
 
 #include "host/ui/menus_fixture.h"
@@ -33,7 +34,7 @@ TEST_F(InputPageTest, WithTheKeyboardAlone) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
     tap(SDLK_DOWN);
     tap(SDLK_RETURN);
-    tap(SDLK_ESCAPE);  // cancels only the question; another Escape closes the menu
+    tap(SDLK_ESCAPE);  // cancels only the capture; the next Escape closes the menu
     EXPECT_TRUE(menus_->is_open());
     tap(SDLK_ESCAPE);
     EXPECT_FALSE(menus_->is_open());
@@ -133,7 +134,7 @@ TEST_F(InputPageTest, MapAllKeepsTheFocus) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
 }
 
-// With a wheel, the page has other controls, and no button "List" in its header.
+// While a wheel is plugged in, the page shows different controls, and its header has no "List" button.
 TEST_F(InputPageTest, TheFocusStaysOnItsItemWhenADeviceComesOrGoes) {
     std::string list = games;
     list.insert(list.find("\"controls\""), R"("cabinets": [{"id": "deluxe", "name": "Deluxe"}], )");
@@ -153,7 +154,7 @@ TEST_F(InputPageTest, TheFocusStaysOnItsItemWhenADeviceComesOrGoes) {
         EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:X"}}));
         choices_.change({{"controls.drive", "fire", std::nullopt}});
     }
-    // Steps up to the button "Cabinet", which switches between the cabinet and the controls.
+    // Moves the focus up to the "Cabinet" button, which switches between the cabinet and the controls.
     for (int i = 0; i < 5; ++i) tap(SDLK_UP);
     for (int i = 0; i < 3; ++i) {
         plug_or_unplug();
@@ -211,7 +212,8 @@ TEST_F(InputPageTest, APadThatPlaysInAnotherWindowAnswersNothing) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "key:Left Ctrl, pad:b"}}));
 }
 
-// On the Input page, the shoulder buttons only light up.
+// On other pages, the shoulder buttons switch to the next or previous page. On the Input page, they only
+// light up in the picture of the pad.
 TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
@@ -226,7 +228,7 @@ TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
 TEST_F(InputPageTest, WithTheMouseAlone) {
     choices_.change({{"menu", "classic", "on"}});
     open();
-    // True if the last click hit a control's name: the page then asked for a key, and Y was bound.
+    // Presses Y. Returns true if Y was bound because the last click hit a control's name.
     const auto asks_for_a_key = [&] {
         tap(SDLK_Y);
         return !lines().empty();
@@ -235,7 +237,7 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
     for (; y < 380 && !asks_for_a_key(); y += 12) click(60, y);
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y"}}));
 
-    // A click outside all items is the answer; a click on an item is for the menu.
+    // While the page is waiting for a binding, a click on empty space binds the mouse button.
     click(60, y - 12);
     click(320, 130);
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "pad:a, key:Y, mouse:left"}}));
@@ -244,7 +246,8 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
 TEST_F(InputPageTest, AClickOnADrawnKeyIsNoAnswer) {
     open();
     constexpr float y = 230;
-    // The first click hits the drawn key T, the second hits the drawn mouse.
+    // The first click hits the T key in the picture of the keyboard. The second click hits the picture of the
+    // mouse.
     const struct {
         float x;
         const char* bound;
@@ -277,7 +280,7 @@ TEST_F(InputPageTest, AClickOnTheDrawnCabinetIsNoAnswer) {
     click(1155, 191);  // another cabinet of the game
     EXPECT_EQ(settings_.section("players.radikalb"), (SettingPairs{{"cabinet", "other"}}));
     EXPECT_EQ(bound(), SettingPairs());
-    click(950, 172);  // above the drawing
+    click(950, 172);  // on empty space above the panel
     EXPECT_EQ(bound(), (SettingPairs{{"start", "key:1, pad:start, joy:start, mouse:left"}}));
 }
 
@@ -297,8 +300,8 @@ TEST_F(InputPageTest, AWindowThatWasNarrowLeavesNoLargerFooter) {
     }
 }
 
-// Buttons move and disappear while controls are asked for. A second click at the same place must neither bind
-// a mouse button nor close the menu.
+// During "Map all", buttons move and disappear. If a player clicks twice by accident, the second click must
+// neither bind a mouse button nor close the menu.
 TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     open();
     constexpr int all_but_the_last = 5;
@@ -327,15 +330,15 @@ TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     }
 }
 
-// With a click, the player switches from the pad to the mouse, which changes the footer. The clicked button
-// must not move.
+// If the player has been using a pad, a mouse click changes the footer's text. The clicked button must not
+// move.
 TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     open();
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     settle();
     const auto expect_cancels = [&](const char* button, float x) {
         for (int i = 0; i < 2; ++i) click(x, 452);
-        tap(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);  // an answer, if there still were a question
+        tap(pad, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER);  // binds nothing, because the capture was cancelled
         EXPECT_EQ(lines(), SettingPairs()) << button;
         EXPECT_TRUE(menus_->is_open()) << button;
     };
@@ -349,7 +352,8 @@ TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     expect_cancels("Stop", 492);
 }
 
-// The drawn mouse does not name the controls that are bound to it, so the page lists them below the keyboard.
+// The picture of the mouse does not name the controls that are bound to it, so the page lists them below the
+// keyboard.
 TEST_F(InputPageTest, WhatTheMousePlaysTooStandsBelowTheKeyboard) {
     choices_.change({{"controls.drive", "fire", "key:Space, mouse:left"}});
     open();
@@ -374,7 +378,7 @@ TEST_F(InputPageTest, KeysBringTheWaysOutBackWhereTheMouseRests) {
 TEST_F(InputPageTest, AClickThatClosesAListBindsNothing) {
     open();
     click(430, 400);  // "Map all"
-    click(320, 81);   // the player's device
+    click(320, 81);   // opens the player's list of devices
     click(320, 300);
     EXPECT_EQ(lines(), SettingPairs());
     tap(SDLK_X);
@@ -389,7 +393,7 @@ TEST_F(InputPageTest, EachLineOfControlsThatShareAButtonCanBeClicked) {
         {"name": "The long lever's button", "id": "fire", "switch": "1P PUSH1", "role": "button1"},
         {"name": "The short lever's button", "id": "other", "switch": "1P PUSH2", "role": "button2"}]})");
     const SettingPairs both = {{"fire", "pad:leftshoulder, key:X"}, {"other", "pad:leftshoulder, key:X"}};
-    // Clicks beside the pad's picture, further down each time.
+    // Clicks next to the picture of the pad, further down each time.
     for (float y = 150; y < 250 && lines() != both; y += 8) {
         click(150, y);
         tap(SDLK_X);
@@ -409,7 +413,8 @@ TEST_F(InputPageTest, HoldsAnyGame) {
     settle();
     choices_.change({{"menu", "classic", "on"}});
     settle();
-    // Steps up from the tabs to the last control, past the page's buttons and the cabinet's own switches.
+    // How many times to press Up to get from the tabs to the last control. The page's buttons and the coin,
+    // service and test controls are in between.
     constexpr int steps_from_below = 11;
     for (int i = 0; i < steps_from_below; ++i) tap(SDLK_UP);
     tap(SDLK_RETURN);

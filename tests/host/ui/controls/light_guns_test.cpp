@@ -1,6 +1,7 @@
-// Two identical light guns, one of which may be unplugged: on the Input page, in the bar and in the game.
+// Tests two identical light guns on the Input page, in the menu bar and in the game. One of them may be
+// unplugged.
 #include <gmock/gmock.h>
-#include <imgui_internal.h>  // the menus that are open
+#include <imgui_internal.h>  // for the list of open menus
 
 #include "host/input/virtual_guns.h"
 #include "host/ui/menus_fixture.h"
@@ -50,11 +51,11 @@ protected:
     }
     static constexpr int gun1_list = 6, gun2_list = 7;
 
-    // Clicks an item of the bar's Input menu, then one of each submenu that opens. Numbers below 0 count from
-    // the bottom.
+    // Opens the Input menu in the menu bar and clicks an item. Then clicks an item in each submenu that
+    // opens. Negative numbers count from the bottom.
     void use_input_menu(const std::vector<int>& items) {
         constexpr int input_menu = 1;
-        SDL_WarpMouseInWindow(display_->sdl_window(), 320, 240);  // away from the names of menus
+        SDL_WarpMouseInWindow(display_->sdl_window(), 320, 240);  // away from the menu bar
         settle();
         menus_->show_bar(input_menu);
         settle();
@@ -72,14 +73,15 @@ protected:
         menus_->menu().kit().close_popups();
         settle();
     }
-    // Also draws the bar over the game.
+    // Also draws the menu bar over the game.
     void settle() override {
         MenusTest::settle();
         if (menus_->is_open() || !game_.is_played) return;
         for (int i = 0; i < 3; ++i) menus_->draw_bar({});
     }
 
-    // The players who aim with this gun. Empty if it is not open.
+    // Returns the numbers of the players who aim with this gun, such as "1". Empty if Ivra has not opened the
+    // gun.
     std::string aiming(const std::string& node) {
         settle();
         if (!guns_.is_open(node)) return "";
@@ -107,7 +109,7 @@ TEST_F(LightGunsTest, PageKnowsThemAsTheGameDoes) {
     save_guns("hunt", any_gun);
     start(games, "hunt");
     EXPECT_EQ(aiming("event1"), "1");
-    choose_on_page(gun1_list, SDLK_DOWN);  // the gun after the player's own
+    choose_on_page(gun1_list, SDLK_DOWN);  // the next gun in the list
     EXPECT_THAT(lines(), ElementsAre(Pair("gun2", ""), Pair("gun1", gun_b)));
     choose_on_page(gun2_list, SDLK_DOWN);
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", gun_b), Pair("gun2", gun_a)));
@@ -120,7 +122,7 @@ TEST_F(LightGunsTest, BarKnowsThemAsTheGameDoes) {
     save_guns("hunt", any_gun);
     start(games, "hunt");
     constexpr int gun1_menu = 2, gun2_menu = 3;
-    use_input_menu({gun2_menu, 1});  // the gun that was player 1's
+    use_input_menu({gun2_menu, 1});  // the gun that player 1 had
     EXPECT_THAT(lines(), ElementsAre(Pair("gun2", gun_a)));
     use_input_menu({gun1_menu, 2});
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("gun1", gun_b), Pair("gun2", gun_a)));
@@ -161,8 +163,8 @@ TEST_F(LightGunsTest, AMouseAimsWhereItDidBeforeTheMenu) {
     EXPECT_EQ(x(), 420.5);
 }
 
-// While the menu is open, players aim with the guns of the game that the menu is editing. Another game may be
-// running, or none.
+// While the menu is open, players aim with the light guns of the game that the Input page shows, even if
+// another game or no game is running.
 TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     guns_.plug("event1", "A");
     guns_.plug("event2", "B");
@@ -186,12 +188,12 @@ TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     }
 }
 
-// The system's mouse is player 1's, so player 2's mouse bindings need a gun.
+// The system's mouse belongs to player 1. Player 2 needs a light gun to use mouse bindings.
 TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
     guns_.plug("event1", "A");
     const struct {
         std::string gun;
-        // The place of player 2's fire control, as focused() returns it. The coin control comes next.
+        // What focused() returns for player 2's fire control. The coin control comes next.
         int fire;
         SettingPairs bound;
     } cases[] = {{"", 10, {{"fire2", "pad:a, mouse:left"}}},
@@ -211,7 +213,7 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
     }
 }
 
-// No event tells the page about light guns, so it must look for changes itself.
+// No event reports changes to light guns, so the page must check for them itself.
 TEST_F(LightGunsTest, PageShowsOneThatIsPluggedInAndOneThatAims) {
     save_guns("hunt", any_gun);
     start(games, "hunt");

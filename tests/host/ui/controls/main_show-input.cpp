@@ -2,8 +2,8 @@
 //     IVRA_WINDOW_SHOT=FILE build/tests/show-input 1280x720 GAME keyboard|pad|wheel [SECTION.KEY=VALUE]
 //     [+held] [KEY...]
 // It also prints how long a frame of the page takes on the main thread.
-// `+held` presses some of the device's buttons and axes. Keys, given by name, are pressed one after the
-// other.
+// `+held` presses some of the device's buttons and axes. KEY is the name of a key to press, such as "Down".
+// "+Down" presses the key and keeps it held.
 #include <SDL3/SDL.h>
 
 #include <algorithm>
@@ -41,7 +41,7 @@ void hold(VirtualDevice& device) {
     for (const int axis : {0, 1, 3}) device.axis(axis, 24000);
 }
 
-// The time of the fastest of many frames, without the graphics card's work.
+// Draws many frames and returns the time of the fastest. The graphics card's work is not included.
 double milliseconds_for_a_frame(MenuWorld& world) {
     MenuKit kit(world.display.sdl_window());
     const std::unique_ptr<MenuPage> page = make_input_page(world);

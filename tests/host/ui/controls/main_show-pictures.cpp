@@ -1,8 +1,9 @@
-// Draws all cabinets' panels, and all pads and light guns, on sheets for a developer to look at. Everything
-// is drawn at rest and pressed. Pressed panels are drawn twice: with all moving parts at one end, then at the
-// other.
+// Saves pictures of all cabinets' panels, pads and light guns in a folder, for a developer to look at:
 //     build/tests/show-pictures FOLDER
 // It also prints how long a picture takes on the main thread.
+//
+// Pads and guns are drawn at rest and with everything pressed. Panels are drawn at rest, with all controls
+// moved to the left, and with all controls moved to the right.
 #include <SDL3/SDL.h>
 
 #include <algorithm>
@@ -27,7 +28,7 @@ namespace {
 
 using Picture = std::function<void(WidgetContext&, const Box&)>;
 
-// A grid of pictures. Each picture has a cell of the size `room`.
+// A grid of pictures. `room` is the size of each cell.
 struct Sheet {
     const char* name;
     float scale;

@@ -67,7 +67,8 @@ TEST_F(PanelPictureTest, EveryControlLightsUpAndMoves) {
         }
         for (size_t i = 0; i < game.controls.size(); ++i) {
             const GameControl& control = game.controls[i];
-            if (control.role == ControlRole::Service) continue;  // every cabinet has a service button
+            if (control.role == ControlRole::Service)
+                continue;  // tested below, because every panel has a service button
             const std::string name = game.name + ", " + control.id;
             std::vector<ControlValue> values(game.controls.size());
             values[i].is_on = true;
@@ -83,7 +84,7 @@ TEST_F(PanelPictureTest, EveryControlLightsUpAndMoves) {
     }
 }
 
-// The letters of a picture, and what lies over them.
+// Finds letters in a picture that are hard to read because something is drawn over them.
 class Letters {
 public:
     Letters(const ImDrawList& list, int first_vertex, int first_index) : list_(list) {
@@ -160,7 +161,7 @@ TEST_F(PanelPictureTest, NothingLiesOnItsNamesWhateverIsMoved) {
     const struct {
         ImVec2 room;
         float scale;
-    } windows[] = {{{620, 250}, 1}, {{450, 420}, 1.17f}};  // room in windows of 640x480 and 1280x720
+    } windows[] = {{{620, 250}, 1}, {{450, 420}, 1.17f}};  // for windows of 640x480 and 1280x720
     for (const Game& game : games()) {
         if (game.name == "rollext") continue;  // some names are painted on parts that are small or move
         struct Case {
@@ -213,7 +214,7 @@ TEST_F(PanelPictureTest, OtherGamesHaveNone) {
     }
     game.name = "sgnascaro";
     EXPECT_TRUE(has_panel_picture(game));
-    game.controls.clear();  // a listed game may have no controls; its panel is then drawn at rest
+    game.controls.clear();  // the panel of a game without controls is drawn at rest
     const std::vector<ControlValue> values(3, ControlValue{.is_on = true});
     EXPECT_EQ(draw(game, {.values = values}).accents, 0u);
 }

@@ -1,4 +1,4 @@
-// The players' devices, chosen on the Input page.
+// Tests how players choose their devices on the Input page.
 #include <gmock/gmock.h>
 
 #include "host/ui/menus_fixture.h"
@@ -13,8 +13,8 @@ constexpr const char* games =
 
 using PlayerDevicesTest = MenusTest;
 
-// Both pads are of the same kind, and player 1's setting already names that kind. After player 1's pad is
-// unplugged, player 1 must nevertheless be able to choose player 2's pad.
+// Player 1's pad is unplugged, so player 1 chooses player 2's pad. The setting stays the same, because both
+// pads are the same model. Player 1 must still get the pad.
 TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
     VirtualDevice first(usual_pad);
@@ -31,7 +31,7 @@ TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
 
     menus_->open(MenuTab::Input);
     settle();
-    click(100, 81);  // the devices of player 1
+    click(100, 81);  // opens player 1's list of devices
     tap(SDLK_DOWN);
     tap(SDLK_RETURN);
     ASSERT_NE(devices.pad(0), nullptr);
@@ -39,7 +39,7 @@ TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     EXPECT_EQ(devices.pad(1), nullptr);
 }
 
-// The mouse's picture has more vertices while a button is held, because the button lights up.
+// The picture of the mouse has more vertices while a button is held, because the button lights up.
 TEST_F(PlayerDevicesTest, OnlyPlayer1IsShownTheMouse) {
     choices_.change({{"display", "window", "640x480"}});
     start(games, "duel");
