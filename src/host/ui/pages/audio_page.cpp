@@ -15,7 +15,7 @@ namespace ivra {
 
 namespace {
 
-// Text that is added to the help for one particular game.
+// Extra help text for a single game.
 struct Remark {
     std::string_view game, text;
 };
@@ -53,19 +53,19 @@ private:
     MenuWorld& world_;
     GameStrip strip_{StripGames::All};
     SettingRows output_;
-    std::optional<SettingRows> cabinet_;  // settings of the game `cabinet_game_`
+    std::optional<SettingRows> cabinet_;  // the sound settings of `cabinet_game_`
     std::string cabinet_game_;
-    std::vector<std::string> devices_;  // the devices that the page lists
+    std::vector<std::string> devices_;  // the audio devices on the page
 
     // Valid for the frame that is being drawn.
     const Game* game_ = nullptr;
     CabinetSound sound_;
     std::optional<SpeakerRouting> routing_;
 
-    // What the pointer was on in the last frame: a part of the cabinet, or one of the player's speakers.
+    // The part of the cabinet and the speaker that were under the pointer in the last frame.
     std::optional<size_t> part_;
     uint32_t speaker_ = 0;
-    std::optional<size_t> new_part_;  // the part that the pointer is on in this frame
+    std::optional<size_t> new_part_;  // the part under the pointer in this frame
 };
 
 void AudioPage::draw(WidgetContext& widgets, const PageSteps& steps) {

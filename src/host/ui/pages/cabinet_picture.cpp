@@ -32,7 +32,7 @@ Colour light(const WidgetContext& widgets, SpeakerLook look) {
     return look == SpeakerLook::PointedAt ? widgets.colours.accent : widgets.colours.text;
 }
 
-// --- The cabinet, in centimetres: x to the player's right, y from its back to the player, z up
+// --- The cabinet, in centimetres. x points to the player's right, y towards the player, and z up.
 
 struct Point {
     float x, y, z;
@@ -90,7 +90,7 @@ float nearness(const Point& p) {
 
 using Face = std::array<ImVec2, 4>;
 struct SeenBlock {
-    std::array<Face, 3> faces;  // top, the player's side, right
+    std::array<Face, 3> faces;  // the top, the front and the right side
     float nearness;
     Paint paint;
 };
@@ -114,7 +114,7 @@ struct Marker {
     float nearness;
 };
 
-// Moves overlapping markers apart, a little at a time.
+// Moves overlapping markers apart. This can cause new overlaps, so it needs several passes.
 void spread(std::vector<Marker>& markers, float gap) {
     const auto push = [](float& a, float& b, float by) {
         const float way = a < b ? -by / 2 : by / 2;
@@ -149,7 +149,7 @@ public:
     float scaled(float length) const { return widgets_.scaled(length); }
 
     void face(const Face& points, Colour colour, bool is_body) {
-        if (is_body)  // an edge between faces
+        if (is_body)  // separates the face from its neighbours
             list_.AddPolyline(points.data(), 4, widgets_.colours.background, ImDrawFlags_Closed,
                               scaled(3.2f));
         list_.AddConvexPolyFilled(points.data(), 4, colour);
@@ -251,7 +251,7 @@ std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room
         markers.push_back({i, project(place), {pen.scaled(half.x), pen.scaled(half.y)}, nearness(place)});
     }
 
-    // Fits the whole cabinet into the room, with a margin for markers at its edge.
+    // Scales the cabinet to fit into `room`. The margin leaves space for markers at the edges.
     ImVec2 min = {FLT_MAX, FLT_MAX}, max = {-FLT_MAX, -FLT_MAX};
     const auto include = [&](const ImVec2& p) {
         min = {std::min(min.x, p.x), std::min(min.y, p.y)};

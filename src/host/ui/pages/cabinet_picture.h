@@ -1,4 +1,4 @@
-// A cabinet seen from above and behind the player, with its speakers, woofer and shakers.
+// A picture of the cabinet with its speakers, woofer and shakers, seen from behind and above the player.
 #pragma once
 
 #include <cstddef>
@@ -16,8 +16,8 @@ enum class SpeakerLook : uint8_t { Silent, Heard, PointedAt };
 void draw_speaker(const WidgetContext& widgets, const ImVec2& middle, float radius, bool is_woofer,
                   SpeakerLook look);
 
-// Draws the cabinet. Highlights routing.parts()[part], and everything whose sound comes from `speaker`.
-// Returns the index of the part under the pointer.
+// Draws the cabinet in `room`. Highlights the part with the index `part`, and all parts that the player hears
+// from `speaker`. Returns the index of the part under the pointer.
 std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room,
                                    const SpeakerRouting& routing, bool is_seated, std::optional<size_t> part,
                                    uint32_t speaker);

@@ -8,7 +8,7 @@ namespace ivra {
 
 namespace {
 
-// True if the cabinet has an optional speaker, such as one in the seat. A shaker is not a speaker.
+// True if this cabinet's optional sound board drives speakers, and not only a shaker.
 bool has_optional_speaker(const Game& game) {
     return std::ranges::any_of(game.sound_parts, [&](const SoundPart& part) {
         return part.is_optional && part.part == SoundPartKind::Speaker &&

@@ -1,4 +1,4 @@
-// What the player can choose for the sound of a game's cabinet, on the Audio page and in the bar.
+// The sound settings for a game's cabinet, as shown on the Audio page and in the bar.
 #pragma once
 
 #include <string>
@@ -10,15 +10,15 @@
 namespace ivra {
 
 struct CabinetSound {
-    bool has_modes = false;  // the player can leave out the game's woofer or optional sound board
+    bool has_modes = false;  // the player can turn off the game's woofer or optional sound board
     bool has_woofer_filter = false;
     bool has_volume_dial = false;
     SoundMode mode = SoundMode::Main;
-    std::string_view lock;         // why the mode cannot be chosen; empty: it can
-    bool plays_all = true;         // false: this cabinet does not play the game's second sound
+    std::string_view lock;         // why the player can't change the mode; empty if they can
+    bool plays_all = true;         // false if this cabinet lacks the game's woofer, seat speakers or shaker
     bool waits_for_reset = false;  // the running game still uses the previous mode
-    std::string_view second = {};  // what plays the second sound: "Woofer", "Seat speakers" or "Panel shaker"
-    const char* level = nullptr;   // the setting for the second sound's volume in the mix
+    std::string_view second = {};  // the label for `level`: "Woofer", "Seat speakers" or "Panel shaker"
+    const char* level = nullptr;   // the setting for the volume of the woofer, seat speakers or shaker
 
     bool has_choices() const { return has_modes || has_volume_dial; }
 };

@@ -5,7 +5,7 @@
 
 namespace ivra {
 
-// Allows for a small gap, since a picture is widened by whole columns.
+// Ignores narrow gaps, since a picture can only be widened by whole columns.
 static bool fills_window(const Display& display) {
     const Area picture = display.picture_place();
     const WindowSize window = display.window_pixels();
@@ -14,7 +14,7 @@ static bool fills_window(const Display& display) {
 
 std::string_view widescreen_note(const MenuWorld& world, std::string_view setting) {
     if (!world.game || world.display.picture_inputs().widen == 0) return "";
-    // Blur fills the part of the window that the picture leaves free.
+    // Blur still works if the picture leaves part of the window free.
     if (setting == "bezel" && !fills_window(world.display))
         return world.choices.run().display.bezel == Bezel::Image ? "only Blur in widescreen" : "";
     const bool is_idle =

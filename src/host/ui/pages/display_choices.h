@@ -9,8 +9,8 @@ namespace ivra {
 
 struct MenuWorld;
 
-// Explains why a setting has no effect in widescreen, such as "not in widescreen". Empty if the setting has
-// an effect.
+// A note for a setting that does nothing in widescreen, for example "not in widescreen". Empty if the setting
+// has an effect.
 std::string_view widescreen_note(const MenuWorld& world, std::string_view setting);
 
 inline constexpr std::array<std::string_view, 2> api_labels = {"OpenGL", "Vulkan"};
@@ -26,7 +26,7 @@ inline constexpr std::array<std::string_view, 3> vsync_labels = {"Off", "On", "A
 inline constexpr std::array<std::string_view, 3> bezel_labels = {"Off", "Blur", "Bezel"};
 inline constexpr std::array<std::string_view, 2> speed_limit_labels = {"60 fps (cabinet)", "Unlimited"};
 
-// A cabinet's screen that Ivra can imitate, with its value for the setting `filter`.
+// A cabinet's screen that Ivra can imitate. `filter` is the value for the setting of the same name.
 struct CrtScreen {
     std::string_view filter, label;
 };

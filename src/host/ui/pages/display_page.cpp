@@ -65,7 +65,7 @@ private:
     void explain(const WidgetContext& widgets, DisplayTopic topic);
 
     PictureKind pictures() const;
-    uint32_t widening() const { return world_.display.picture_inputs().widen; }  // columns on each side
+    uint32_t widening() const { return world_.display.picture_inputs().widen; }  // extra columns on each side
     bool is_as_on_cabinet() const;
     std::string resolution_help() const;
     std::string display_mode_help() const;
@@ -75,7 +75,7 @@ private:
     SettingRows display_, menu_;
     DisplayPane pane_;
 
-    // The topic of the row under the pointer, and that of the row with the focus, in the present frame.
+    // The topics of the row under the pointer and the row with the focus, in this frame.
     std::optional<DisplayTopic> pointed_at_, focused_;
 };
 
@@ -110,7 +110,7 @@ void DisplayPage::explain(const WidgetContext& widgets, DisplayTopic topic) {
         focused_ = topic;
 }
 
-// The running game's kind of picture; without a game, the usual one.
+// The running game's kind of picture, or PictureKind::Usual if no game is running.
 PictureKind DisplayPage::pictures() const {
     return world_.game ? machine_traits(world_.game->mach).picture : PictureKind::Usual;
 }

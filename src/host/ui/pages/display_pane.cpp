@@ -17,16 +17,16 @@ namespace {
 
 constexpr float fade_time = 0.15f;  // seconds
 
-// --- What is compared
+// --- Comparisons
 
 struct Comparison {
     std::string_view title;
-    std::string cabinet;  // name of the cabinet's picture
+    std::string cabinet;  // the file name of the cabinet's picture, without ".png"
     std::string_view cabinet_caption;
-    std::string chosen;          // name of the picture for the player's choice; empty: there is none
-    std::string choice;          // the player's choice, as the caption shows it
-    std::string_view hint = {};  // shown in place of a missing picture
-    std::string_view about;      // describes the pictures
+    std::string chosen;  // the file name of the picture for the player's choice; empty if there is none
+    std::string choice;  // the player's choice in the caption, such as "2×"
+    std::string_view hint = {};  // the text in place of a missing picture
+    std::string_view about;      // the text below the pictures
     float chosen_shape = 4.0f / 3;
 };
 
@@ -122,12 +122,12 @@ Comparison compare(DisplayTopic topic, const DisplayOptions& display) {
                         "Screen opens it to the shape of your display.",
                     .chosen_shape = 16.0f / 9};
         case DisplayTopic::Renderer:
-        case DisplayTopic::Screen: break;  // these topics have pictures of their own
+        case DisplayTopic::Screen: break;  // DisplayPane::draw() draws these topics without a comparison
     }
     return {};
 }
 
-// --- How it is drawn
+// --- Drawing
 
 // Draws a topic with the given opacity.
 class Pen {
@@ -149,8 +149,8 @@ private:
     Arrangement arrange(const Comparison& comparison, const std::string& caption, float room) const;
     void draw_picture(const Box& box, std::string_view name, std::string_view hint);
     void draw_title(float top, std::string_view title) const;
-    // A caption is centred. If it fits into one line with spaced letters, it is drawn that way. Otherwise, it
-    // wraps and its letters are not spaced.
+    // Captions are centred, with extra space between the letters. A caption that is too long for one line
+    // wraps and has no extra space.
     float caption_height(std::string_view text, float width) const;
     void draw_caption(const ImVec2& top_middle, std::string_view text, float width) const;
     void draw_text_over(float top, Colour colour, std::string_view text) const;

@@ -1,10 +1,10 @@
-// The left side of the Display page: what a setting does to the picture, shown with pictures of games. Most
-// topics show the cabinet's look beside the player's choice.
+// The left side of the Display page. It shows what a setting does, usually by comparing the cabinet's picture
+// with the player's choice.
 //
-//     pane.show(DisplayTopic::Resolution);  // the row of interest; another topic fades in
-//     pane.draw(widgets, frame, {choices.run(), ...});
+//     pane.show(DisplayTopic::Resolution, true);  // fades to the new topic
+//     pane.draw(widgets, frame, {.chosen = choices.run().display, ...});
 //
-// The pictures are the files of data/menu/, which tools/make-menu-pictures makes.
+// The pictures are in data/menu/. To make them, run tools/make-menu-pictures.
 #pragma once
 
 #include <cstdint>
@@ -35,7 +35,7 @@ enum class DisplayTopic : uint8_t {
 struct DisplayFacts {
     const DisplayOptions& chosen;
     std::string_view card, api;  // the graphics card and API in use
-    WindowSize screen;           // the player's screen; 0 × 0 if the system doesn't say
+    WindowSize screen;           // the size of the player's screen; 0 × 0 if unknown
     WindowSize window;
     bool full_screen;
 };
@@ -61,7 +61,7 @@ private:
 
     MenuPictures pictures_;
     DisplayTopic topic_ = DisplayTopic::Renderer, topic_before_ = topic_;
-    uint64_t changed_ = 0;    // ns, when the topic changed
+    uint64_t changed_ = 0;    // the time when the topic changed, in ns
     bool is_fading_ = false;  // whether the last frame was part of a fade
 };
 

@@ -26,7 +26,7 @@ public:
           padding_(2 * widgets.scaled(5)),
           spacing_(0.1f * ImGui::GetFontSize()),
           centre_(centre) {
-        const float least = 6 * ImGui::GetFontSize();  // the least room for a neighbour's name
+        const float least = 6 * ImGui::GetFontSize();  // the minimum width for a neighbour's name
         const bool has_left = centre > 0, has_right = centre + 1 < titles.size();
         const auto reserved = [&](bool is_there, size_t game) {
             return is_there ? gap_ + std::min(least, full_width(titles[game])) : 0;
@@ -47,7 +47,7 @@ public:
     const std::string& name(size_t game) const {
         return game == centre_ ? middle_.text : game < centre_ ? left_.text : right_.text;
     }
-    // Distance from the middle of the strip.
+    // The offset from the middle of the strip, negative on the left.
     float place(size_t game) const {
         if (game == centre_) return 0;
         const bool is_left = game < centre_;
@@ -83,7 +83,7 @@ private:
 
 void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& steps) {
     const auto& all = world.edited.all();
-    std::vector<size_t> games;  // those in the strip, as indexes in the list of all games
+    std::vector<size_t> games;  // the games in the strip, as indexes into `all`
     for (size_t i = 0; i < all.size(); ++i)
         if (!shows_linking_ || all[i].links) games.push_back(i);
     if (games.empty()) return;
@@ -114,7 +114,7 @@ void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& 
         widgets.focus->right)
         go_by(widgets.focus->right);
 
-    // --- The ends of the strip: the pad's buttons that change the game, and arrows
+    // --- The arrows at both ends of the strip, with the names of the pad buttons that do the same
     float left = corner.x, right = corner.x + width;
     if (!takes_focus_) {
         const std::string before = step_label(world, MenuStep::GameBefore);
@@ -144,7 +144,7 @@ void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& 
     const size_t old = shown_before_ ? find(*shown_before_).value_or(now) : now;
     const float passed = static_cast<float>(SDL_GetTicksNS() - changed_) * 1e-9f / slide_time;
     is_moving_ = world.choices.menu().animations && old != now && passed < 1;
-    const float way = is_moving_ ? 1 - std::pow(1 - passed, 3.0f) : 1;  // how far the slide has come
+    const float way = is_moving_ ? 1 - std::pow(1 - passed, 3.0f) : 1;  // progress of the slide, from 0 to 1
 
     std::vector<std::string> titles;
     for (const size_t i : games) titles.push_back(upper_ascii(all[i].title));
@@ -181,7 +181,7 @@ void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& 
                 const float under = std::round(line + style.size / 2 + widgets.scaled(2));
                 list.AddRectFilled({start, under}, {start + name_width, under + widgets.hairline()}, colour);
             }
-            if (is_own) {  // a triangle points at the game's name
+            if (is_own) {  // a triangle marks the game that the menu was opened for
                 const float half = widgets.scaled(4) * scale, tip = start - widgets.scaled(8) + half;
                 list.AddTriangleFilled({tip - 1.8f * half, line - half}, {tip, line},
                                        {tip - 1.8f * half, line + half}, faded(colour, 0.9f));

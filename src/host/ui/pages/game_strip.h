@@ -18,12 +18,12 @@ public:
     // Draws the strip at ImGui's cursor, over the whole width. If the player picks another game, the menu
     // switches to that game's settings.
     void draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& steps);
-    bool is_moving() const { return is_moving_; }  // true: draw the strip again
+    bool is_moving() const { return is_moving_; }  // true if the strip needs another frame
 
 private:
     const bool shows_linking_, takes_focus_;
     std::optional<size_t> shown_, shown_before_;  // indexes in the list of all games
-    uint64_t changed_ = 0;                        // ns, when the game in the middle changed
+    uint64_t changed_ = 0;                        // the time when the game in the middle changed, in ns
     bool is_moving_ = false;
 };
 

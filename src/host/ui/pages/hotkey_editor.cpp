@@ -63,7 +63,7 @@ void HotkeyEditor::take_key(const SDL_KeyboardEvent& event) {
     if (wants_key && event.key != SDLK_MODE && modifier_of(event.key) == 0) give_key({event.key, event.mod});
 }
 
-// A short press cancels, a long one binds Escape itself.
+// A short press cancels. A long press makes Escape the hotkey.
 void HotkeyEditor::take_escape(const SDL_KeyboardEvent& event) {
     if (event.down && !event.repeat) {
         escape_ = event;
@@ -101,8 +101,8 @@ void HotkeyEditor::take_pad(const SDL_Event& event) {
         asked_->place == HotkeyPlace::Pad ? give_pad({}) : give_key({});
 }
 
-// Returns the button that the player pressed while holding the hotkey button. If the player pressed only the
-// hotkey button, returns Hotkeys::guide_button, even if the hotkey button is Back.
+// Returns the button that the player pressed while holding the hotkey button. If the player pressed the
+// hotkey button alone, returns Hotkeys::guide_button, even if a different button is the hotkey button.
 std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
     if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION) return {};
     const SDL_GamepadButtonEvent& button = event.gbutton;
@@ -118,8 +118,8 @@ std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
 
 void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
     Hotkeys changed = hotkeys();
-    // In `pad`, guide_button stands for the hotkey button alone. Only the real guide button can be a hotkey
-    // by itself, since any other button already does something in the menu.
+    // Ignores the hotkey button if the player pressed it alone, unless it is the guide button. All other
+    // buttons already do something in the menu.
     if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) return;
     const Hotkey hotkey = asked_->hotkey;
     const auto had = changed[hotkey].pad;

@@ -24,7 +24,7 @@ class HotkeyEditor {
 public:
     explicit HotkeyEditor(Choices& choices) : choices_(choices) {}
 
-    const Hotkeys& hotkeys();  // the player's present hotkeys
+    const Hotkeys& hotkeys();  // the player's current hotkeys
 
     struct Asked {
         Hotkey hotkey;
@@ -34,12 +34,12 @@ public:
     void start_capture(const Asked& asked);
     const std::optional<Asked>& asked() const { return asked_; }
     void stop_asking();
-    void forget();  // forgets what was asked for, and what the last change did
-    // Takes key and pad events while the editor waits for one. False: the event is not for the editor.
+    void forget();  // cancels the capture and clears last_move()
+    // Handles key and pad events after start_capture(). False if the event is not for the editor.
     bool handle_event(const SDL_Event& event);
 
     void set_defaults();
-    void set_pad_button(uint8_t button);  // the pad button to hold for hotkeys
+    void set_pad_button(uint8_t button);  // changes the button that the player holds for hotkeys
 
     // A key or pad button that the last change moved from one hotkey to another.
     struct Move {

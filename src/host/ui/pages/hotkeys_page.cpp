@@ -27,7 +27,7 @@ Names key_names(const HotkeyKey& key) {
     return names;
 }
 
-// "Settings" for "Settings (pauses the game)".
+// Shortens "Settings (pauses the game)" to "Settings".
 std::string short_label(Hotkey hotkey) {
     const std::string_view label = hotkey_table[static_cast<size_t>(hotkey)].label;
     return std::string(label.substr(0, label.find(" (")));
@@ -162,7 +162,7 @@ void HotkeysPage::draw_cell(WidgetContext& widgets, const Cell& cell, const ImVe
     }
 }
 
-// Warns about keys that do not work as hotkeys because the running game uses them. Empty if there are none.
+// Returns a warning if the running game uses any of the hotkey's keys. Such a key does not work as a hotkey.
 std::string HotkeysPage::keys_of_the_game(Hotkey hotkey) const {
     if (is_cabinet_button(hotkey)) return {};
     Names names;

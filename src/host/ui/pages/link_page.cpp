@@ -14,7 +14,7 @@ namespace ivra {
 
 namespace {
 
-// The cabinet's name in the game, or else its role in the link.
+// The game's own name for the cabinet. If the game has none, the cabinet's role, such as "slave, seat 2".
 std::string part_in_link(const Game& game, uint32_t cabinet, const char* before_seat) {
     if (cabinet >= 1 && cabinet <= game.link_names.size()) return game.link_names[cabinet - 1];
     std::string text = cabinet == 1 ? "master" : "slave";
@@ -69,7 +69,7 @@ private:
     TextField next_field_;
     std::string wrong_next_;  // the last address typed, if it was wrong
     std::string lock_;
-    std::optional<NetLinkSettings> locked_;  // what IVRA_NETBD sets
+    std::optional<NetLinkSettings> locked_;  // the link settings from IVRA_NETBD
     std::vector<std::pair<std::string, std::string>> shown_cables_;
 };
 
@@ -81,7 +81,7 @@ NetLinkSettings LinkPage::link(const Game& game) {
     return *locked_;
 }
 
-// True if the running game would be linked in another way after a reset.
+// True if a reset would change how the running game is linked.
 bool LinkPage::waits_for_reset(const Game& game) {
     if (!world_.board || !world_.edited.runs() || game.link_cabinets == 0) return false;
     const auto now = world_.board->link_settings();
@@ -121,7 +121,7 @@ void LinkPage::draw(WidgetContext& widgets, const PageSteps& steps) {
             "\nTo find a computer's own address, type hostname -I (a capital i) in a terminal there. A "
             "firewall must let in the port, which is 13404. If another port is set, the previous cabinet "
             "adds it to the address: 192.168.1.20:13405.");
-    // Keys and pads scroll only from item to item, so these instructions are an item, too.
+    // The instructions can get the focus, so that keys and pads can scroll down to them.
     if (ImGui::GetScrollMaxY() > 0)
         widgets.focus_item("how to link",
                            {{top.x - gap, top.y}, {top.x + width + gap, ImGui::GetCursorScreenPos().y}}, 0);
@@ -143,7 +143,7 @@ void LinkPage::draw_ring(const WidgetContext& widgets, const PageColumns& column
     }
     const size_t count = game.link_cabinets, most = PictureTiles::most_per_line(widgets, width);
     const size_t lines = (count + most - 1) / most;
-    const PictureTiles tiles(widgets, width, (count + lines - 1) / lines);  // all lines equally full
+    const PictureTiles tiles(widgets, width, (count + lines - 1) / lines);  // fills the lines evenly
     const float line = std::round(1.3f * size), cell_height = 2 * gap + size + 2 * line;
     const float grid = tiles.height(count, cell_height);
 

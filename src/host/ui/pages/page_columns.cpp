@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-constexpr float picture_part = 20.0f / 43;  // the picture's part of the width
+constexpr float picture_part = 20.0f / 43;  // the picture's share of the width
 
 Box room_left() {
     const ImVec2 corner = ImGui::GetCursorScreenPos(), size = ImGui::GetContentRegionAvail();

@@ -1,5 +1,5 @@
-// A page with a framed picture at the left, which explains the rows at the right. Each side scrolls by
-// itself.
+// A page with a framed picture on the left, which explains the settings on the right. Each side scrolls on
+// its own.
 //
 //     const PageColumns columns(widgets);
 //     columns.draw_picture(height, [&](const ImVec2& place) { ... });  // must draw exactly `height`
@@ -18,7 +18,7 @@ namespace ivra {
 
 class PageColumns {
 public:
-    // Takes up the part of the page that is still free.
+    // Fills the rest of the page.
     explicit PageColumns(WidgetContext& widgets);
 
     float picture_width() const { return frame_.size().x - 2 * margin_; }
@@ -36,15 +36,16 @@ private:
     Box frame_;
 };
 
-// Boxes of equal size in the framed picture, side by side and in as many lines as they need.
+// Arranges boxes of equal size in lines, inside the framed picture.
 class PictureTiles {
 public:
-    static size_t most_per_line(const WidgetContext& widgets, float width);  // 1 or more
+    static size_t most_per_line(const WidgetContext& widgets, float width);  // at least 1
 
     PictureTiles(const WidgetContext& widgets, float width, size_t per_line);
-    float width() const { return width_; }  // of one tile
+    float width() const { return width_; }  // the width of one tile
     Box tile(size_t number, const ImVec2& place, float height) const;
-    float height(size_t count, float tile_height) const;  // of all tiles, with a gap below
+    // The height of all lines, with a gap below each line.
+    float height(size_t count, float tile_height) const;
 
 private:
     const float gap_;

@@ -1,5 +1,5 @@
-// The settings window's pages, each in its own file. MenuTab and the table in pages.cpp name them in the
-// order of their tabs.
+// The pages of the settings window, each in its own file. MenuTab and `page_kinds` are in the order of the
+// tabs.
 #pragma once
 
 #include <cstdint>

@@ -12,7 +12,7 @@ namespace ivra {
 
 namespace {
 
-constexpr std::string_view next_launch = "at the next launch";  // the next launch of a game
+constexpr std::string_view next_launch = "at the next launch";  // the launch of a game, not of Ivra
 
 std::string set_by(const char* variable) {
     return std::getenv(variable) ? std::string("set by ") + variable : std::string();
@@ -33,7 +33,7 @@ public:
     void leave() override { focus_before_.reset(); }
 
 private:
-    // A row whose button opens the system's dialog for the folder. `setting`: a key of the section "paths".
+    // Draws a row with a folder and a button to change it. `setting` is a key in the section "paths".
     void folder_row(WidgetContext& widgets, const char* setting, RowText text, const std::string& path);
     void ask_for(const WidgetContext& widgets, const char* setting);
     void give_back_focus(const WidgetContext& widgets);
@@ -42,7 +42,7 @@ private:
     MenuWorld& world_;
     SettingRows paths_, log_;
     bool was_open_ = false;                 // whether the dialog was open when the page was drawn
-    std::optional<uint32_t> focus_before_;  // the item that had the focus before the dialog
+    std::optional<uint32_t> focus_before_;  // the item that had the focus before the dialog opened
 };
 
 // "F2 saves a state, F4 loads it."
@@ -152,7 +152,7 @@ void PathsPage::give_back_focus(const WidgetContext& widgets) {
     const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
     if (!goes_on && world_.dialog.has_no_folders()) return;
     const uint32_t before = *std::exchange(focus_before_, {});
-    if (widgets.focus->item == 0) widgets.focus->item = before;  // otherwise the player has moved the focus
+    if (widgets.focus->item == 0) widgets.focus->item = before;  // unless the player has moved the focus
 }
 
 std::string PathsPage::hint() const {

@@ -10,8 +10,8 @@
 
 namespace ivra {
 
-// The player's speakers. With two channels, only the first two of these play; with four channels, only the
-// last four.
+// The player's speakers. Stereo sound uses LeftSpeaker and RightSpeaker. Four-channel sound uses the other
+// four speakers.
 enum Speaker : uint32_t {
     LeftSpeaker = 1,
     RightSpeaker = 2,
@@ -23,12 +23,12 @@ enum Speaker : uint32_t {
 
 class SpeakerRouting {
 public:
-    // `game.cabinet` is the cabinet that is heard. `cuts_woofer`: only the woofer's low notes are mixed in.
+    // `game.cabinet` is the chosen cabinet. `cuts_woofer` is true if only the woofer's lows are mixed in.
     SpeakerRouting(const Game& game, SoundMode mode, bool cuts_woofer);
 
     const std::vector<SoundPart>& parts() const { return parts_; }  // the parts of this cabinet
-    uint32_t speakers(const SoundPart& part) const;                 // those that play the part; 0: not heard
-    uint32_t speakers() const;                                      // all that play anything
+    uint32_t speakers(const SoundPart& part) const;  // the speakers that play the part; 0 if none
+    uint32_t speakers() const;                       // all speakers that play something
     bool has_four_channels() const { return mode_ == SoundMode::Quad && wiring_ != Wiring::OneBoard; }
 
     std::string sentence() const;  // "You hear the screen speakers and the woofer's lows."

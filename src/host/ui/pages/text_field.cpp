@@ -41,8 +41,8 @@ bool TextField::draw(WidgetContext& widgets, const RowText& row, std::string_vie
         window_list(), {place.control, {place.control.x + width, place.control.y + size + widgets.scaled(6)}},
         widgets.scaled(3), is_lit ? faded(colours.control, 0.6f) : colours.outline, widgets.hairline());
     widgets.end_row(place);
-    // A new text may add a line to the page, and so move what the player is clicking. The page therefore gets
-    // the text only after the mouse button is released.
+    // Waits until the mouse button is released. Otherwise, the new text could add a line to the page and move
+    // the item that the player is clicking.
     return !is_active_ && !ImGui::IsMouseDown(ImGuiMouseButton_Left) && std::exchange(is_edited_, false);
 }
 

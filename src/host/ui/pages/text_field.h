@@ -1,4 +1,4 @@
-// A row of a page with a text that the player can edit.
+// A settings row with a text that the player can edit.
 #pragma once
 
 #include <array>
@@ -11,8 +11,8 @@ namespace ivra {
 
 class TextField {
 public:
-    // `shown`: the text before the player types. `example`: shown instead of an empty text. True if the
-    // player has just finished a new text, which text() returns.
+    // Until the player types, the field contains `shown`. An empty field shows `example`. True if the player
+    // has just finished typing a new text. Call text() to get it.
     bool draw(WidgetContext& widgets, const RowText& row, std::string_view shown, const char* example);
     std::string_view text() const { return text_.data(); }
     bool is_typed_in() const { return is_active_; }

@@ -73,7 +73,7 @@ TEST_F(GameStripTest, GameThatLinksIsEditedOnTheLinkPageToo) {
     }
 }
 
-// With a single game in the strip, the arrows choose nothing.
+// If fewer than two games can be linked, the Link page has no other game to switch to.
 TEST_F(GameStripTest, FewerThanTwoGamesThatLinkAreNoChoice) {
     for (const bool links : {false, true}) {
         start(entry("ant", false) + "," + entry("bee", links), "ant");

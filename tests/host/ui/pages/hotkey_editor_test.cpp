@@ -98,8 +98,7 @@ TEST_F(HotkeyEditorTest, PadButtonsAreHeldWithTheHotkeyButton) {
     pad(SDL_GAMEPAD_BUTTON_GUIDE, false);
     EXPECT_EQ(kept()[Hotkey::Reset].pad, Hotkeys::guide_button);
 
-    // In the menu, East means "back" and West means "clear". Pressed alone, East leaves the hotkey as it is,
-    // and West removes its pad button.
+    // Without the hotkey button, East cancels, and West removes the hotkey's pad button.
     editor_.start_capture({Hotkey::Reset, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_EAST, true);
     EXPECT_FALSE(editor_.asked());
@@ -132,8 +131,8 @@ TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     EXPECT_EQ(kept()[Hotkey::Quit].pad, SDL_GAMEPAD_BUTTON_WEST);
 }
 
-// The menu gets a new pad button if its old button is given to another hotkey. It also gets a new button if
-// the old button becomes the hotkey button.
+// If the player chooses the menu's pad button for another hotkey, or as the hotkey button, the menu gets a
+// different button.
 TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     constexpr uint8_t guide = SDL_GAMEPAD_BUTTON_GUIDE;
     const auto give = [&](Hotkey hotkey, uint8_t button) {

@@ -13,7 +13,7 @@
 namespace ivra {
 namespace {
 
-// A game with a woofer, a motor and a place in a link, so that the pages have all that they can show.
+// A game with a woofer, a motor and a link, so that the pages show all their rows.
 constexpr const char* game =
     R"({"name": "river", "title": "River", "mach": "hikaru", "sections": [{}], "woofer": true,
         "controls": [{"name": "Trigger", "id": "trigger", "switch": "1P PUSH1", "role": "button1"},
@@ -34,7 +34,7 @@ public:
     std::optional<MenuWorld> world;
 };
 
-// "[section]key=value", a line each.
+// All settings, with one "[section]key=value" per line.
 std::string lines_of(const Start& start) {
     std::string text;
     for (const auto& [section, pairs] : start.world->choices.settings().sections)
@@ -128,7 +128,7 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
     const struct {
         const char* name;
         std::unique_ptr<MenuPage> (*make)(MenuWorld&);
-        size_t choices;  // the least number of choices
+        size_t choices;  // the minimum number of choices
     } pages[] = {{"display", make_display_page, 34}, {"audio", make_audio_page, 25},
                  {"hotkeys", make_hotkeys_page, 12}, {"outputs", make_outputs_page, 1},
                  {"link", make_link_page, 14},       {"paths", make_paths_page, 1},
