@@ -1,4 +1,4 @@
-// What moves a channel's level, filter and pitch: two envelopes and a slow oscillator.
+// Two envelopes and a slow oscillator change the level, filter and pitch of each channel.
 #include <algorithm>
 
 #include "machine/chips/aica/channels.h"
@@ -47,7 +47,7 @@ void AicaChannels::move_filter(uint32_t n) {
     path_.tune_filter(n, channel.cutoff, settings.resonance);
 }
 
-// --- The slow oscillator. If its wave is noise, every call draws a new number.
+// --- The slow oscillator. If its wave is noise, each call draws a new random number.
 
 int32_t AicaChannels::volume(uint32_t n) {
     if (settings_[n].full_level) return SoundPath::full_volume;

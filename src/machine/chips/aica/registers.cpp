@@ -1,4 +1,4 @@
-// The registers as processors see them, and what they do: interrupts, timers, DMA.
+// The AICA's registers, with the interrupts, timers and DMA that they control.
 #include "machine/chips/aica/registers.h"
 
 #include <algorithm>
@@ -31,7 +31,7 @@ constexpr bool exists(uint32_t offset) {
 uint32_t Aica::read(uint32_t offset, uint32_t bytes) {
     const uint32_t value = peek(offset, bytes), place = offset & 0x7FFC;
     if (!exists(place) && place < registers_end) report('R', place, 2, 0);
-    // Reading the upper byte clears the channel's flag for the loop's end.
+    // Reading the upper byte clears the channel's end-of-loop flag.
     if (place == monitor && (offset & 3) + bytes > 1 && !(offset & 2)) channels_.clear_loop_end(monitored());
     return value;
 }
@@ -136,7 +136,7 @@ void Aica::raise(uint16_t interrupts) {
 void Aica::update_arm_interrupt() {
     const uint32_t pending = regs_[scieb] & regs_[scipd] & all_interrupts;
     if (pending == 0) return;
-    // The level registers have eight bits. The last bit is for interrupt 7 and all higher ones.
+    // Each level register has eight bits, one per interrupt. Interrupts above 7 share bit 7.
     const auto source = std::min(std::countr_zero(pending), 7);
     const auto level_bit = [&](uint32_t offset) { return regs_[offset] >> source & 1; };
     regs_[interrupt_level] =
@@ -162,7 +162,7 @@ void Aica::advance_timers() {
     if ((regs_[scieb] | regs_[mcieb]) & sample_interrupt) raise(sample_interrupt);
 }
 
-// --- DMA between registers and wave RAM. On both sides, it moves only the lower two of every four bytes.
+// --- DMA between registers and wave RAM. It copies two bytes, skips two, and so on.
 
 void Aica::run_dma() {
     const uint16_t control = regs_[dma_control];
@@ -171,7 +171,7 @@ void Aica::run_dma() {
     uint32_t address = (uint32_t{regs_[dma_memory_high]} << 7 & 0x7F0000) | (regs_[dma_memory_low] & 0xFFFC);
     uint32_t offset = regs_[dma_register] & 0x7FFC;
 
-    dma_runs_ = true;  // so that a transfer that writes to dma_control doesn't start itself again
+    dma_runs_ = true;  // otherwise, a transfer that writes to dma_control would start another transfer
     for (uint32_t count = (control & 0x7FFC) / 2; count != 0; --count, address += 4, offset += 4) {
         if (to_memory)
             memory_.write16(address, static_cast<uint16_t>(fills ? 0 : read(offset, 2)));

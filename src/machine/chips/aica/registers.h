@@ -1,4 +1,4 @@
-// The AICA's registers: 16 bits each, four addresses apart, named as in its documentation.
+// The AICA's registers. Each has 16 bits and takes up four addresses. Names like `scieb` are official.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@ inline constexpr uint32_t channels = 64;
 
 // --- Offsets
 inline constexpr uint32_t channel_size = 0x80, channel_registers_end = 0x2000;  // 64 channels
-inline constexpr uint32_t output_levels = 0x2000, output_levels_end = 0x2048;   // 16 effects, 2 inputs
+inline constexpr uint32_t output_levels = 0x2000, output_levels_end = 0x2048;   // 16 effects and 2 inputs
 inline constexpr uint32_t master = 0x2800;
 inline constexpr uint32_t ring_buffer = 0x2804;
 inline constexpr uint32_t monitor_selection = 0x280C, monitor = 0x2810, monitor_position = 0x2814;
@@ -36,7 +36,7 @@ inline constexpr uint16_t sample_interrupt = 0x400, all_interrupts = 0x7FF;
 
 }  // namespace aica
 
-// The values of all registers. The other parts of the AICA derive their settings from them.
+// Stores the registers below `registers_end`. The other parts of the AICA get their settings from here.
 class AicaRegisters {
 public:
     uint16_t& operator[](uint32_t offset) { return values_[offset / 4]; }
@@ -46,7 +46,7 @@ public:
     // Programs choose between 2 and 8 MiB of wave RAM.
     uint32_t ram_mask() const { return bit((*this)[aica::master], 9) ? 0x7FFFFF : 0x1FFFFF; }
 
-    // The effects' ring of samples in the wave RAM: its address, and the mask for a sample's index.
+    // The effects keep samples in a ring buffer in the wave RAM. The mask makes a sample's index wrap around.
     uint32_t ring_start() const { return uint32_t{bits((*this)[aica::ring_buffer], 0, 12)} << 11; }
     uint32_t ring_mask() const { return (0x2000u << bits((*this)[aica::ring_buffer], 13, 2)) - 1; }
 

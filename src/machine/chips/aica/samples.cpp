@@ -1,4 +1,4 @@
-// How the channels go through the samples in the wave RAM.
+// Reads the channels' samples from the wave RAM. This includes loops and ADPCM.
 #include <algorithm>
 #include <array>
 
@@ -10,7 +10,7 @@ using namespace aica;
 
 namespace {
 
-// Decodes one sample. Has no branches, since the host would mispredict half of them.
+// Decodes one sample. Has no branches, because this computer would often mispredict them.
 inline Adpcm decode(Adpcm before, uint32_t nibble) {
     static constexpr std::array<int32_t, 8> growth = {230, 230, 230, 230, 307, 409, 512, 614};
     const uint32_t size = nibble & 7;
@@ -55,8 +55,8 @@ void AicaChannels::next_samples(uint32_t n) {
     }
 }
 
-// Loads the samples at the current position. If the sound has reached its end, it first loops or stops. This
-// is also called when the program has changed the channel's registers, or ADPCM data that was decoded ahead.
+// Loads the samples at the current position. At the end of a sound, it first loops or stops. next_sample()
+// also calls this after a change to the channel's registers, or to ADPCM data that was already decoded.
 void AicaChannels::follow_loop(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
@@ -76,7 +76,7 @@ void AicaChannels::follow_loop(uint32_t n) {
     load_samples(n);
 }
 
-// Loads the current and the next sample, even across the loop's end.
+// Loads the current and the next sample. At the end of a loop, the next sample is the first of the loop.
 void AicaChannels::load_samples(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
@@ -108,8 +108,8 @@ void AicaChannels::load_pcm(uint32_t n, uint32_t ahead) {
     }
 }
 
-// Each time a sound reaches the start of its loop, the decoder goes back to its state from the first time
-// there. In a stream, the decoder simply carries on.
+// Saves the decoder's state when a sound first reaches the start of its loop, and restores the state whenever
+// the sound loops. In a stream, the decoder keeps its state instead.
 void AicaChannels::load_adpcm(uint32_t n, uint32_t ahead) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];

@@ -1,6 +1,6 @@
-// What every channel does for every output sample: it interpolates between two samples, filters the result
-// and scales it for each output. Each value is an array with an element for each channel, so that the
-// compiler can vectorise loops over the channels.
+// Computes what each channel adds to an output sample. A channel interpolates between two of its own samples,
+// filters the result and scales it for each output. Every value is an array with one element per channel, so
+// that the compiler can vectorise loops over the channels.
 #pragma once
 
 #include <emmintrin.h>
@@ -20,13 +20,13 @@ using Row = std::array<T, channels>;
 struct SoundPath {
     static constexpr unsigned volume_bits = 21;
     static constexpr int32_t full_volume = 1 << volume_bits;
-    static constexpr uint32_t one_sample = 0x40000;  // in units of the phase
+    static constexpr uint32_t one_sample = 0x40000;  // how far the phase moves from one sample to the next
 
     // --- The progress of each channel
-    Row<uint32_t> phase;  // between the current sample and the next
+    Row<uint32_t> phase;  // the position between `current` and `next`
     Row<int32_t> current, next;
     Row<uint32_t> lfo_phase;
-    Row<int32_t> y1, y2, rest;  // the filter's last two outputs, and what rounding left over
+    Row<int32_t> y1, y2, rest;  // the filter's last two outputs and its rounding error
 
     // --- Set by registers and envelopes
     Row<uint32_t> pitch, lfo_speed, lfo_runs;  // lfo_runs: all ones or 0
@@ -53,8 +53,8 @@ struct SoundPath {
         lfo_phase[n] = (lfo_phase[n] + lfo_speed[n]) & lfo_runs[n];
     }
 
-    // Subtracts one sample from the phase of every channel that has reached its next sample. Returns the set
-    // of these channels.
+    // Returns the set of channels that have reached their next sample, and subtracts `one_sample` from their
+    // phases.
     uint64_t reach_samples() {
         uint64_t set = 0;
         for (uint32_t n = 0; n < channels; n += 4) {
@@ -69,7 +69,7 @@ struct SoundPath {
     }
 
     template <class Visitor>
-    void visit_state(Visitor& v) {  // 28 bytes a channel
+    void visit_state(Visitor& v) {  // 28 bytes per channel
         for (uint32_t& place : phase) v.index(place, one_sample);
         v(lfo_phase);
         for (Row<int32_t>* samples : {&current, &next})
@@ -80,7 +80,7 @@ struct SoundPath {
     }
 };
 
-// Has no branches: the filter is computed for every channel, even if its result isn't used.
+// Computes the filter even if the channel doesn't use it, because this avoids branches.
 inline int32_t SoundPath::filter(uint32_t n, int32_t sample) {
     const int64_t sum =
         int64_t{a1[n]} * y1[n] - int64_t{b[n]} * sample - int64_t{a2[n]} * y2[n] - (rest[n] & keeps_rest[n]);

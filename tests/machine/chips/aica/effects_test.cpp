@@ -7,8 +7,8 @@
 namespace ivra {
 namespace {
 
-// A step of an effect program has four words of 16 bits. These constants are parts of a step: their sum makes
-// a whole step.
+// A step of an effect program has four 16-bit words, which the tests write as one 64-bit number. For example,
+// `2 * word3` is a step with a 2 in its last word. Adding up such constants gives a complete step.
 constexpr uint64_t word1 = uint64_t{1} << 16, word2 = uint64_t{1} << 32, word3 = uint64_t{1} << 48;
 constexpr uint64_t input(uint64_t number) {
     return (0x8000 | number << 7) * word1;
@@ -20,7 +20,7 @@ constexpr uint64_t read = 0x2000 * word2, written = 0x4000 * word2, whole = 0x80
 constexpr uint64_t to_mems = 0x40 * word1;
 constexpr uint64_t channels_send = 32, from_memory = 0;
 
-// Channel 0 goes only to the effects, and their first output only to the left side.
+// Channel 0 is heard only through the effects. Their first output goes to the left side.
 struct Effects : SoundingAica {
     Effects(std::initializer_list<uint64_t> program) {
         set(0x20, 0x00F0);
@@ -47,13 +47,14 @@ TEST(AicaEffects, ProgramHalvesWhatTheChannelsSend) {
 }
 
 TEST(AicaEffects, EchoComesBackFromTheWaveRam) {
-    Effects aica({input(channels_send) + by_coefficient + nothing_added,  // 0
-                  written + whole,                                        // 1: at the first offset
-                  0,                                                      // 2
-                  read + whole + 0x200 * word3,                           // 3: from the second offset
-                  0,                                                      // 4
-                  to_mems,                                                // 5
-                  input(from_memory) + by_coefficient + nothing_added,    // 6
+    // Step 1 writes to the ring buffer. Three samples later, step 3 reads the value.
+    Effects aica({input(channels_send) + by_coefficient + nothing_added,  // step 0
+                  written + whole,                                        // step 1
+                  0,                                                      // step 2
+                  read + whole + 0x200 * word3,                           // step 3
+                  0,                                                      // step 4
+                  to_mems,                                                // step 5
+                  input(from_memory) + by_coefficient + nothing_added,    // step 6
                   to_output});
     aica.set(aica::ring_buffer, 0x0100);
     aica.set(aica::memory_offsets + 4, 3);
@@ -62,8 +63,8 @@ TEST(AicaEffects, EchoComesBackFromTheWaveRam) {
     EXPECT_EQ(aica.next_left(6), (std::vector{0, 0, 0, 1000, 0, 0}));
 }
 
-// The program adds the loudest sample 127 times, and doubles the sum. Cut to 24 bits, the sum would be
-// negative.
+// The program adds up the loudest sample 127 times and doubles the sum. With only 24 bits, the sum would wrap
+// around to a negative number.
 TEST(AicaEffects, FullAccumulatorStaysPositive) {
     for (const bool fast : {true, false}) {
         Effects aica({});

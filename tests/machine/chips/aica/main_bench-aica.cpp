@@ -1,5 +1,6 @@
-// Prints how many times faster than real time the AICA runs on one core of this computer: silent; with 64
-// looping ADPCM channels, their filters and envelopes; with 128 steps of effects; and with both.
+// Measures how much faster than real time the AICA runs on one core of this computer. It plays silence, then
+// 64 looping ADPCM channels with filters and envelopes, then 128 steps of effects, then channels and effects
+// together.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -38,7 +39,7 @@ void start_channels(Aica& aica, Random& random) {
     aica.write(0, 2, 0xC000 | 1 << 9 | 2 << 7);
 }
 
-// Steps like those of an echo: odd ones access the wave RAM, even ones store a result.
+// Writes an effect program similar to an echo. Odd steps access the wave RAM, and even steps store a result.
 void write_program(Aica& aica, Random& random) {
     for (uint32_t i = 0; i < 128; ++i) {
         const uint32_t words[] = {

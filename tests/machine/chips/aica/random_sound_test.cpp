@@ -1,4 +1,5 @@
-// Random sounds and effects, played by Aica's fast code, its plain code and PlainAica.
+// Plays random sounds and effects on Aica, with its fast and its plain code, and compares the results with
+// PlainAica.
 #include <gtest/gtest.h>
 
 #include <algorithm>

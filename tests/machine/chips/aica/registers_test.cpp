@@ -105,7 +105,7 @@ TEST(AicaRegisters, DmaMovesAndFills) {
     EXPECT_EQ(aica.get(coefficients), 0u);
     run(0, coefficients, 0);
 
-    // A transfer that writes its own control register does not start itself again.
+    // A transfer that writes to dma_control does not start another transfer.
     aica.put(0x100, {0x0005, 0, 0x0007, 0});
     run(0x100, dma_control, 4);
     EXPECT_EQ(aica.get(timer_a), 0x0007u);

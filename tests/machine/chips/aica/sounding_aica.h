@@ -1,5 +1,5 @@
-// An AICA with its wave RAM, for tests: channel 0 plays at full volume on both sides, whatever its envelope
-// says.
+// An AICA with its wave RAM, for tests. Channel 0 plays at full volume on both sides, and its envelope
+// doesn't change the volume.
 #pragma once
 
 #include <cstdint>
