@@ -13,8 +13,8 @@ namespace {
 
 constexpr uint64_t longest_slice = 16;
 
-// The addresses of the RAM's eight blocks, which have 4 KB each. A C82::Reach covers the first six, the first
-// seven or all of them.
+// The addresses of the RAM's eight blocks of 4 KB. Depending on its C82::Reach, an access can reach the first
+// six blocks, the first seven or all of them.
 constexpr uint32_t ram_blocks[] = {
     0x00000000, 0x00001000,  // data of PP0 and of PP1
     0x00008000, 0x00009000,  // more data of PP0 and of PP1
@@ -81,7 +81,7 @@ void C82::run_until(uint64_t time) {
     bus_.advance(time_);
 }
 
-// The end of the next slice. While all processors wait or are stopped, one long slice replaces many.
+// Returns the end of the next slice. The slice is longer than usual if all processors are waiting or stopped.
 uint64_t C82::end_of_slice(uint64_t latest) {
     const uint64_t end =
         std::min({latest, next_board_change_, tc_->next_event(), mp_->next_timer_interrupt()});

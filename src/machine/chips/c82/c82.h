@@ -1,21 +1,20 @@
 // Texas Instruments TMS320C82: a master processor (MP), two parallel processors (PP0 and PP1) and a transfer
 // controller (TC) around 32 KB of RAM.
 //
-//     board   interrupts the MP with every frame and asks the TC for packets
+//     board   interrupts the MP once per frame, and asks the TC for packets
 //     MP      halts, resets and interrupts the PPs, and asks the TC for packets
 //     PPs     interrupt the MP and each other, and ask the TC for packets
-//     TC      moves packets between all memories, and interrupts the processor that asked for them
+//     TC      copies packets of data, and interrupts the processor that asked for them
 //
-// The processors and the TC share the board's memory and the chip's RAM. The last 4 KB of the RAM are for the
-// MP alone. Memory that the board maps into the chip is accessed directly. All other accesses to the board go
+// The processors and the TC share the board's memory and the chip's RAM. Only the MP can use the last 4 KB of
+// the RAM. Memory that the board maps into the chip is accessed directly. All other accesses to the board go
 // through its C82Bus.
 //
 // Time is counted in cycles. The MP, PP0, PP1 and the TC take turns in slices of at most 16 cycles. Each
 // processor keeps its own time, and its accesses to the board happen at the time when the instruction began.
 //
-// A slice ends early if a packet arrives, if the timer may interrupt or if the board changes by itself. So
-// none of these events comes in the middle of a slice. While all processors wait, one long slice replaces
-// many.
+// A slice ends early if a packet, a timer interrupt or a change of the board is due. So these events always
+// come between two slices. While all processors wait, slices are longer.
 //
 // Not emulated: caches, the debugging registers, suspended packets, VRAM, guided and transparent transfers.
 #pragma once
@@ -58,8 +57,8 @@ public:
     uint64_t time() const { return time_; }
     void set_shortcuts(Shortcuts shortcuts);
     void begin_frame();  // interrupts the MP
-    // Requests external packet transfer 1 to 15. The request lasts until the chip calls C82Bus::xpt_begun(),
-    // or until the board withdraws it with 0.
+    // Requests an external packet transfer. `number` is 1 to 15. The request stays until the chip calls
+    // C82Bus::xpt_begun(). The board can withdraw its request with the number 0.
     void request_xpt(unsigned number);
     bool xpt_requested() const;
     std::span<const uint8_t> ram() const { return ram_; }
@@ -73,8 +72,8 @@ public:
     Pp& pp(unsigned number) { return *pp_[number]; }
     uint64_t slice_end() const { return slice_end_; }
 
-    // Returns the bus for an access that changes the board. Values that were read from the board stay valid
-    // until the next such access, or until the board changes by itself.
+    // Call this to get the bus for an access that may change the board. Idle loops that are being skipped
+    // will then read the board again.
     C82Bus& change_board();
     uint64_t board_changes() const { return board_changes_; }
     uint64_t read_again(uint32_t address, unsigned bytes, uint64_t times) {
@@ -88,8 +87,8 @@ public:
         shared_reach = 0x7000,  // for the PPs' data, and for packets
         mp_reach = 0x8000,      // for the MP's data
     };
-    // Pointer to the byte at an address in RAM, followed by the rest of its block. Null if there is no RAM at
-    // the address, or if `reach` doesn't cover it.
+    // Pointer to the byte at `address` in the RAM. It is valid up to the end of the 4 KB block. Null if the
+    // address has no RAM, or if `reach` excludes it.
     uint8_t* ram_at(uint32_t address, Reach reach) {
         const uint32_t block = blocks_[address >> 12 & 0x1FFF];
         return block < reach ? &ram_[block + (address & 0xFFF)] : nullptr;
@@ -127,7 +126,8 @@ public:
     }
 
     // --- Tables of the RAM and the board's memory, for translated code
-    // A megabyte of the board's addresses. Both pointers are null if it is only accessed through the bus.
+    // A megabyte of the board's address space. If the megabyte has to be accessed through the bus, both
+    // pointers are null.
     struct Page {
         const uint8_t* bytes = nullptr;
         uint8_t* writable = nullptr;

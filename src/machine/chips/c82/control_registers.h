@@ -18,7 +18,7 @@ struct C82Control {
     using One = uint32_t Registers::*;
     using Several = std::array<uint32_t, several> Registers::*;
 
-    // In instructions, the row's registers have the numbers from `first` to `first` + `count` - 1.
+    // This row describes the registers with the numbers `first` to `first` + `count` - 1.
     uint16_t first, count = 1;
     const char* name;
     One one = nullptr;  // where a single register is stored, or null
@@ -35,7 +35,7 @@ struct C82Control {
     std::string name_of(unsigned number) const {
         return count == 1 ? name : name + std::to_string(number - first);
     }
-    // Pointer to the value of one of the row's registers. Null if no value is stored.
+    // Pointer to the value of register `number` in `regs`. Null if the value isn't stored there.
     auto* value_in(auto& regs, unsigned number) const {
         return one ? &(regs.*one) : row ? &(regs.*row)[number - first] : nullptr;
     }

@@ -5,9 +5,8 @@
 // registers at each instruction, and everything that is read, including the program. From then on, the
 // processor doesn't run until a recorded value changes. Only its position in the round is updated.
 //
-// Other processors run between a processor's turns, never during a turn. So it is enough to compare the
-// memory when a turn begins, and no processor has to report its stores. Call wake() before changing the
-// processor's registers from outside.
+// The memory is compared when the processor's turn begins. That is enough, because nothing else runs during
+// the turn. Call wake() before changing the processor's registers from outside.
 #pragma once
 
 #include <algorithm>
@@ -64,7 +63,8 @@ private:
     };
 
     C82& chip_;
-    // Start times of the instructions, followed by that of the next round. All are relative to began_.
+    // When each instruction begins, in cycles after began_. Element length_ is the duration of the whole
+    // round.
     std::array<uint32_t, longest + 1> starts_{};
     uint64_t began_ = 0;
     unsigned length_ = 0, place_ = 0;
@@ -81,7 +81,7 @@ private:
 //     Registers keep() const;        // all that has to be the same after a round
 //     void take(const Registers&);   // restores them
 //     bool may_wait() const;         // false during a one-off event, such as an interrupt
-//     uint64_t next_change() const;  // when it next changes by itself while it waits
+//     uint64_t next_change() const;  // when a timer will next affect the idle loop, or C82::never
 //     void read_code();              // calls C82Round::read_code() for the next instruction
 //     void step();
 //     regs.pc, time_
@@ -96,9 +96,8 @@ public:
         is_on_ = on;
     }
 
-    // Call this when the processor's turn begins. Returns true if the processor is idle for the whole turn,
-    // which ends at `time`. Otherwise, call looks_now(). If that returns true, call look_until(), which runs
-    // at least a part of the turn and looks for an idle loop.
+    // Call this when the processor's turn begins. Returns true if the processor is idle until `time`, when
+    // the turn ends.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
@@ -108,6 +107,7 @@ public:
         wake();
         return false;
     }
+    // Call this if wait_until() has returned false. Returns true if it is time to call look_until().
     bool looks_now() {
         if (!chip_runs_) {  // this processor runs alone, outside C82::run_until()
             state_ = State::Runs;
@@ -117,13 +117,15 @@ public:
         --pause_;
         return false;
     }
+    // Runs the processor and looks for an idle loop. Returns false if the processor still has to run for the
+    // rest of the turn.
     bool look_until(uint64_t time) {
         look_now(time);
         return wait_until(time);
     }
 
     bool waits() const { return state_ == State::Waits; }
-    // The processor can be skipped until this time. 0 if the processor may have to run.
+    // When the processor has to run again, unless wake() is called earlier. 0 if it has to run now.
     uint64_t waits_until() { return waits() && round_.reads_the_same() ? processor_.next_change() : 0; }
 
     // Call this before changing the processor's registers. The processor runs again in its next turn.
@@ -175,7 +177,7 @@ private:
         processor_.take(registers_[round_.place()]);
     }
 
-    // Runs the processor step by step. A round may take several turns.
+    // Runs the processor step by step, and looks for an idle loop. The search can take several turns.
     void look_now(uint64_t time) {
         if (state_ == State::Runs) {
             state_ = State::Looks;

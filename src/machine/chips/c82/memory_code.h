@@ -1,4 +1,4 @@
-// Host code that finds the C82's memories, for the translators of its processors.
+// Lets translated code access the memories of the C82.
 #pragma once
 
 #include <cstdint>
@@ -17,9 +17,9 @@ struct C82MemoryAccess {
     jit::Gp32 cycles_left = jit::ebp;
 };
 
-// Writes code that finds the memory at `address`, and leaves its host address in two parts: rdx + rax. The
-// code first rounds `address` down to a multiple of the access's size. If the memory cannot be accessed
-// directly, the code jumps to `elsewhere` and subtracts no cycles. Overwrites RCX.
+// Writes code that finds the memory at `address`, rounded down to a multiple of the access's size. The
+// memory's host address is then rdx + rax. If the memory can't be accessed directly, the code jumps to
+// `elsewhere` and leaves `cycles_left` unchanged. Overwrites rcx.
 void write_c82_memory_place(jit::X64Emitter& e, const C82& chip, jit::Gp32 address,
                             const C82MemoryAccess& access, jit::Label& elsewhere);
 

@@ -1,4 +1,4 @@
-// The packets of the transfer controller: what their entries say, and how their bytes move.
+// How the transfer controller reads a packet's entry and copies the packet's bytes.
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
@@ -11,7 +11,7 @@ namespace ivra {
 
 namespace {
 
-// Bits of an entry's options. In a short entry, the lowest 16 bits are the packet's number of bytes.
+// Bits of an entry's options. In a short entry, the lowest 16 bits are the packet's length in bytes.
 constexpr unsigned exchanges = 19, is_short = 20, goes_down = 23, tells_processor = 28, is_last = 31;
 constexpr uint32_t is_resumed = 3u << 29;
 constexpr uint32_t options_access(uint32_t options) {
@@ -36,8 +36,8 @@ const char* left_out(uint32_t options) {
 
 using Words = std::array<uint32_t, 16>;
 
-// The source or the destination of a packet: blocks of lines of bytes. A pitch is the distance from the start
-// of one line or block to the start of the next.
+// The source or the destination of a packet. It consists of blocks, and each block consists of lines. A pitch
+// is the distance from the start of one line or block to the start of the next.
 struct Side {
     uint32_t start;
     uint32_t line_bytes, lines;
@@ -107,8 +107,8 @@ private:
     uint32_t in_line_, line_, block_start_;
 };
 
-// The most bytes that move at once. Larger packets move in parts, since a huge one could keep a frame from
-// ever ending.
+// Packets with more bytes are copied in parts. Otherwise, a huge packet could take forever within a single
+// frame.
 constexpr uint64_t part_bytes = 1 << 20;
 
 constexpr uint64_t doublewords(uint64_t count) {
@@ -131,7 +131,7 @@ uint64_t cycles_of(const Words& word) {
 
 // --- How a packet begins
 
-// Pointer to the word in RAM that holds the address of a requester's next entry.
+// Pointer to the place in RAM where the address of the requester's next entry is stored.
 uint8_t* C82::Tc::list_of(Requester requester, unsigned xpt) {
     constexpr uint32_t pointers[] = {0x010100FC, 0x010000FC, 0x010010FC};
     return chip_.ram_at(requester == for_board ? pointers[for_mp] - 4 * xpt : pointers[requester],
@@ -157,7 +157,7 @@ bool C82::Tc::begins_short(unsigned xpt) {
     return read_entry(first) && bit(first.word[1], is_short);
 }
 
-// Starts the requester's next packet. If that fails, returns false, and the request is over or on hold.
+// Starts the requester's next packet. If that fails, ends the request or puts it on hold, and returns false.
 bool C82::Tc::start(Requester requester, uint64_t time) {
     Packet packet{.requester = requester, .entry = load_be<uint32_t>(list_of(requester, xpt_))};
     if (!read_entry(packet)) {
@@ -208,8 +208,8 @@ bool C82::Tc::check(const Packet& packet, uint64_t time) {
 
 // --- How a packet moves
 
-// Sets the time at which the packet's next part moves. The current slice was planned without this packet, so
-// the part doesn't move before the slice ends.
+// Sets the time when the next part of the packet is copied. This is never before the end of the current
+// slice, because packets only arrive between slices.
 void C82::Tc::plan_part(uint64_t time) {
     const uint64_t left = bytes_to_move(packet_.word) - packet_.moved;
     const uint64_t part_cycles = part_bytes / 8 * (is_device(packet_.word) ? 1 : 2);
@@ -251,7 +251,8 @@ bool C82::Tc::move_memory(Packet& packet, uint64_t end, uint64_t time) {
     return true;
 }
 
-// Copies as if byte by byte, so overlapping data repeats itself.
+// Copies the bytes in order. If source and destination overlap, bytes that were just copied may be copied
+// again.
 bool C82::Tc::copy(uint32_t from, uint32_t to, uint32_t count, bool down, uint64_t time) {
     while (count != 0) {
         const uint32_t run = down ? 1 : std::min({count, bytes_to_boundary(from), bytes_to_boundary(to)});
@@ -284,7 +285,7 @@ bool C82::Tc::copy_byte(uint32_t from, uint32_t to, uint64_t time) {
     return destination;
 }
 
-// Moves the bytes of a doubleword with a single call to the board.
+// Calls the board once for each doubleword, not for each byte.
 void C82::Tc::move_device(Packet& packet, uint64_t end, uint64_t time) {
     if (packet.moved >= end) return;
     const bool down = bit(packet.word[1], goes_down);
@@ -314,7 +315,7 @@ void C82::Tc::hand_over(Packet& packet, uint64_t time) {
 
 namespace {
 
-// Updates a side's address and the options for the next use of the entry.
+// Prepares an entry for its next use, by updating the options and the address of one side.
 void update_side(Words& word, unsigned side) {
     const uint32_t options = word[1];
     const Side moved = side_of(word, side);
@@ -328,7 +329,7 @@ void update_side(Words& word, unsigned side) {
     switch (bits(options, side == 0 ? 8 : 0, 2)) {
         case 0: return;
         case 1: start += (blocks - 1) * moved.block_pitch + moved.lines * moved.line_pitch; return;
-        case 3: word[1] ^= 1u << block_sign; [[fallthrough]];  // the next packet's blocks go the other way
+        case 3: word[1] ^= 1u << block_sign; [[fallthrough]];  // the next time, the blocks go the other way
         case 2: start += blocks * moved.block_pitch;
     }
 }

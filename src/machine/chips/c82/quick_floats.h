@@ -45,7 +45,7 @@ Quick finish(SoftFloat& unit, T result, bool exact) {
         return {std::bit_cast<uint64_t>(result), true};
 }
 
-// What x + y loses by rounding.
+// The rounding error of x + y: the exact sum minus the rounded sum.
 template <class T>
 T lost_in_sum(T x, T y) {
     const T sum = x + y, second = sum - x;

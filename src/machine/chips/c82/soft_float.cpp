@@ -54,7 +54,6 @@ SoftFloat::Number SoftFloat::unpack(Operand x) const {
     return {Kind::Finite, negative, format.smallest_exponent() - 1 - shift, fraction << shift};
 }
 
-// The result of an invalid operation.
 uint64_t SoftFloat::invalid_result(Type result) {
     flags |= invalid;
     return is_whole(result) ? limit(false, result) : formats[result].ones();
@@ -82,7 +81,7 @@ uint64_t SoftFloat::pack(const Number& x, Type result, Origin origin) {
     return invalid_result(result);
 }
 
-// Drops the lowest `count` digits and rounds. Sets `lost` if one of them was not 0.
+// Drops the lowest `count` bits and rounds the rest. Sets `lost` if any of the dropped bits was 1.
 uint64_t SoftFloat::shift(Digits digits, int32_t count, bool negative, bool& lost) const {
     const bool all = count >= 128;
     const Digits rest = all ? digits : digits & ((Digits{1} << count) - 1);
@@ -153,7 +152,7 @@ uint64_t SoftFloat::round(bool negative, int32_t exponent, Digits digits, Type r
         flags |= underflow | inexact;
         return sign;
     }
-    // A denormal, or the smallest normal number if it is rounded up.
+    // The result is a denormal, unless rounding turns it into the smallest normal number.
     value = shift(digits, spare + format.smallest_exponent() - exponent, negative, lost);
     if (wrap_underflow || lost) flags |= underflow;
     if (lost || (flush && keep_tiny && value < format.hidden_one())) flags |= inexact;
@@ -183,8 +182,8 @@ uint64_t SoftFloat::sum(const Number& x, const Number& y, Type result, bool no_t
         return is_tiny(other.exponent) ? zero(other.negative) : pack(other, result, Origin::Sum);
     }
 
-    // Both numbers are shifted down by one bit, which leaves room for a carry. If the smaller one loses
-    // digits, its lowest bit is set.
+    // The top bit stays free for a carry. If the smaller number loses bits, its lowest bit is set, so that
+    // the sum is still rounded correctly.
     const bool y_larger = std::pair(y.exponent, y.digits) > std::pair(x.exponent, x.digits);
     const Number& large = y_larger ? y : x;
     const Number& small = y_larger ? x : y;
@@ -251,7 +250,7 @@ uint64_t SoftFloat::divide(Operand x, Operand y, Type result) {
     if (b.kind == Kind::Zero && a.kind == Kind::Finite) flags |= zero_divisor;
     if (b.kind == Kind::Zero || a.kind == Kind::Infinity)
         return pack({Kind::Infinity, negative, 0, 0}, result, Origin::Product);
-    // Both numbers have 64 digits without leading zeros, so the quotient has 64 or 65 digits.
+    // Bit 63 is set in both numbers, so the quotient has 64 or 65 bits.
     const Digits dividend = Digits{a.digits} << 64;
     const Digits quotient = dividend / b.digits;
     const bool long_one = quotient >> 64;
@@ -264,7 +263,7 @@ uint64_t SoftFloat::square_root(Operand x, Type result) {
     if (a.kind == Kind::Zero || a.kind == Kind::QuietNan) return pack(a, result, Origin::Product);
     if (a.kind == Kind::SignallingNan || a.negative) return invalid_result(result);
     if (a.kind == Kind::Infinity) return pack(a, result, Origin::Product);
-    // Finds the root digit by digit. A shift makes an odd exponent even.
+    // Calculates the root bit by bit. An odd exponent is first made even by a shift.
     Digits rest = Digits{a.digits} << (a.exponent & 1 ? 64 : 63);
     Digits root = 0;
     for (Digits digit = Digits{1} << 126; digit != 0; digit >>= 2) {
@@ -297,7 +296,7 @@ uint64_t SoftFloat::accumulate(uint32_t x, uint32_t y, uint64_t sum_bits, Accumu
     } else if (infinite || zero) {
         product.kind = infinite ? Kind::Infinity : Kind::Zero;
     } else {
-        // The product of two singles has at most 48 digits.
+        // The product of two singles has at most 48 bits.
         const uint64_t digits = (a.digits >> 32) * (b.digits >> 32);
         const int shift = std::countl_zero(digits);
         product.exponent = a.exponent + b.exponent + 1 - shift;

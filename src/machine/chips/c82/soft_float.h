@@ -38,10 +38,10 @@ struct SoftFloat {
 
     // --- What operations report
     uint32_t flags = 0;
-    bool limited = false;            // a result was too large or too small for an integer, and was limited
-    bool product_too_large = false;  // two integers were multiplied; only the product's low half was returned
-    // A double that is converted to a single can get a wrapped exponent. Bits 8 and 9 of the exponent are
-    // then stored here, since a single only has room for bits 0 to 7.
+    bool limited = false;            // a result was out of range for an integer, and was clamped
+    bool product_too_large = false;  // an integer product didn't fit into 32 bits, and lost its high half
+    // Bits 8 and 9 of a wrapped exponent, if a double was converted to a single. The single itself only has
+    // room for bits 0 to 7.
     uint8_t exponent_extension = 0;
 
     uint64_t add(Operand x, Operand y, Type result);
@@ -62,10 +62,11 @@ private:
         Kind kind;
         bool negative;
         int32_t exponent;
-        // The first digit, worth 2^exponent, is in bit 63. A NaN has its fraction here, from bit 63 down.
+        // Bit 63 is worth 2^exponent. It is always set in a finite number. For a NaN, these are the bits of
+        // its fraction, from bit 63 down.
         uint64_t digits;
     };
-    using Digits = unsigned __int128;  // the first digit is in bit 127
+    using Digits = unsigned __int128;  // like Number::digits, but bit 127 is worth 2^exponent
     enum class Origin : uint8_t { Sum, Product, NarrowedDouble };
 
     Number unpack(Operand x) const;

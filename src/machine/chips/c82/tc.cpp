@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::array<uint32_t, 4> registers_after_reset{0xFFFF0020, 0x00010000, 0x00010000, 0};
 
-// Bits of the fault register. The four bits from fault_of_xpt on hold the number of the XPT that failed.
+// Bits of the fault register. Bits 5 to 8 are the number of the XPT that failed.
 constexpr unsigned fault_of_mp = 0, fault_of_xpt = 5, fault_of_pp = 16;
 constexpr uint32_t xpt_mask = 0xF << fault_of_xpt;
 
@@ -24,7 +24,7 @@ constexpr uint32_t xpt_mask = 0xF << fault_of_xpt;
 constexpr unsigned pp_packet_fault = 18, pp_packet_done = 19;
 
 constexpr uint32_t mp_config_xpt = 1 << 27;                   // in CONFIG: the board may ask for packets
-constexpr uint32_t mp_priority = 1 << 3, mp_urgent = 1 << 4;  // in PKTREQ
+constexpr uint32_t mp_priority = 1 << 3, mp_urgent = 1 << 4;  // bits of PKTREQ
 
 }  // namespace
 
@@ -66,7 +66,7 @@ void C82::Tc::drop(Requester processor) {
     event_ = never;
 }
 
-// Starts the next packet, unless one is under way. An XPT may interrupt the packet under way.
+// Starts the next packet if no packet is being transferred. An XPT can interrupt the packet of a processor.
 void C82::Tc::arbitrate(uint64_t time) {
     if (xpt_line_ != 0 && xpt_ == 0 && accepts_xpt()) begin_xpt(time);
     while (packet_.requester == for_nobody) {
@@ -98,7 +98,7 @@ bool C82::Tc::accepts_xpt() const {
     return (chip_.mp().regs.config & mp_config_xpt) && !(registers_[fault_register] & xpt_mask);
 }
 
-// A packet under way is interrupted only if the first entry of the XPT is a short one.
+// An XPT that begins with a short entry interrupts the current packet. Any other XPT has to wait.
 void C82::Tc::begin_xpt(uint64_t time) {
     if (packet_.requester != for_nobody) {
         if (!begins_short(xpt_line_)) return;

@@ -2,8 +2,8 @@
 // board's packets are called external packet transfers (XPTs).
 //
 // Each requester has a list in RAM, and each entry of the list describes a packet. The board's packets go
-// first, and the processors take turns. A packet moves all its bytes at once, when the last byte would have
-// arrived. Only a huge packet moves in parts.
+// first, and the processors take turns. On the real chip, a packet takes some time to arrive. Here, all its
+// bytes are copied at the end of that time. Only huge packets are copied in parts.
 #pragma once
 
 #include <array>
@@ -37,7 +37,7 @@ public:
     void request_xpt(unsigned number) { xpt_line_ = number & 15; }
     bool xpt_requested() const { return xpt_line_ != 0; }
 
-    // --- Registers, which only the MP reaches
+    // --- Registers, which only the MP can access
     static constexpr bool has_register(uint32_t address) { return (address & ~0x1FFu) == 0x01820000; }
     std::optional<uint32_t> read_register(uint32_t address) const;
     void write_register(uint32_t address, uint32_t value);
@@ -50,9 +50,9 @@ private:
     // An entry of a list, and how much of its packet has moved.
     struct Packet {
         Requester requester = for_nobody;
-        uint32_t entry = 0;               // its address
+        uint32_t entry = 0;               // address of the entry in RAM
         std::array<uint32_t, 16> word{};  // the entry's words; a short entry has four
-        uint64_t moved = 0;               // bytes
+        uint64_t moved = 0;               // how many bytes have been copied
         uint64_t cycles_left = 0;         // how long the parts after the current one will take
         uint32_t doubleword = 0;          // for a device: address of the doubleword being collected
         uint8_t doubleword_bytes = 0;     // a bit for each collected byte
@@ -102,16 +102,16 @@ private:
     C82& chip_;
     std::array<uint32_t, 4> registers_{};
     std::array<bool, 3> queued_{};
-    std::array<bool, 3> held_{};  // refused requests, which stay queued until a reset
+    std::array<bool, 3> held_{};  // requests that can't be carried out; they stay queued
     uint8_t last_served_ = for_pp1;
 
-    Packet packet_;           // the packet that is under way
+    Packet packet_;           // the packet that is being transferred
     uint64_t event_ = never;  // when packet_, or its next part, arrives
     Packet interrupted_;      // the packet that an XPT has interrupted
     uint64_t interrupted_cycles_ = 0;
 
-    uint8_t xpt_line_ = 0;  // the XPT that the board asks for
-    uint8_t xpt_ = 0;       // the XPT that is under way
+    uint8_t xpt_line_ = 0;  // number of the XPT that the board has requested, or 0
+    uint8_t xpt_ = 0;       // number of the XPT that is being carried out, or 0
     bool xpt_acknowledged_ = false;
 };
 

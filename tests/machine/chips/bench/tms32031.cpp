@@ -8,8 +8,8 @@
 
 namespace ivra {
 
-// Rotates the points of a scene, divides them by their distance and sends them to the video hardware, as the
-// program of a Gaelco 3D board does all day.
+// Rotates the points of a scene, divides them by their distance and sends them to the video hardware, like
+// the program of a Gaelco 3D board.
 BenchResult bench_tms32031() {
     constexpr uint32_t program[] = {
         0x08700040,  //         ldi   0x40,dp
@@ -28,14 +28,14 @@ BenchResult bench_tms32031() {
         0x02680003,  //         addi  3,ar0
         0x07000002,  //         ldf   r2,r0
         0x6A080013,  //         ble   behind
-        0x0FA00000,  //         pushf r0          ; a rough value of 1 / r0
+        0x0FA00000,  //         pushf r0          ; roughly 1 / r0
         0x0E210000,  //         pop   r1
         0x03E1FFE8,  //         ash   -24,r1
         0x0D810001,  //         not   r1,r1
         0x03E10018,  //         ash   24,r1
         0x0F210000,  //         push  r1
         0x0EA10000,  //         popf  r1
-        0x24830100,  //         mpyf3 r0,r1,r3    ; refined twice
+        0x24830100,  //         mpyf3 r0,r1,r3    ; refine it twice
         0x19631000,  //         subrf 2.0,r3
         0x0A010003,  //         mpyf  r3,r1
         0x24830100,  //         mpyf3 r0,r1,r3

@@ -6,7 +6,7 @@
 
 namespace ivra {
 
-// Copies a packet, adds it up and sends it byte by byte, as the Z80 of an I/O board does all day.
+// Copies a packet, adds a checksum and sends it byte by byte, like the program of an I/O board.
 BenchResult bench_z80() {
     constexpr uint8_t program[] = {
         0x31, 0x00, 0x70,        //         ld sp,0x7000
