@@ -1,5 +1,5 @@
-// A cache of the places that a program jumped to last, with their translated code. It serves jumps whose
-// target is only known when they run.
+// Finds the translated code for jumps whose target is only known at run time. The cache remembers recent
+// targets.
 #pragma once
 
 #include <array>
@@ -10,7 +10,8 @@
 
 namespace ivra::jit {
 
-// Places are numbers, `step` apart. `nowhere` stands for an unused row.
+// A place is usually the address of an instruction, and instructions are `step` bytes apart. An unused row
+// has the place `nowhere`.
 template <class Place, Place nowhere, uint32_t step, uint32_t count>
 struct BlockLookupCache {
     struct Row {

@@ -7,7 +7,7 @@
 namespace ivra::jit {
 
 std::span<uint8_t> CodeBuffer::room() const {
-    constexpr size_t alignment = 16;  // the processor fetches code in such pieces
+    constexpr size_t alignment = 16;  // processors fetch code in blocks of this size
     const size_t start = (length_ + alignment - 1) & ~(alignment - 1);
     return {memory_.data() + std::min(start, memory_.size()), memory_.data() + memory_.size()};
 }

@@ -8,17 +8,17 @@
 
 namespace ivra::jit {
 
-// A jump in finished code that can be redirected, as when two blocks are linked.
+// A jump that can be redirected after its code is finished, for example when two blocks are linked.
 struct JumpSite {
     uint32_t displacement_at = 0;  // offset in the buffer
 };
 
-// Pieces of code are appended by an X64Emitter and stay where they are until reset() drops all of them.
+// An X64Emitter appends pieces of code. Each piece stays at its address until reset() drops them all.
 class CodeBuffer {
 public:
     explicit CodeBuffer(uint32_t bytes) : memory_(bytes) {}
 
-    // False if the system gives no executable memory: the emulated processor's program is then interpreted.
+    // False if the system allows no executable memory. The emulated program is then interpreted.
     explicit operator bool() const { return memory_.data() != nullptr; }
 
     void reset() { length_ = 0; }
@@ -29,7 +29,7 @@ public:
     void replace_by_jump(const uint8_t* code, const uint8_t* target);
 
     uint32_t length() const { return length_; }
-    std::span<uint8_t> room() const;  // where the next piece goes
+    std::span<uint8_t> room() const;  // the space for the next piece of code
     // The number of calls to functions more than 2 GiB away. Also counts calls in code that was dropped.
     uint64_t far_calls() const { return far_calls_; }
 

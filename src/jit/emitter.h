@@ -1,4 +1,4 @@
-// Writes x86-64 code, one function for each instruction, with the operands in the order of Intel's manuals.
+// Writes x86-64 code. Each instruction has a function, with operands in the order of Intel's manuals.
 //
 //     X64Emitter e(buffer);
 //     Label slow;
@@ -6,7 +6,7 @@
 //     e.test(eax, 3);
 //     e.jcc(Cond::NotZero, slow);
 //     ...
-//     const uint8_t* code = e.finish();  // null: the buffer is full, and this block is dropped
+//     const uint8_t* code = e.finish();  // null if the buffer is full
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,8 @@
 
 namespace ivra::jit {
 
-// A place in the code, bound before or after the jumps that lead to it.
+// A position in the code that jumps can lead to. bind() sets the position, before or after the jumps are
+// written.
 class Label {
 public:
     Label() = default;
@@ -28,7 +29,8 @@ private:
     static constexpr uint32_t unbound = UINT32_MAX;
 
     uint32_t position_ = unbound;
-    uint32_t last_near_ = 0;  // offset of the latest jump's displacement, which is still to be filled in
+    // The latest jumps that wait for bind(), as buffer offsets of their displacements. 0 if there is no jump.
+    uint32_t last_near_ = 0;
     uint32_t last_short_ = 0;
 };
 
@@ -36,13 +38,13 @@ private:
 // chooses the length.
 enum class Reach : bool { Near, Short };
 
-// The emitted code stays in the buffer only if finish() is called and returns its address. A buffer has one
-// emitter at a time. Once the buffer is full, all further code is left out, and finish() returns null.
+// Call finish() to keep the emitted code in the buffer. A buffer can only have one emitter at a time. If the
+// buffer is full, the emitter writes no more code, and finish() returns null.
 class X64Emitter : public X64Instructions {
 public:
     explicit X64Emitter(CodeBuffer& buffer);
 
-    // The address of the code, or null if it did not fit. All labels in use must be bound by now.
+    // Returns the address of the code, or null if the buffer is full. Bind all labels first.
     [[nodiscard]] const uint8_t* finish();
 
     const uint8_t* here() const { return at_; }
@@ -67,12 +69,12 @@ public:
     void jmp(Label& label, Reach reach = Reach::Near);
     void jcc(Cond cond, Label& label, Reach reach = Reach::Near);
 
-    // Writes a jump to code in this buffer. CodeBuffer::send_jump can later give the jump another target.
+    // Writes a jump to code in this buffer. CodeBuffer::send_jump() can redirect the jump later.
     JumpSite jmp(const uint8_t* code);
     JumpSite jcc(Cond cond, const uint8_t* code);
     void jmp(GpOrMem<64> target) { encode(0xFF, 4, target); }
-    // Call this directly after a jump to a label. CodeBuffer::send_jump can then redirect the jump later. The
-    // jump must not be short.
+    // Call this directly after you have written a near jump to a label. CodeBuffer::send_jump() can redirect
+    // this jump later.
     JumpSite last_jump() const { return {offset(at_) - 4}; }
 
 private:

@@ -6,14 +6,14 @@ namespace ivra::jit {
 
 namespace {
 
-constexpr int room_for_an_instruction = 32;  // 15 bytes, and what append() writes past them
+constexpr int room_for_an_instruction = 32;  // at most 15 bytes, plus up to 8 bytes that append() overwrites
 
 uint8_t* append(uint8_t* at, int64_t value, int bytes) {
     store_le<int64_t>(at, value);
     return at + bytes;
 }
 
-// The highest bits of the register numbers in an operand, as a REX prefix holds them.
+// Returns the X and B bits of a REX prefix. They are the highest bits of the operand's register numbers.
 int high_bits(const RegisterOrMemory& operand) {
     if (!operand.in_memory) return operand.number >> 3;
     const Address& address = operand.address;
@@ -77,7 +77,7 @@ bool X64Encoder::has_room() {
 void X64Encoder::encode(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant) {
     if (!has_room()) return;
     const int rex = opcode.wide << 3 | field.number >> 3 << 2 | high_bits(operand);
-    // Without a prefix, the byte registers 4 to 7 are AH to BH.
+    // Without a REX prefix, the byte registers 4 to 7 are AH, CH, DH and BH.
     const bool low_byte =
         (field.is_byte_register && field.number >= 4) || (operand.is_byte_register && operand.number >= 4);
     uint8_t* at = at_;

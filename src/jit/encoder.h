@@ -1,4 +1,4 @@
-// Writes x86-64 instructions as bytes. instructions.h gives them their names.
+// Encodes x86-64 instructions. instructions.h has a function for each instruction.
 #pragma once
 
 #include <cassert>
@@ -13,10 +13,11 @@ class X64Encoder {
 protected:
     explicit X64Encoder(std::span<uint8_t> room) : at_(room.data()), end_(at_ + room.size()) {}
 
-    // The bytes of an opcode as the manuals print them, with a mandatory prefix before 0F.
+    // An opcode is written as in Intel's manuals, with a mandatory prefix first. For example, F3 0F 10 is
+    // 0xF30F10.
     struct Opcode {
         uint8_t prefix;
-        uint8_t map;  // 0, or 1 to 3 for 0F, 0F 38 and 0F 3A
+        uint8_t map;  // the bytes before `last`: 0 for none, 1 for 0F, 2 for 0F 38, 3 for 0F 3A
         uint8_t last;
         bool wide = false;  // REX.W
 
@@ -36,7 +37,8 @@ protected:
         if (bits == 16) opcode.prefix = 0x66;
         return bits == 64 ? wide(opcode) : opcode;
     }
-    // The opcode of an instruction that also works on bytes: its lowest bit is 0 for bytes.
+    // For instructions that also have a form for bytes. The opcode's lowest bit is 0 in that form, and 1 in
+    // all others.
     static constexpr Opcode any_size(int bits, Opcode opcode) {
         opcode.last |= bits != 8;
         return sized(bits, opcode);
@@ -54,7 +56,7 @@ protected:
     }
     static constexpr Constant imm8(auto value) { return {static_cast<int64_t>(value), 1}; }
 
-    // What the middle bits of a ModRM byte hold: a register's number, or a digit that belongs to the opcode.
+    // The middle bits of a ModRM byte. They hold a register's number, or a digit that belongs to the opcode.
     struct Field {
         uint8_t number;
         bool is_byte_register = false;
@@ -71,16 +73,16 @@ protected:
     }
 
     void encode(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant = {0, 0});
-    // Uses the opcode's short form, which bit 1 selects, if the constant fits into a byte.
+    // If the constant fits into a byte, sets bit 1 of the opcode, which selects the short form.
     void encode_shortest(Opcode opcode, Field field, const RegisterOrMemory& operand, Constant constant);
     void encode_vex(Opcode opcode, Field field, Field second, const RegisterOrMemory& operand);
     void encode_in_opcode(Opcode opcode, Field low_bits, Constant constant = {0, 0});
-    bool encode_alone(Opcode opcode, Constant constant = {0, 0});  // false: no room
+    bool encode_alone(Opcode opcode, Constant constant = {0, 0});  // false if the buffer is full
     void mov_constant(Gp64 to, int64_t value);
 
     uint8_t* at_;
     uint8_t* end_;
-    bool full_ = false;  // an instruction was left out for lack of room
+    bool full_ = false;  // true if an instruction did not fit
 
 private:
     bool has_room();

@@ -144,7 +144,7 @@ public:
     }
     void cmovcc(Cond cond, auto to, auto from) { into_register(0x0F40 + static_cast<int>(cond), to, from); }
     void setcc(Cond cond, GpOrMem<8> to) { encode(0x0F90 + static_cast<int>(cond), 0, to); }
-    void setcc(Cond cond, Gp32 to) {  // 0 or 1 in the whole register
+    void setcc(Cond cond, Gp32 to) {  // sets the whole register to 0 or 1
         setcc(cond, Gp8(to));
         movzx(to, Gp8(to));
     }
@@ -187,7 +187,7 @@ public:
     void cmpss(Xmm to, XmmOrMem<32> from, Compare how) { encode(0xF30FC2, to, from, imm8(how)); }
     void cmpsd(Xmm to, XmmOrMem<64> from, Compare how) { encode(0xF20FC2, to, from, imm8(how)); }
 
-    // Conversions. Those with "tt" in their name cut off the fraction, the others round as MXCSR says.
+    // Conversions. Functions with "tt" in their name cut off the fraction. All others round as set in MXCSR.
     void cvtsi2ss(Xmm to, GpOrMem<32> from) { encode(0xF30F2A, to, from); }
     void cvtsi2ss(Xmm to, GpOrMem<64> from) { encode(wide(0xF30F2A), to, from); }
     void cvtsi2sd(Xmm to, GpOrMem<32> from) { encode(0xF20F2A, to, from); }
@@ -213,7 +213,7 @@ public:
     void pcmpeqd(Xmm to, XmmOrMem<128> from) { encode(0x660F76, to, from); }
     void pslld(Xmm to, int count) { encode(0x660F72, 6, XmmOrMem<128>(to), imm8(count)); }
 
-    // a = b * c + a, rounded once. Only for processors with FMA: __builtin_cpu_supports("fma").
+    // a = b * c + a, rounded once. Use this only if __builtin_cpu_supports("fma") is true.
     void vfmadd231ss(Xmm a, Xmm b, XmmOrMem<32> c) { encode_vex(0x660F38B9, a, b, c); }
     void vfmadd231ps(Xmm a, Xmm b, XmmOrMem<128> c) { encode_vex(0x660F38B8, a, b, c); }
 

@@ -1,6 +1,5 @@
-// The N, Z, C and V flags of an emulated processor. After a sum, the short instructions LAHF and SETO copy
-// the host's flags into EAX, and EAX is stored unchanged. Some conditions then take more instructions to
-// test, but programs set flags far more often than they test them.
+// Keeps the N, Z, C and V flags of an emulated processor in the host's format. This makes it fast to set
+// flags, but slower to test them. Programs set flags far more often than they test them.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +9,7 @@
 namespace ivra::jit {
 
 struct KeptFlags {
-    static constexpr uint32_t n = 0x8000, z = 0x4000, c = 0x0100, v = 0x0001;  // all other bits mean nothing
+    static constexpr uint32_t n = 0x8000, z = 0x4000, c = 0x0100, v = 0x0001;  // all other bits are ignored
     static constexpr int c_bit = 8;
 
     // Keeps the host's flags after a sum or a logic operation. Overwrites EAX.
@@ -21,7 +20,7 @@ struct KeptFlags {
     }
 
     enum class Test : uint8_t { Zero, Carry, Negative, Overflow, Positive, Higher, Less, LessEqual };
-    // Writes the test, and returns the host's condition for "true". Overwrites EAX.
+    // Writes the test, and returns the host's condition that is true if the test succeeds. Overwrites EAX.
     static Cond test(X64Instructions& e, Gp32 flags, Test test) {
         switch (test) {
             case Test::Zero: e.test(flags, z); return Cond::NotZero;

@@ -1,4 +1,4 @@
-// What x86-64 instructions work on, written as an assembler writes it: eax, xmm3, dword[rbx + rcx * 4 + 16].
+// The operands of x86-64 instructions, in assembler notation: eax, xmm3, dword[rbx + rcx * 4 + 16].
 #pragma once
 
 #include <cassert>
@@ -7,7 +7,7 @@
 
 namespace ivra::jit {
 
-// A general register seen as 8, 16, 32 or 64 bits. Gp64(ecx) is rcx, Gp8(ecx) is cl.
+// A general-purpose register, or its lowest 8, 16 or 32 bits. Gp64(ecx) is rcx, Gp8(ecx) is cl.
 template <int Bits>
 struct Gp {
     static constexpr int bits = Bits;
@@ -43,9 +43,8 @@ inline constexpr Xmm  xmm0{0}, xmm1{1}, xmm2{2}, xmm3{3}, xmm4{4}, xmm5{5}, xmm6
                       xmm8{8}, xmm9{9}, xmm10{10}, xmm11{11}, xmm12{12}, xmm13{13}, xmm14{14}, xmm15{15};
 // clang-format on
 
-// The registers for a host function's first six integers or pointers, and for its result. The function may
-// change RAX, RCX, RDX, RSI, RDI, R8 to R11 and every XMM register; RBX, RBP and R12 to R15 keep their
-// values.
+// A host function receives its first six integers or pointers in these registers. It preserves RBX, RBP, RSP
+// and R12 to R15, and may change all other registers.
 inline constexpr Gp64 argument1 = rdi, argument2 = rsi, argument3 = rdx, argument4 = rcx, argument5 = r8,
                       argument6 = r9, result = rax;
 
@@ -54,7 +53,7 @@ struct ScaledIndex {
     int scale;  // 1, 2, 4 or 8
 };
 
-// base + index * scale + displacement, with the base, the index or both.
+// base + index * scale + displacement. Either the base or the index can be left out.
 struct Address {
     static constexpr uint8_t none = 0xFF;
 
@@ -107,7 +106,7 @@ inline constexpr MemAt<32> dword;
 inline constexpr MemAt<64> qword;
 inline constexpr MemAt<128> xmmword;
 
-// A register or an address in memory: most instructions can take either for one of their operands.
+// A register or an address in memory. Most instructions accept either for one of their operands.
 struct RegisterOrMemory {
     bool in_memory;
     bool is_byte_register;
@@ -126,13 +125,13 @@ struct XmmOrMem : RegisterOrMemory {
     constexpr XmmOrMem(Mem<Bits> mem) : RegisterOrMemory{true, false, 0, mem.address} {}
 };
 
-// A number that is known when the code is written, or else the operand that holds it.
+// A number that is known when the code is written, or the operand that holds the number when the code runs.
 struct Value {
     std::optional<uint32_t> number;
     GpOrMem<32> place = eax;
 };
 
-// Each condition is next to its opposite: the two differ in their lowest bit.
+// A condition and its opposite differ only in the lowest bit.
 enum class Cond : uint8_t {
     Overflow,
     NoOverflow,
@@ -165,7 +164,7 @@ enum class Alu : uint8_t { Add, Or, Adc, Sbb, And, Sub, Xor, Cmp };
 enum class Shift : uint8_t { Rol, Ror, Rcl, Rcr, Shl, Shr, Sar = 7 };
 enum class FloatAlu : uint8_t { Add = 0x58, Mul, Sub = 0x5C, Div = 0x5E };
 
-// The tests that compare floating-point numbers.
+// Comparisons for cmpss() and cmpsd().
 enum class Compare : uint8_t { Equal, Less, LessEqual, Unordered, NotEqual, NotLess, NotLessEqual, Ordered };
 
 }  // namespace ivra::jit

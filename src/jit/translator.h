@@ -1,6 +1,6 @@
-// The base of all translators. It keeps the translated code for each place in a program. As long as a place
-// has no code, the translator counts how often the program comes there, and remembers which jumps are waiting
-// for the code.
+// A base class for translators. It finds the translated code for each place in a program. A place is
+// interpreted until the program has visited it often enough. Then it is translated, and jumps to the place
+// are redirected to the new code.
 //
 // A place is an address and, for some processors, the contents of the pipeline. The code for a place must
 // work for every state in which the processor can reach the place. A block of code begins at one place, but
@@ -21,21 +21,23 @@ namespace ivra::jit {
 template <class Place, class Hash = std::hash<Place>>
 class Translator {
 public:
-    explicit operator bool() const { return static_cast<bool>(buffer_); }  // false: no executable memory
+    // False if there is no executable memory.
+    explicit operator bool() const { return static_cast<bool>(buffer_); }
     uint32_t code_bytes() const { return buffer_.length(); }
     void drop_all() { is_stale_ = true; }  // takes effect when the next run begins
 
     // The jumps into a block and out of it, for write_block().
     class Links {
     public:
-        // The code at a place. Null if there is none yet: the jump must then leave translated code, and
-        // send_later() redirects it as soon as there is code.
+        // Returns the code at a place, or null if there is none yet. In that case, write a jump that leaves
+        // translated code, and pass it to send_later(). The jump is redirected when the place gets code.
         const uint8_t* code_at(const Place& place) const {
             const auto known = translator_.blocks_.find(place);
             return known != translator_.blocks_.end() ? known->second.code : nullptr;
         }
         void send_later(const Place& to, JumpSite jump) { jumps_.emplace_back(to, jump); }
-        // The code must have at least five bytes, since a jump may replace it.
+        // Lets jumps to `place` enter the block at `code`. At least five bytes of code must follow, because a
+        // jump may replace them.
         void enter_at(const Place& place, const uint8_t* code) { entries_.emplace_back(place, code); }
 
     private:
@@ -51,13 +53,13 @@ protected:
     explicit Translator(uint32_t buffer_bytes) : buffer_(buffer_bytes) {}
     ~Translator() = default;
 
-    // --- What each translator writes. write_block() and write_exit() return null if the buffer is full.
-    virtual void write_shared() = 0;  // the code that all blocks use; the buffer is still empty
+    // --- Each translator implements these. write_block() and write_exit() return null if the buffer is full.
+    virtual void write_shared() = 0;  // writes the code that all blocks use, into an empty buffer
     virtual const uint8_t* write_block(const Place& begin, Links& links) = 0;
     // Writes code that returns to the interpreter, which then goes on at `place`.
     virtual const uint8_t* write_exit(const Place& place) = 0;
 
-    // --- What each translator calls
+    // --- Each translator calls these
     void begin_run() {
         if (is_stale_) drop_and_restart();
     }
@@ -66,26 +68,26 @@ protected:
         const auto known = blocks_.find(place);
         return known != blocks_.end() && !known->second.is_exit ? known->second.code : nullptr;
     }
-    // Call this when the program comes to a place. Returns its code like code_at(), but also translates a
-    // place that is visited often.
+    // Call this when the program reaches a place. Returns the place's code, or null if the place must be
+    // interpreted. Translates places that are visited often.
     const uint8_t* visit(const Place& place);
-    // Call this when the program has changed at a place. The place is then interpreted until the program has
-    // visited it often enough to translate it. Each change doubles the number of visits that this takes.
+    // Call this when the program has changed at a place. The place is then interpreted, and translated again
+    // after more visits. Each change doubles the necessary number of visits.
     void renew(const Place& place);
 
     CodeBuffer buffer_;
 
 private:
     static constexpr uint32_t visits_before_translation = 16, most_doublings = 12;
-    // At this number of places, everything is dropped. Otherwise, a program that keeps changing would add
-    // places for ever.
+    // All code is dropped when there are this many places. Otherwise, a program that keeps changing would use
+    // more and more memory.
     static constexpr size_t most_places = 1 << 16;
 
     struct Block {
         const uint8_t* code = nullptr;
         bool is_exit = false;         // the code comes from write_exit()
         uint32_t changes = 0;         // how often renew() was called for this place
-        uint32_t visits = 0;          // how often the program has come here since then
+        uint32_t visits = 0;          // visits since the last renew()
         std::vector<JumpSite> jumps;  // jumps that wait for this block's code
     };
 
@@ -97,7 +99,7 @@ private:
     std::unordered_map<Place, Block, Hash> blocks_;
 };
 
-// A translator for a processor. Null if the system gives no executable memory.
+// Makes a translator for a processor. Null if the system allows no executable memory.
 template <class AnyTranslator, class Processor>
 std::unique_ptr<AnyTranslator> translator_for(Processor& processor) {
     auto translator = std::make_unique<AnyTranslator>(processor);

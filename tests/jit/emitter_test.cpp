@@ -182,7 +182,8 @@ TEST(Emitter, MultipliesAndAddsInOneRounding) {
 
 TEST(Emitter, JumpsToLabels) {
     CodeBuffer buffer(65536);
-    // The sum of n, n - 1, ... 1, or 0 if n is above 100. `padding` moves the labels out of short reach.
+    // Adds up the numbers from 1 to n. Returns 0 if n is above 100. With `padding`, the labels are too far
+    // away for short jumps.
     for (const int padding : {0, 200}) {
         const auto pad = [&](X64Emitter& e) {
             for (int i = 0; i < padding; ++i) e.cmc();
@@ -194,7 +195,7 @@ TEST(Emitter, JumpsToLabels) {
             e.cmp(edi, 100);
             e.jcc(Cond::Greater, done, reach);
             e.test(edi, edi);
-            e.jcc(Cond::LessEqual, done);  // two kinds of jump to one label
+            e.jcc(Cond::LessEqual, done);  // `done` has near and short jumps
             e.jcc(Cond::Zero, done, reach);
             e.bind(again);
             pad(e);
@@ -254,7 +255,7 @@ TEST(Emitter, CallsFurtherThanTwoGibibytes) {
     }
     EXPECT_EQ(buffer.far_calls(), 2u);
 
-    // The C library's own code is likely to be that far away.
+    // The C library is usually more than 2 GiB away.
     auto* absolute = write<long(long)>(buffer, [](X64Emitter& far) {
         far.enter();
         far.call(&::labs);

@@ -1,6 +1,5 @@
-// Tests every instruction with all its registers, some addresses of every kind, and the limits of its
-// constants. objdump disassembles the bytes, and its text is compared with the text that this test makes from
-// the operands.
+// Tests every instruction with all registers, and with several addresses and constants. objdump disassembles
+// the code. The test compares the result with the text that it expects for these operands.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -47,7 +46,7 @@ std::string text(const Address& address) {
         if (!sum.empty()) sum += "+";
         sum += text(Gp64(address.index)) + "*" + std::to_string(address.scale);
     }
-    // objdump shows a displacement of 0 only if the instruction has no form without a displacement.
+    // Some addresses always need a displacement. objdump shows it even if it is 0.
     const bool always_shown = address.base == Address::none || (address.base & 7) == 5;
     const int64_t displacement = address.displacement;
     if (displacement != 0 || always_shown) {
@@ -87,7 +86,7 @@ std::string text(Number<Bits> number) {
     return hex(Bits == 64 ? number.value : number.value & ((int64_t{1} << (Bits & 63)) - 1));
 }
 
-// Converts an operand of this test to the argument that the emitter takes.
+// Converts one of this test's operands to an argument for the emitter.
 auto given(auto operand) {
     return operand;
 }
@@ -166,7 +165,8 @@ public:
     // Adds an instruction with every combination of the listed operands.
     template <class... Operands>
     void add(const std::string& name, auto write, const std::vector<Operands>&... listed) {
-        // Passed as a plain function, so that add_all is compiled only once for each kind of operands.
+        // `write` is passed on as a plain function. This way, add_all() is compiled only once for each
+        // combination of operand types.
         void (*const function)(X64Emitter&, Given<Operands>...) = write;
         add_all<Operands...>(name.substr(0, name.find('_')), function, listed...);
     }
