@@ -53,8 +53,8 @@ VkDrawing::Buffer::Version& VkDrawing::unread_version(Buffer& buffer, uint64_t b
     return version;
 }
 
-// Storage buffers are in the card's own memory. The card copies the bytes there after all earlier draws and
-// before all later ones. Shaders see the buffer's length, so it must be exact.
+// Storage buffers are in the card's own memory, so the card has to copy the bytes. Earlier draws still see
+// the old bytes. The buffer's size must be exact, since shaders can read it.
 void VkDrawing::write_storage(Buffer& buffer, std::span<const uint8_t> bytes) {
     vk::Buffer& memory = buffer.versions[0].memory;
     if (memory.size != std::max<uint64_t>(bytes.size(), 4)) {

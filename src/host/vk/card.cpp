@@ -9,7 +9,7 @@ namespace ivra::vk {
 
 namespace {
 
-// Older versions need extensions for what Vulkan 1.3 has built in.
+// Older versions of Vulkan need extensions for features that are built into Vulkan 1.3.
 std::vector<const char*> extensions_of(uint32_t version) {
     std::vector<const char*> names = {VK_KHR_SWAPCHAIN_EXTENSION_NAME};
     if (version < VK_API_VERSION_1_3)
@@ -22,7 +22,7 @@ std::vector<const char*> extensions_of(uint32_t version) {
     return names;
 }
 
-// The features that Ivra asks a card about, and then switches on.
+// The Vulkan features that Ivra checks for and enables.
 class Features {
 public:
     Features(uint32_t version, bool has_query_reset) {
@@ -86,12 +86,12 @@ std::optional<Card> usable(const Instance& instance, VkSurfaceKHR surface, const
     Features features(card.version, can_reset_queries(card));
     vk.vkGetPhysicalDeviceFeatures2(card.device, &features.all());
     if (!features.suffice(card.version)) return {};
-    // Anisotropy is too slow if the processor draws.
+    // Software renderers are too slow for anisotropic filtering.
     const bool is_software = card.properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU;
     if (features.basic().samplerAnisotropy && !is_software)
         card.anisotropy = card.properties.limits.maxSamplerAnisotropy;
 
-    // Some cards can bind larger buffers than they can allocate: the smaller limit counts.
+    // Some cards can bind larger buffers than they can allocate, so the smaller limit applies.
     VkPhysicalDeviceMaintenance3Properties memory = {
         .sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_MAINTENANCE_3_PROPERTIES};
     VkPhysicalDeviceProperties2 more = {.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_PROPERTIES_2,

@@ -1,4 +1,4 @@
-// Which graphics card draws, and what it can do.
+// Chooses the graphics card and creates its Vulkan device.
 #pragma once
 
 #include <optional>
@@ -14,14 +14,14 @@ struct Card {
     std::string name;  // the same as NamedCard::name
     uint32_t version = 0;
     VkPhysicalDeviceProperties properties{};
-    uint32_t queue_family = 0;     // draws, and shows pictures in the window
-    uint32_t stamp_bits = 0;       // 0: the card has no clock
-    float anisotropy = 1;          // the highest that the card can do
-    uint32_t largest_storage = 0;  // bytes in one storage buffer
+    uint32_t queue_family = 0;     // the queue family that can draw and show pictures in the window
+    uint32_t stamp_bits = 0;       // the number of bits in a timestamp; 0 if the card has no timestamps
+    float anisotropy = 1;          // the maximum level that the card supports
+    uint32_t largest_storage = 0;  // the maximum size of a storage buffer, in bytes
     std::vector<const char*> extensions;
 };
 
-// The wanted card if it can draw, otherwise the best one. Empty if no card can draw.
+// Returns the card named `wanted` if it can draw, and otherwise the best card. Empty if no card can draw.
 std::optional<Card> choose_card(const Instance& instance, VkSurfaceKHR surface, const std::string& wanted);
 
 // Makes the card's device, with all features that Ivra needs.

@@ -8,7 +8,7 @@ namespace ivra::vk {
 
 namespace {
 
-constexpr uint64_t upload_size = 4 << 20;  // bytes of an upload buffer; larger buffers are freed after use
+constexpr uint64_t upload_size = 4 << 20;  // size of an upload buffer; larger buffers are freed after use
 constexpr size_t most_running = 8;
 
 struct Access {

@@ -6,8 +6,8 @@
 //     commands.keep(std::move(from));
 //     commands.submit();
 //
-// Shaders can normally read all images. Before you use an image in any other way, call use(). Shaders can
-// read the image again after the next call of use().
+// Shaders can read all images by default. Before you copy an image or draw into it, pass it to use(). The
+// next call of use() without this image makes it readable again.
 #pragma once
 
 #include <cstdint>
@@ -44,7 +44,7 @@ public:
 
     VkCommandBuffer buffer();                           // the buffer that is being recorded
     uint64_t number() const { return submitted_ + 1; }  // the number of the submission that is being recorded
-    // The submission waits for `wait` before its first copy. The card sets `signal` when all is done.
+    // The card waits for `wait` before the first copy, and sets `signal` after the last command.
     void submit(VkSemaphore wait = {}, VkSemaphore signal = {});
     bool is_done(uint64_t submission);
     void wait(uint64_t submission);  // submits first if necessary
@@ -57,7 +57,7 @@ public:
     void use(std::span<const Use> uses);
     void use(std::initializer_list<Use> uses) { use(std::span(uses.begin(), uses.size())); }
     std::vector<uint8_t> read(Image& image);  // waits for the card; texels must have four bytes
-    void show_processor();  // lets the processor see bytes that were copied to shared memory
+    void show_processor();                    // makes copies to shared memory visible to the processor
     // Call this for each copy or draw that uses a storage buffer or storage image. The next use() then adds a
     // barrier, so that later commands see the results.
     void work_on_stores() { works_on_stores_ = true; }
@@ -87,7 +87,7 @@ private:
         std::vector<std::shared_ptr<void>> kept;
         std::vector<Buffer> uploads;
         size_t upload = 0;    // index of the upload buffer that is being filled
-        uint64_t filled = 0;  // bytes that this buffer holds so far
+        uint64_t filled = 0;  // the number of bytes in that upload buffer so far
         SetPools sets;
     };
 
@@ -98,11 +98,11 @@ private:
     const Functions& vk_;
     Memory& memory_;
     std::unique_ptr<Submission> current_;
-    std::vector<std::unique_ptr<Submission>> running_, idle_;  // the oldest first
+    std::vector<std::unique_ptr<Submission>> running_, idle_;  // `running_` begins with the oldest
     bool recording_ = false;
     uint64_t submitted_ = 0;
 
-    std::vector<Image*> in_use_;  // images that are not ready for shaders
+    std::vector<Image*> in_use_;  // images that shaders can't read at the moment
     std::vector<VkImageMemoryBarrier2> moves_;
     bool works_on_stores_ = false;
 };

@@ -22,7 +22,7 @@ namespace ivra::vk {
 namespace {
 
 constexpr std::array<EShLanguage, 3> languages = {EShLangVertex, EShLangFragment, EShLangGeometry};
-constexpr int version = 140;  // for shaders without a #version
+constexpr int version = 140;  // the GLSL version of shaders without a #version line
 constexpr std::array<const char*, 3> stage_names = {"vertex", "fragment", "geometry"};
 
 // The compiler uses OpenGL's numbers for types.
@@ -30,8 +30,8 @@ constexpr int float_1 = 0x1406, float_2 = 0x8B50, float_4 = 0x8B52, matrix_4 = 0
 constexpr int whole = 0x1404, truth = 0x8B56, flat_texture = 0x8B5E;
 constexpr int first_image = 0x904C, last_image = 0x906C;
 
-// The name of the block with loose uniforms. The compiler would crash if a texture had the same name, but no
-// texture's name has a space.
+// The compiler puts all uniforms that are declared outside of blocks into a block with this name. A texture
+// with the same name would crash the compiler, so the name contains a space.
 constexpr const char* loose_uniforms = "loose uniforms";
 
 constexpr uint32_t no_location = 0xFFF;
@@ -66,7 +66,7 @@ std::array<const std::string*, 3> in_order(const StageTexts& texts) {
 
 enum class Source { Own, Filter };
 
-// The shaders while they are compiled and linked.
+// Compiles and links the shaders of a program.
 class Program {
 public:
     Program(const StageTexts& texts, Source source) : source_(source) {
@@ -109,7 +109,7 @@ private:
             return {};
         }
         result = with_new_words(result, languages[stage] == EShLangVertex);
-        // Checks with OpenGL's rules first: with Vulkan's, some mistakes crash the compiler.
+        // Checks the shader by OpenGL's rules first. With Vulkan's rules, some mistakes crash the compiler.
         glslang::TShader checked(languages[stage]);
         start = result.c_str();
         checked.setStrings(&start, 1);
@@ -118,7 +118,7 @@ private:
         return {};
     }
 
-    // Keeps only the first error in a filter, but all errors in Ivra's own shaders, to help in fixing them.
+    // Keeps only the first error of a filter, but all errors of Ivra's own shaders.
     void object(const std::string& what, const std::string& log) {
         objection_ = what + (source_ == Source::Filter ? filter_first_error(log) : log);
     }
@@ -193,12 +193,12 @@ uint32_t floats_of(int type) {
     return type == matrix_4 ? 16 : 0;
 }
 
-// Adds a uniform of a filter. Returns the reason if a filter cannot have it, otherwise an empty text.
+// Adds a filter's uniform. Returns an error message if filters can't have such a uniform.
 std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders& shaders) {
     const int type = uniform.glDefineType;
-    // A texture without a slot is read only by code that never runs.
+    // Ignores unused textures, which have no slot.
     if (type == flat_texture && uniform.getBinding() < 0) return {};
-    // Apart from flat_texture, all types with a higher number than matrix_4 are forbidden in filters.
+    // All types up to matrix_4 are numbers. Apart from numbers, filters can only have flat textures.
     if (type > matrix_4 && type != flat_texture)
         return uniform.name + " is neither a number nor a flat texture";
     using Kind = FilterShaders::Kind;

@@ -10,14 +10,15 @@ namespace ivra::vk {
 
 // The descriptor set of each kind of resource. host/shaders/prelude.glsl has the same numbers.
 enum class Set : uint8_t { Blocks, Textures, Stores };
-constexpr uint32_t first_image_binding = 4;  // in Set::Stores, after the buffers
+constexpr uint32_t first_image_binding = 4;  // in Set::Stores, where bindings 0 to 3 are buffers
 
 struct StageTexts {
     std::string vertex, fragment, geometry;  // geometry may be empty
 };
 
 struct Shaders {
-    // A bit for each slot that is read, and for each picture that is drawn into.
+    // Each bit stands for a slot that the shaders use. In `targets`, each bit stands for a picture that the
+    // shaders draw into.
     struct Slots {
         uint32_t textures = 0, blocks = 0, storages = 0, images = 0, targets = 0;
     } slots;
@@ -25,7 +26,7 @@ struct Shaders {
     std::string objection;                        // why compiling failed; empty if it worked
 };
 
-// Compiles Ivra's own shaders. Each text is complete, from the #version line on, and sets the slots of its
+// Compiles Ivra's own shaders. Each text must begin with a #version line and set the bindings of its
 // resources.
 Shaders compile_shaders(const StageTexts& texts);
 
@@ -39,7 +40,7 @@ struct FilterShaders : Shaders {
     };
     std::vector<Uniform> uniforms;
     uint32_t block_bytes = 0;
-    // How many locations the vertex shader's outputs take. A location holds four numbers.
+    // The number of locations that the vertex shader's outputs need. Each location holds four numbers.
     uint64_t varying_locations = 0;
     struct Input {
         std::string name;
@@ -51,6 +52,6 @@ struct FilterShaders : Shaders {
 // Compiles a player's filter. Unlike Ivra's own shaders, filters declare their uniforms outside of blocks.
 FilterShaders compile_filter(const StageTexts& texts);
 
-const char* compiler_name();  // name and version
+const char* compiler_name();  // for example "glslang 15.1.0"
 
 }  // namespace ivra::vk

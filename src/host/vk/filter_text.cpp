@@ -67,7 +67,7 @@ std::string declare(const std::string& type, std::string_view declaration) {
            " != 0 ? " + set + " : (" + std::string(declaration.substr(equals + 1)) + "); ";
 }
 
-// Rewrites a declaration of uniforms, given as everything between "uniform" and the semicolon.
+// Rewrites a declaration of uniforms. `declaration` is the text between "uniform" and the semicolon.
 std::string uniforms(std::string_view declaration) {
     if (declaration.find('=') == declaration.npos || declaration.find('{') < declaration.find('='))
         return "uniform" + std::string(declaration) + ";";
@@ -86,8 +86,8 @@ std::string uniforms(std::string_view declaration) {
     return text;
 }
 
-// Changes a #version line for GLSL ES to the desktop version with the same features, since Vulkan knows GLSL
-// ES only from version 310 on.
+// Replaces GLSL ES with a desktop version that has the same features, since Vulkan does not support GLSL ES
+// before version 310.
 std::string directive(std::string_view line) {
     if (!line.starts_with(version_word) || line.find(" es") == line.npos) return std::string(line);
     return std::string(version_word) + (line.find("300") == line.npos ? " 450\n" : " 330\n");

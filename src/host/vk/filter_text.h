@@ -15,17 +15,17 @@
 
 namespace ivra::vk {
 
-// A uniform with an initial value becomes two uniforms, whose names begin with these prefixes. The first one
-// holds the value, the second one says whether the value was set.
+// A uniform with an initial value becomes two uniforms. ivra_set_NAME holds the value, and ivra_has_NAME says
+// whether the value was set.
 constexpr const char* filter_set_prefix = "ivra_set_";
 constexpr const char* filter_has_prefix = "ivra_has_";
 
 // This uniform is a float: the window's height, or 0 if the pass draws into a picture.
 constexpr const char* filter_window_rows = "ivra_rows";
 
-std::string with_new_version(std::string text);  // versions before 140 become 140
+std::string with_new_version(std::string text);  // raises GLSL versions before 140 to 140
 
-// Rewrites a vertex or fragment shader that was preprocessed.
+// Rewrites a shader as shown at the top of this file. The shader must already be preprocessed.
 std::string with_new_words(const std::string& text, bool is_vertex);
 
 }  // namespace ivra::vk

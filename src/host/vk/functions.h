@@ -1,5 +1,5 @@
-// Every function of Vulkan that Ivra calls, in one table. Tests replace some of them to hide what a card has,
-// to make a call fail, or to hold back a fence.
+// A table of all Vulkan functions that Ivra calls. Tests can replace functions, for example to hide a card's
+// features or to make a call fail.
 #pragma once
 
 #define VK_NO_PROTOTYPES
@@ -128,13 +128,14 @@ struct Functions {
     IVRA_VK_DEVICE_FUNCTIONS(IVRA_VK_DECLARE)
 #undef IVRA_VK_DECLARE
 
-    // Loads the loader's functions. False if SDL finds no Vulkan loader: SDL_GetError() says why.
+    // Loads the loader's functions. False if there is no Vulkan loader. SDL_GetError() then returns the
+    // reason.
     bool load();
     void load(VkInstance instance);
     void load(VkDevice device);
 };
 
-// Called after each load, to replace functions.
+// Tests use this to replace functions. It is called after each call of Functions::load().
 using ChangeFunctions = std::function<void(Functions&)>;
 
 }  // namespace ivra::vk

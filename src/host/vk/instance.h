@@ -14,7 +14,7 @@ const char* result_text(VkResult result);
 
 struct NamedCard {
     VkPhysicalDevice device;
-    std::string name;  // the second of two identical cards is "NAME (2)"
+    std::string name;  // identical cards are numbered, for example "NAME (2)"
 };
 
 class Instance {

@@ -8,7 +8,7 @@ namespace ivra::vk {
 namespace {
 
 constexpr uint64_t block_size = 32 << 20;
-// Pieces of this size or more have a block of their own, which is freed with them.
+// A piece of this size or more gets a block of its own. Freeing the piece also frees the block.
 constexpr uint64_t large = block_size / 4;
 
 }  // namespace

@@ -19,7 +19,7 @@ public:
 
     std::optional<uint64_t> take(uint64_t size, uint64_t alignment);
     void give_back(uint64_t offset, uint64_t size);
-    const std::map<uint64_t, uint64_t>& ranges() const { return ranges_; }  // sizes by offset
+    const std::map<uint64_t, uint64_t>& ranges() const { return ranges_; }  // offset and size of each range
 
 private:
     std::map<uint64_t, uint64_t> ranges_;
@@ -40,7 +40,7 @@ public:
 
     // A part of a block. Destroying this object frees the part.
     class Piece;
-    std::optional<Piece> take(const VkMemoryRequirements& needs, MemoryUse use);  // empty: the card is full
+    std::optional<Piece> take(const VkMemoryRequirements& needs, MemoryUse use);  // empty if the card is full
 
 private:
     struct Block {

@@ -1,5 +1,5 @@
-// Caches the driver's compiled pipelines for the next start, in a file for each card and each version of
-// Ivra's shaders: "vulkan-VENDOR-CARD-SHADERS.bin", with the driver's own data.
+// Saves the driver's compiled pipelines for the next start of Ivra. Each card and each version of Ivra's
+// shaders has its own file, "vulkan-VENDOR-CARD-SHADERS.bin".
 #pragma once
 
 #include <string>
@@ -12,11 +12,11 @@ namespace ivra::vk {
 class PipelineCache {
 public:
     explicit PipelineCache(const Context& context);
-    ~PipelineCache();  // writes the file, if there is something new
+    ~PipelineCache();  // saves the pipelines if any are new
     PipelineCache(const PipelineCache&) = delete;
     PipelineCache& operator=(const PipelineCache&) = delete;
 
-    void set_folder(const std::string& folder);  // empty: no file
+    void set_folder(const std::string& folder);  // an empty folder turns saving off
     VkPipelineCache get() const { return cache_.get(); }
 
 private:
@@ -29,7 +29,7 @@ private:
     const Context& context_;
     Owner<VkPipelineCache> cache_;
     std::string folder_, prefix_, name_;
-    std::vector<uint8_t> written_;  // what the file holds
+    std::vector<uint8_t> written_;  // the contents of the file
 };
 
 }  // namespace ivra::vk
