@@ -1,5 +1,5 @@
-// The picture of a pad or a light gun. Its sticks lean, its triggers fill up, and what is pressed lights up.
-// The caller writes the names around it:
+// Draws a picture of a pad or a light gun. Buttons light up while they are pressed, triggers fill up, and
+// sticks lean. The caller writes the names of the controls next to the picture:
 //
 //     const PlacedDevice device = place_device(pad_picture(kind), room);
 //     draw_device(widgets, device, state, highlighted);
@@ -27,12 +27,12 @@ struct DevicePart {
     enum Kind : uint8_t { Button, Trigger, Stick, StickRing };
 
     Kind kind;
-    // On a pad: SDL's number of the button or of the trigger's axis. The left stick is 0, the right stick
-    // is 1. On a gun: the index in light_gun_bindings().
+    // On a pad, SDL's number for the button or the trigger's axis. Sticks are 0 (left) and 1 (right). On a
+    // gun, the index in LightGunBindings.
     uint8_t index;
     float travel = 0;      // how far the part moves when it is pressed or pushed all the way
-    bool shrinks = false;  // while the part is pressed
-    Box box{};             // around the part, in the picture's units
+    bool shrinks = false;  // the part gets smaller while it is pressed
+    Box box{};             // the part's bounds, in the picture's units
 };
 
 inline constexpr int8_t no_part = -1;
@@ -42,7 +42,7 @@ struct DeviceOutline {
     enum Role : uint8_t {
         Body,     // the housing
         Hollow,   // a recess in the housing
-        Surface,  // a part, which can light up, or a coloured area of the housing
+        Surface,  // an area with a different colour from the housing, such as a button
         Detail,   // a line
     };
 
@@ -76,20 +76,20 @@ const DevicePicture& gun_picture(LightGunKind kind);
 // What is pressed and moved on the device.
 struct DeviceState {
     std::array<int16_t, 6> axes{};  // in SDL's order
-    std::bitset<32> held;           // indexed by SDL's pad buttons, or by a gun's bindings
+    std::bitset<32> held;           // indexed by SDL's pad buttons, or as in LightGunBindings
 };
 
 struct PlacedDevice {
     const DevicePicture& picture;
-    ImVec2 origin;  // where the picture's point 0, 0 is, in pixels
+    ImVec2 origin;  // the position of the picture's point (0, 0), in pixels
     float zoom;
 
     Box part_box(size_t part) const;  // in pixels
 };
-// Places the picture in the middle of the room, as large as possible.
+// Centres the picture in the room and makes it as large as possible.
 PlacedDevice place_device(const DevicePicture& picture, const Box& room);
 
-using DeviceParts = std::bitset<32>;  // by index in DevicePicture::parts
+using DeviceParts = std::bitset<32>;  // one bit for each of DevicePicture::parts
 void draw_device(const WidgetContext& widgets, const PlacedDevice& device, const DeviceState& state,
                  const DeviceParts& highlighted = {});
 

@@ -15,7 +15,7 @@ namespace ivra {
 // Rounds all corners as much as possible. The outline still passes through the middle of each edge. A corner
 // that is given twice stays sharp.
 Path smooth(const Path& polygon);
-// The smooth() shape of a symmetrical polygon, given by its right half, which begins and ends at x = 0.
+// Like smooth(), but for a symmetrical shape. Pass only its right half, which must begin and end at x = 0.
 Path smooth_both(const Path& right_half);
 Path capsule(const ImVec2& middle, const ImVec2& size);
 Path moved(Path path, const ImVec2& by);
@@ -34,13 +34,13 @@ public:
         add(std::move(outline), DeviceOutline::Detail, is_closed);
     }
 
-    // Adds a part. The marks and details that follow belong to it.
+    // Adds a part. Later calls of mark() and part_detail() draw on this part.
     void part(const DevicePart& part, Path surface);
     void mark(std::string text, float size);
     void part_detail(Path outline, bool is_closed = true);
 
-    // The four buttons of a D-pad, around a middle. `first_index` is the index of the upper button. The
-    // lower, left and right buttons have the next indexes.
+    // The four buttons of a D-pad. `first_index` is the index of the upper button. The lower, left and right
+    // buttons have the next indexes.
     struct Cross {
         ImVec2 middle;
         float reach, width;

@@ -6,8 +6,8 @@ namespace ivra {
 
 namespace {
 
-// Guns are sketched as if they pointed to the left. If the picture is taller than it is wide, the finished
-// gun points up. Parts are numbered as in light_gun_bindings().
+// All coordinates are for a gun that points to the left. If the picture is taller than it is wide, the gun is
+// drawn pointing up. Parts have the same indexes as in LightGunBindings.
 class GunSketch : public DeviceSketch {
 public:
     explicit GunSketch(const Box& bounds)
@@ -39,7 +39,7 @@ public:
         part({.kind = Kind::Button, .index = 0, .shrinks = shrinks}, there(blade));
     }
 
-    // Draws the handle. The first of its corners is the upper front one.
+    // Draws the handle. The corners are upper front, upper back, lower back and lower front.
     void grip(const Path& corners) {
         plate(corners, 20);
         const auto between = [](const ImVec2& a, const ImVec2& b, float part) {

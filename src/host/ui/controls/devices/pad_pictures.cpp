@@ -7,11 +7,12 @@ namespace ivra {
 
 namespace {
 
-// SDL's numbers of buttons and axes.
+// SDL's numbers for buttons and axes.
 enum Button : uint8_t { South, East, West, North, Back, Guide, Start, LeftShoulder = 9, RightShoulder, Up };
 enum Axis : uint8_t { LeftTrigger = 4, RightTrigger };
 
-// X is measured from the pad's middle. For a pair of parts, such as triggers, only the right one is given.
+// X coordinates are relative to the middle of the pad. Functions that draw a pair of parts, such as
+// triggers(), need only the outline of the right part.
 class PadSketch : public DeviceSketch {
 public:
     PadSketch(int kind, const Box& bounds)
@@ -348,7 +349,8 @@ DevicePicture touch_pads_pad(int kind) {
 }  // namespace
 
 const DevicePicture& pad_picture(int kind) {
-    // In the order of PadFamily. Pads of one family may differ in the letters on their buttons.
+    // In the order of PadFamily. Every kind of pad gets its own picture, because pads of the same family can
+    // have different letters on their buttons.
     constexpr DevicePicture (*sketches[])(int) = {generic_pad,       xbox_360_pad,      xbox_one_pad,
                                                   playstation_3_pad, playstation_4_pad, playstation_5_pad,
                                                   switch_pro_pad,    touch_pads_pad};

@@ -9,8 +9,7 @@ namespace ivra {
 
 namespace {
 
-// `middle` is a point on the panel. All other members are measured from there. The left spoke is a mirror
-// image of the right spoke.
+// All other members are relative to `middle`. The left spoke is a mirror image of the right spoke.
 struct WheelShape {
     ImVec2 middle;
     float outer_radius, inner_radius;
@@ -148,7 +147,7 @@ void draw_speedup_panel(Panel& panel) {
     draw_pedal(panel, "gas_pedal", {{340, 426}, {388, 514}}, panel.axis("gas_pedal"), "GAS");
 }
 
-// A boat's helm, and the paddle beside it.
+// A boat's helm, with the paddle next to it.
 void draw_boat_panel(Panel& panel) {
     constexpr ImVec2 hub = {220, 236};
     panel.shape(rounded_box({36, 52}, {528, 368}, 60), Canvas::Body);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr ImVec2 screen_corner = {112, 196}, screen_size = {476, 357};
 
-// The nozzle points up beside the screen. It is drawn along the x axis, then turned.
+// Draws a nozzle that points up. Its shapes point to the right, but turn() rotates them.
 void draw_nozzle(Panel& panel, const std::string& player, float x) {
     const std::string fog = player + "_fog", water = player + "_water";
     const Canvas::Kept place = panel.keep_place();

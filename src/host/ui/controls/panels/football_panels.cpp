@@ -13,7 +13,7 @@ struct Player {
     float x;
 };
 
-// A square without its corners.
+// A square with its corners cut off.
 Path octagon(const ImVec2& middle, float radius) {
     const float near = 0.586f * radius;
     Path path;
@@ -57,7 +57,7 @@ void draw_footbpow_panel(Panel& panel) {
     for (const auto& [player, caption, x] : {Player{"1p_", "1P", 150}, {"2p_", "2P", 450}}) {
         {
             const Canvas::Kept place = panel.keep_place();
-            panel.stretch({1.12f, 1}, {x, 236});  // the names need the room
+            panel.stretch({1.12f, 1}, {x, 236});  // makes room for the names of the buttons
             panel.shape(octagon({x, 236}, 96), Canvas::Body);
             panel.shape(octagon({x, 236}, 84), Canvas::Guide);
         }

@@ -7,8 +7,8 @@ namespace ivra {
 
 namespace {
 
-// Call this after keep_place(). Everything that follows is then drawn at the handlebar's angle, until the
-// result of keep_place() is destroyed. `height` is the y of the bar's middle.
+// Call keep_place() first. Until its result goes out of scope, everything is drawn at the handlebar's angle.
+// `height` is the y of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }

@@ -81,7 +81,7 @@ void Panel::service_buttons(const ImVec2& first) {
         float x;
     } buttons[] = {{"coin", "COIN", 0}, {"service", "SERVICE", 112}, {"test", "TEST", 250}};
     const float y = first.y;
-    // The smallest x for the next button. In a small picture, names need a larger part of the width, since
+    // The smallest x for the next button. In a small picture, the names take up more of the width, because
     // they must stay readable.
     float next = first.x;
     for (const auto& [id, text, offset] : buttons) {
@@ -109,7 +109,7 @@ void Panel::service_buttons(const ImVec2& first) {
     label({start + 66, y + 6}, "VOLUME", Left);
 }
 
-// --- What is moved
+// --- Pedals, sticks and levers
 
 void Panel::pedal(const Box& box, float amount, std::string_view text) {
     const ImVec2 size = box.size();
@@ -187,7 +187,7 @@ void Panel::ridges(float x, float y, float height, int count, float step) {
 }
 
 void Panel::trigger_legend(const ImVec2& middle, std::string_view trigger, std::string_view button) {
-    constexpr float mark = 7.6f;  // half the width that a mark takes
+    constexpr float mark = 7.6f;  // half the width of a mark
     constexpr std::string_view between = "  ·  ";
     const float widths[] = {label_width(trigger), label_width(between), label_width(button)};
     const float y = middle.y;

@@ -1,7 +1,7 @@
-// A canvas that knows what the player does with the game's controls, and can draw the controls that many
-// cabinets have. A panel's drawing may ask about any control, whether the game has it or not:
+// Draws the panel of a cabinet. Controls are identified by their IDs. They light up and move while the player
+// uses them. A control that the game lacks stays at rest.
 //
-//     panel.set_look_of("gear");  // what follows lights up with this control
+//     panel.set_look_of("gear");  // everything drawn next lights up while this control is used
 //     panel.shape(rounded_box({426, 168}, {120, 164}, 14), Panel::Body);
 //     panel.label({486, 154}, "SHIFT LEVER");
 //     panel.reset_look();
@@ -20,9 +20,10 @@ class Panel : public Canvas {
 public:
     Panel(const WidgetContext& widgets, const Game& game, const PanelState& state);
 
-    // --- Controls by their ids; "coin", "service" and "test" are the cabinet's own buttons. While the
-    // picture's size is measured, all controls are at rest, so that the size never changes.
-    const GameControl* control(std::string_view id) const;  // null: the game lacks it
+    // --- The state of the controls. "coin", "service" and "test" are the IDs of the cabinet's own buttons.
+    // While the panel is being measured, all controls are at rest. Otherwise, the panel's size would change
+    // when a control moves.
+    const GameControl* control(std::string_view id) const;  // null if the game has no such control
     bool has(std::string_view id) const { return control(id) != nullptr; }
     ControlValue value(std::string_view id) const;
     bool is_pressed(std::string_view id) const { return value(id).is_on; }
@@ -46,7 +47,7 @@ public:
     void service_buttons(const ImVec2& first);
     float service_buttons_middle() const;  // distance from the first service button to the row's middle
 
-    // --- These light up with the control that set_look_of() named.
+    // --- These parts light up with the control that was passed to set_look_of().
     void pedal(const Box& box, float amount, std::string_view label);      // `amount`: 0 to 1
     void cap(const Path& outline, const ImVec2& middle, bool is_pressed);  // a button's cap
     void ridges(float x, float y, float height, int count, float step);    // a grip's ridges

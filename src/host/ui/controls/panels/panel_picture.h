@@ -17,30 +17,30 @@
 
 namespace ivra {
 
-// What the player does with a control at this moment.
+// What the player is doing with a control right now.
 struct ControlValue {
-    bool is_on = false;    // the control is pressed, or moved away from its rest
-    float axis = 0;        // -1 left or up, 1 right or down; pedals have 0 to 1
+    bool is_on = false;    // the control is pressed, or not in its rest position
+    float axis = 0;        // -1 for left or up, 1 for right or down; 0 to 1 for pedals
     size_t position = 0;   // a lever's position
     bool is_down = false;  // a lever is being pushed down
     bool is_up = false;
 };
 
 struct PanelState {
-    std::span<const ControlValue> values = {};  // in the order of the game's controls; empty: all at rest
-    bool coin = false, service = false, test = false;  // these buttons are pressed
-    std::string_view highlight = {};                   // the chosen control's id, "coin", "service" or "test"
+    std::span<const ControlValue> values = {};         // one for each game control; empty if all are at rest
+    bool coin = false, service = false, test = false;  // true while the button is pressed
+    std::string_view highlight = {};                   // ID of the control to highlight
 };
 
 struct PanelFrame {
-    bool is_titled = true;      // drawn in a frame, with the game's title or its cabinets above
+    bool is_titled = true;      // draws a frame around the panel, with a heading
     bool awaits_reset = false;  // the running game gets the chosen cabinet only after a reset
     float beside_cabinets = 0;  // free space to the right of the cabinet buttons
     bool takes_clicks = true;   // clicks on the panel do not bind a mouse button
 };
 
-// `game.cabinet` is the cabinet to draw. If the game has no panel, only its title and the choice of cabinets
-// are drawn. Returns the id of another cabinet if the player has just chosen it.
+// Draws the cabinet `game.cabinet`. If the game has no panel, only its title and the choice of cabinets are
+// drawn. Returns the ID of another cabinet if the player has just chosen it.
 std::optional<std::string> draw_panel_picture(WidgetContext& widgets, const Box& room, const Game& game,
                                               const PanelState& state, const PanelFrame& frame = {});
 

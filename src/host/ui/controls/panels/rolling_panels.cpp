@@ -1,5 +1,5 @@
-// The panels of ROLLing eX.tre.me's two cabinets: the player lies on a board in one, and sits in a seat in
-// the other. Only these panels are drawn in the cabinet's colours.
+// The panels of ROLLing eX.tre.me, which has two cabinets. In one, the player lies on a board. In the other,
+// the player sits in a seat. Only these panels are drawn in the cabinet's own colours.
 #include <algorithm>
 #include <span>
 
@@ -48,10 +48,10 @@ void draw_finger_lever(Panel& panel, const Tint& tint, std::string_view id, cons
 struct Caption {
     std::string_view id, text;
     ImVec2 place;
-    ImVec2 control;  // where the caption's line ends
+    ImVec2 control;  // where the line from the text to the control ends
 };
 
-// Draws texts beside the picture, each with a line to its control. If a control is drawn turned,
+// Draws texts next to the picture, each with a line to its control. If a control turns with the handlebar,
 // `Caption::control` must be its position after the turn.
 void draw_captions(Panel& panel, std::span<const Caption> captions) {
     constexpr float middle_of_text = 19.6129f, line_height = 67.742f;

@@ -15,7 +15,7 @@ struct Point {
 
 constexpr float ground = -2.2f, board_height = 0.22f;
 
-// The point as the player sees it.
+// Converts a point in space to a position in the picture.
 ImVec2 project(const Point& point) {
     constexpr float cos_tilt = 0.9393727f, sin_tilt = 0.3428978f, focus = 1700;
     const float away = point.y + 5.5f;
@@ -101,7 +101,7 @@ void draw_airtrix_panel(Panel& panel) {
     }
     panel.reset_look();
     panel.label({290, 460}, "YAW · ROLL");
-    // The board's nose can rise. An empty label reserves room for it when the picture's size is measured.
+    // The board's nose can rise. While the panel is being measured, an empty label reserves space for this.
     if (panel.is_measuring()) panel.label({286, 30}, "");
 
     panel.shape(rounded_box({110, 470}, {360, 112}, 20), Canvas::Body);

@@ -15,7 +15,7 @@ Path gate(const ImVec2& middle, float radius) {
     return path;
 }
 
-// A grip from above, with its trigger in front and a button for the thumb. Drawn around 0, 0.
+// Draws a grip from above around the point (0, 0), with a trigger in front and a button for the thumb.
 void draw_grip(Panel& panel, float radius, std::string_view trigger, float half_angle,
                std::string_view button, float button_y) {
     panel.shape(ellipse({0, 0}, radius), Canvas::Part);
