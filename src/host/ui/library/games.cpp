@@ -17,7 +17,7 @@ std::vector<LibraryGame> games_of(const GameList& list, const std::string& faile
     return games;
 }
 
-// Copies of the games' entries, for the search's thread.
+// Copies the games' entries for the search thread.
 std::vector<JsonOwner> entries_of(const std::vector<LibraryGame>& games, const GameList& list) {
     std::vector<JsonOwner> entries;
     for (const LibraryGame& game : games) entries.emplace_back(json_deep_copy(list.find(game.name)));
@@ -32,15 +32,15 @@ LibraryGames::LibraryGames(const GameList& list, LibraryFolders folders, const s
       search_(entries_of(games_, list), folders_) {}
 
 bool LibraryGames::take_news() {
-    // Take the games' results first. The search checks the folders before the games, so the list of missing
-    // folders is then at least as new as these results.
+    // Take the games' results before the list of missing folders. In the opposite order, a new search could
+    // start in between. The library would then briefly show new results with an old list of missing folders.
     std::vector<LibrarySearch::Found> all_found = search_.take_found();
     const auto missing_before = std::exchange(missing_folders_, search_.missing_folders());
     bool has_changed = missing_folders_ != missing_before;
     for (LibrarySearch::Found& found : all_found) {
         LibraryGame& game = games_[found.game];
         if (game.missing == found.missing && game.picture == found.picture) continue;
-        if (game.missing && game.missing != found.missing) game.has_failed = false;  // it may start now
+        if (game.missing && game.missing != found.missing) game.has_failed = false;  // the game may start now
         game.missing = std::move(found.missing);
         game.picture = std::move(found.picture);
         has_changed = true;

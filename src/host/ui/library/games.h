@@ -1,5 +1,5 @@
-// The games that the library shows. The list is ready at once. Looking for the games' chips and reading their
-// pictures takes longer, and goes on while the player looks at the list.
+// The games in the library. The list is ready at once. A search in the background then looks for the games'
+// chips and pictures.
 #pragma once
 
 #include <memory>
@@ -16,9 +16,9 @@ namespace ivra {
 struct LibraryGame {
     std::string name, title, system;
     std::string parent;
-    // A line for each missing chip. Unset until the search has looked for the game's chips.
+    // One line for each missing chip. Not set until the search has checked the game.
     std::optional<std::vector<std::string>> missing;
-    std::shared_ptr<const MenuImage> picture;  // null: the title is shown instead
+    std::shared_ptr<const MenuImage> picture;  // null if the title is shown instead
     bool has_failed = false;                   // the game failed to start
 };
 
@@ -37,7 +37,7 @@ public:
     // Searches again, in case files have changed. The old results stay until take_news() replaces them.
     void rescan() { search_.start(); }
 
-    // Updates the games with what the search has found. True if anything has changed.
+    // Updates the games with new search results. Returns true if anything has changed.
     bool take_news();
 
 private:

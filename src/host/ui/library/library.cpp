@@ -124,7 +124,7 @@ void Library::take_step(MenuStep step) {
     }
 }
 
-// Opens the menu to edit the selected game.
+// Opens the menu with the selected game's settings.
 void Library::open_menu(std::optional<MenuTab> tab) {
     world_.edited.open_for(selected_);
     menus_.open(tab);

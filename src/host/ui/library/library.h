@@ -1,4 +1,4 @@
-// The games library: where Ivra starts, and comes back to when a game is closed.
+// The library of games, which Ivra shows when no game is running.
 //
 //     const ChosenGame chosen = Library(world, last_game, failed_game).run();
 //     if (chosen.name.empty()) ... the player has quit ...
@@ -51,9 +51,9 @@ private:
     std::vector<const LibraryGame*> shown_;
     std::string selected_, failed_;
 
-    // The button with the focus, below the games. Empty: the focus is on the games.
+    // Index of the folder button with the focus. Empty if the focus is on the games.
     std::optional<size_t> button_;
-    size_t columns_ = 1;                           // number of games in a row, when last drawn
+    size_t columns_ = 1;                           // games per row in the last frame
     int32_t frames_to_scroll_ = frames_to_settle;  // frames left to scroll to the selected game
 
     uint32_t returns_ = 0;  // menus_.returns() at the last search

@@ -11,9 +11,9 @@ namespace ivra {
 
 namespace {
 
-constexpr float tile_shape = 0.75f;  // height for a width of 1
+constexpr float tile_shape = 0.75f;  // height divided by width
 
-// Where the games' tiles are. All rows are equally wide; a single row is centred.
+// The layout of the games' tiles. The grid is centred, but an incomplete last row begins at the left.
 struct Tiles {
     size_t columns;
     float width, height, gap;
@@ -34,7 +34,8 @@ Tiles tiles_in(float columns, const WidgetContext& widgets, float room, size_t g
             std::floor((room - used) / 2)};
 }
 
-// LibrarySize::Auto is the largest size at which all games fit, or else the smallest.
+// LibrarySize::Auto makes the tiles as large as possible without scrolling. If there are too many games for
+// this, the tiles have their smallest size.
 Tiles tiles_for(LibrarySize size, const WidgetContext& widgets, const ImVec2& room, size_t games) {
     const auto columns_of = [&](float width) {
         const float gap = widgets.scaled(12);
@@ -218,7 +219,8 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
                           missing_text(*game->missing, width, area.max.y - y), width);
 }
 
-// A long text grows upwards, beyond the top of the area. Returns the y where the drawing begins.
+// Draws the folder buttons, with a text to their left. If the text is too long, it extends above the area.
+// Returns the y of the upper edge.
 float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;

@@ -16,7 +16,7 @@ namespace ivra {
 
 namespace {
 
-constexpr uint32_t largest_file = 16384, largest_shown = 1280;  // pixels a side
+constexpr uint32_t largest_file = 16384, largest_shown = 1280;  // pixels per side
 
 std::shared_ptr<const MenuImage> read_picture(const std::string& file) {
     auto image = read_png(file, largest_file, "library");
@@ -89,7 +89,7 @@ struct LibrarySearch::Work {
     RomFinder finder;
     ReadFiles<std::shared_ptr<const MenuImage>> pictures;
 
-    std::mutex lock;  // guards what follows
+    std::mutex lock;  // guards the members below
     std::vector<Found> found;
     std::vector<std::string> missing_folders;
     bool is_running = false, is_asked_again = false;

@@ -1,5 +1,5 @@
-// Searches for the games' chips and title pictures. The files can be large and the disk slow, so nothing
-// waits for the search's thread, not even the end of the program. The thread shares only its results.
+// Searches for the games' chips and title pictures in a separate thread. The search can take a long time, so
+// Ivra never waits for the thread, not even when the player quits.
 #pragma once
 
 #include <cstddef>
@@ -26,8 +26,8 @@ public:
     LibrarySearch(const LibrarySearch&) = delete;
     LibrarySearch& operator=(const LibrarySearch&) = delete;
 
-    // Searches for all games. If a search is already running, another one follows. Files that have not
-    // changed are not read again.
+    // Checks all games. If a search is already running, a new search follows. Unchanged files are not read
+    // again.
     void start();
 
     struct Found {
@@ -37,7 +37,7 @@ public:
     };
     std::vector<Found> take_found();
 
-    // Which of the folders for games and BIOS files were missing at the last search.
+    // The folders for games and BIOS files that did not exist at the last search.
     std::vector<std::string> missing_folders() const;
 
 private:

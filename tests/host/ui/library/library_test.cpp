@@ -12,7 +12,7 @@
 namespace ivra {
 namespace {
 
-// Six games in a real window. Only the third has its chip.
+// Shows six games in a real window. Each game needs a file "chip", but only game "c" has it.
 class LibraryTest : public MenusTest {
 protected:
     void SetUp() override {
@@ -53,7 +53,8 @@ TEST_F(LibraryTest, KeysChooseAndPlay) {
     EXPECT_EQ(choose().name, "");
 }
 
-// The second press comes before the next frame. The test passes even if the system has no dialog for folders.
+// The second press of Return comes before the next frame. It must not open a second dialog. The test also
+// passes on a system without a folder dialog.
 TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
     for (int i = 0; i < 10; ++i) press(SDLK_DOWN);
     press(SDLK_RETURN);
@@ -119,7 +120,8 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
     EXPECT_THAT(names(others), testing::ElementsAre("y"));
 }
 
-// Two games that lack a chip each. The first game's chip can only be found by its content.
+// Two games that each lack a chip. The first game's chip can only be found by its content, because the file
+// has another name.
 class ChangingGames : public testing::Test {
 protected:
     void SetUp() override {
@@ -130,7 +132,7 @@ protected:
              "type": "concatenate", "data": [{"name": "ic2", "size": 4}]}]}]})")));
         for (const char* game : {"roms/a", "roms/b"}) std::filesystem::create_directories(folder_ / game);
         folder_.write("roms/a/unnamed", "abce");
-        folder_.write("roms/a.zip", std::string("PK\5\6") + std::string(18, '\0'));  // without entries
+        folder_.write("roms/a.zip", std::string("PK\5\6") + std::string(18, '\0'));  // an empty archive
         folder_.write("a_title.png", "no picture");
         if (!FileLease(chip_).is_untouched()) GTEST_SKIP() << "this disk cannot tell who opens a file";
     }
