@@ -1,5 +1,6 @@
-// Runs the same programs on two TMS320C82s, one of them with shortcuts. After each run, both must have the
-// same registers, memories and times, and must have accessed their boards in the same way.
+// Runs the same programs on two TMS320C82s, one with shortcuts (see C82::Shortcuts) and one without. After
+// each run, the two chips must have the same registers, memories and times, and must have accessed their
+// boards in the same way.
 //
 //     C82Lockstep lockstep(shortcuts);
 //     LockstepCase c = ...;                 // programs, registers and events
@@ -40,15 +41,15 @@ public:
     // all ones), the number of periods that have passed, and the value that was written last.
     static constexpr uint32_t device = 0xA0000000;
 
-    static constexpr size_t usual_bytes = 0x8000;  // the RAM that programs reach unless they go astray
+    static constexpr size_t usual_bytes = 0x8000;  // programs normally stay within this part of the RAM
     ZeroedVector<uint8_t> memory = ZeroedVector<uint8_t>(ram_bytes);
     ZeroedVector<uint8_t> rom_memory = ZeroedVector<uint8_t>(ram_bytes);
     std::vector<uint8_t> slow = std::vector<uint8_t>(slow_bytes);
     uint64_t period = 256;  // the length of the device's periods, in cycles
     C82 chip{*this};
 
-    // An access to the board. Reads (kind 'r') are only counted: `time` is the number of times that `value`
-    // was read from `address` since the last comparison.
+    // An access to the board. Reads (kind 'r') are only counted: their `time` says how often `value` was read
+    // from `address` since the last comparison.
     struct Access {
         char kind;
         uint32_t address;
@@ -57,8 +58,8 @@ public:
         bool operator==(const Access&) const = default;
         auto operator<=>(const Access&) const = default;
     };
-    // The accesses since the last call. Reads come last and without their times, since a waiting processor
-    // reports them late.
+    // Returns the accesses since the last call. The reads are at the end and have no times, because a
+    // processor in an idle loop reports its reads late.
     std::vector<Access> take_log() {
         for (const auto& [read, count] : reads_) log_.push_back({'r', read.first, read.second, count});
         reads_.clear();
@@ -142,7 +143,7 @@ private:
 // --- What happens in a case
 
 struct LockstepCase {
-    struct Word {  // of the programs, or of their data
+    struct Word {  // a word of a program or of its data
         enum Kind : uint8_t { Mp, MpLong, Pp, Data } kind;
         uint32_t address;
         uint64_t value;  // a long instruction of the MP has its second word in the lower half
@@ -313,7 +314,7 @@ inline std::string difference(LockstepBoard& plain, LockstepBoard& other, size_t
 
 struct LockstepDifference {
     size_t step = 0;
-    std::string text;  // empty: no difference
+    std::string text;  // empty if there is no difference
 };
 
 class C82Lockstep {
@@ -357,7 +358,7 @@ private:
         return lockstep::difference(plain_, other_,
                                     is_last ? LockstepBoard::ram_bytes : LockstepBoard::usual_bytes);
     }
-    // Each board goes on with the state of the other one.
+    // Swaps the states of the two boards. Returns false if a board refuses its new state.
     bool exchange_states() {
         const auto of_plain = state_of(plain_), of_other = state_of(other_);
         return restore_state(other_, of_plain) && restore_state(plain_, of_other);

@@ -1,4 +1,4 @@
-// A TMS320C82 does the same with and without shortcuts.
+// Checks that shortcuts never change what a TMS320C82 does.
 #include "machine/chips/c82/lockstep.h"
 
 #include <gtest/gtest.h>

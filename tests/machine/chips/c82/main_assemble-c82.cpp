@@ -1,15 +1,15 @@
 // Assembles a program for the processors of a TMS320C82: assemble-c82 SOURCE OUTPUT
 //
-// Instructions are written as the disassemblers write them.
+// Instructions have the same syntax as in the disassemblers' output.
 //
 //     .at     0x40000000              ; address of what follows; gaps are filled with zeros
-//     .mp                             ; for the master processor
+//     .mp                             ; code for the master processor follows
 //     start:  or r1, table, r0
-//     .pp                             ; for a parallel processor
+//     .pp                             ; code for a parallel processor follows
 //     next:   add d1, d1, 1 || ld.w d2, [a0] + 4
 //     table:  .word 1, 0x10, next, -0.5
 //
-// The output begins with the lowest address.
+// The first byte of the output belongs to the lowest address.
 #include <bit>
 #include <map>
 #include <regex>
@@ -28,7 +28,7 @@ using namespace ivra;
 
 using Words = std::map<uint32_t, uint32_t>;  // the keys are addresses
 
-// A number with a point is a float.
+// A number with a decimal point is a float.
 uint32_t number_of(const std::string& text) {
     size_t end = 0;
     const bool is_float = text.find('.') != std::string::npos;

@@ -1,9 +1,9 @@
-// Looks for a random program that a TMS320C82 runs differently with shortcuts:
+// Runs random programs on a TMS320C82 with and without shortcuts, until a program gives different results:
 //
 //     lockstep-c82 KIND SEED COUNT [SHORTCUTS]
 //
-// KIND is pps, mp, all or waiting. SHORTCUTS contains any of the letters w, m and p (waiting, translated MP,
-// translated PPs). A program that runs differently is made as small as possible, and printed.
+// KIND is pps, mp, all or waiting. SHORTCUTS consists of the letters w (waiting), m (translated MP) and p
+// (translated PPs). The program with different results is shortened as far as possible, and printed.
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>

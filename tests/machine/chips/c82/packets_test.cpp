@@ -18,8 +18,8 @@ constexpr unsigned done = 26, failed = 28, fault = 14;
 
 using Words = std::array<uint32_t, 16>;
 
-// Returns the addresses that a packet reads or writes, in this order. Side 0 is the source and side 1 the
-// destination, or the other way round if `exchanged` is set.
+// Returns the address of each byte on one side of a packet, from the first byte to the last. Side 0 is the
+// source and side 1 is the destination, unless the option `exchanged` swaps them.
 std::vector<uint32_t> addresses(const Words& word, unsigned side) {
     const uint32_t options = word[1], start = word[2 + side];
     const uint32_t step = options & down ? ~0u : 1;
@@ -65,7 +65,7 @@ Words random_packet(std::mt19937& source) {
     return word;
 }
 
-// All memory that random packets reach.
+// All memory that random packets can access.
 struct Bytes {
     static constexpr uint32_t blocks[] = {0x00000000, 0x00001000, 0x00008000,
                                           0x00009000, 0x40007000, 0x40008000};
@@ -212,8 +212,8 @@ TEST(C82Packets, RefusedOnesDontKeepOthersWaiting) {
     }
 }
 
-// Each packet sends a single byte to the board: the last byte of its own entry's address. So the log shows
-// the order of the packets.
+// Each packet writes a different byte to the board, so the log shows the order of the packets. The MP's
+// packets write 0 and 10, PP0's packets 20 and 30, and PP1's packets 40 and 50.
 TEST(C82Packets, OfTheProcessorsTakeTurns) {
     struct Case {
         uint32_t pktreq;
@@ -221,7 +221,7 @@ TEST(C82Packets, OfTheProcessorsTakeTurns) {
     };
     for (const Case& c : {
              Case{0, {"40", "0", "20", "50", "10", "30"}},
-             {1 << 4, {"40", "0", "10", "20", "50", "30"}},  // the MP is urgent
+             {1 << 4, {"40", "0", "10", "20", "50", "30"}},  // the MP's packets are urgent
          }) {
         C82Board board;
         board.chip.mp().regs.pktreq = c.pktreq;
@@ -331,7 +331,8 @@ TEST(C82Packets, NeverKeepAFrameFromEnding) {
     constexpr uint64_t frame = 1'048'800;
     C82Board board;
     board.put(mp_list, {entries});
-    // A packet that is its own successor, and one of 2^63 bytes whose lines lie all over the address space.
+    // The first packet repeats itself forever. The second packet has 2^63 bytes, in lines all over the
+    // address space.
     for (const auto& [options, counts] : {std::pair<uint32_t, uint32_t>{is_short, 0}, {last, 0x7FFFFFFF}}) {
         board.put(entries, {entries, options, 0x40000000, 0x40080000, counts, counts, ~0u, ~0u, 0, 0, 0, 0});
         board.chip.tc().request(C82::Tc::for_mp, board.chip.time());

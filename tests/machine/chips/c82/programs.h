@@ -17,7 +17,7 @@
 
 namespace ivra::c82_programs {
 
-constexpr uint32_t memory_address = 0x40000000;  // where the boards have memory
+constexpr uint32_t memory_address = 0x40000000;  // start of the boards' memory
 
 inline void put(C82& chip, uint32_t address, uint32_t value) {
     store_be<uint32_t>(chip.writable_at(address, C82::mp_reach), value);
@@ -45,7 +45,7 @@ uint32_t assemble_pp(C82& chip, uint32_t address, const Program& program) {
     return address;
 }
 
-// --- Programs that always have work
+// --- Programs that are always busy
 
 // The master processor transforms the points of a scene, divides them by their distance and stores them.
 inline void divide_points(C82& chip) {
@@ -82,7 +82,7 @@ inline void divide_points(C82& chip) {
         "fdiv.sss r8, r8, r6",                     //
         "fcvt.si0 r7, r7",                         //
         "fcvt.si0 r8, r8",                         //
-        "rot6 r8, 16, 0, r8",                      // to the left by 16 bits
+        "rot6 r8, 16, 0, r8",                      // rotates to the left by 16 bits
         "or r7, r8, r7",                           //
         "st.w r7, [r2 + -4]",                      //
         "addu r3, -1, r3",                         //
@@ -210,14 +210,15 @@ inline void keep_all_busy(C82& chip) {
     turn_corners(chip, 1);
 }
 
-// --- The idle loops of Rolling Extreme's own game. PP1 wakes the MP, and the MP wakes PP0. Each processor
-// then goes back to its idle loop.
+// --- The idle loops of the game Rolling Extreme. PP1 wakes the MP, and the MP wakes PP0. Each processor then
+// goes back to its idle loop.
 
-constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;  // both 0 while the MP waits
+// The words at mp_task and mp_event are 0 while the MP waits.
+constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;
 constexpr uint32_t pp0_packet = 0x88;  // if this isn't 0, PP0 sends a packet as soon as the 3D chip is idle
 // How many tasks PP0 has finished, and how many it was given.
 constexpr uint32_t pp0_done = 0x94, pp0_asked = 0x90;
-// The position up to which PP1's samples have been sent to the sound latch. PP1 waits until it changes.
+// How far PP1's samples have been sent to the sound latch. PP1 waits for this number to change.
 constexpr uint32_t pp1_taken = 0x1010;
 
 inline void wait_on_mp(C82& chip) {
@@ -248,7 +249,7 @@ inline void wait_on_pp0(C82& chip) {
     constexpr uint32_t start = memory_address + 0x2A0, tasks = start + 16 * 8, send = memory_address + 0xA00;
     const std::string program[] = {
         "bool7.88 d1, comm, 29",             // again:
-        "jump " + hex(tasks) + " || if nz",  // A packet is under way.
+        "jump " + hex(tasks) + " || if nz",  // A packet is still being sent.
         "nop",                               //
         "nop",                               //
         "nop || lds.w d1, [dba + 34 *]",     // pp0_packet

@@ -37,8 +37,8 @@ struct Phrase {
 //
 //     ANY       any instruction that calculates or accesses memory
 //     SOME      a few random phrases
-//     REPEATED  an instruction that gives the same result each time
-//     AGAIN     the address after the phrase's first line
+//     REPEATED  an instruction that changes nothing when it is repeated
+//     AGAIN     the address of the phrase's second line, for loops
 //
 // a4, a12 and r24 to r26 hold addresses of code, r16 to r23 hold addresses of data.
 constexpr Phrase of_pp[] = {
@@ -89,8 +89,8 @@ constexpr Phrase of_mp[] = {
     {1, "trap FEW"},
 };
 
-// Phrases for processors that wait for each other. After its wait, a processor wakes another one, and waits
-// again.
+// Phrases for processors that wait for each other. When a processor has finished waiting, it wakes another
+// processor and waits again.
 constexpr Phrase of_waiting_pp[] = {
     {6,
      "set A, FLAG; REPEATED; nop || ld.w d1, [A + 0 *]; REPEATED; xor d2, d1, E; jump AGAIN || if z; "
@@ -217,7 +217,8 @@ private:
 
     static constexpr uint32_t shared_data = Board::ram + 0x4000, flags = shared_data + 0x20;
 
-    // Programs are in mapped RAM, on the chip, behind the bus or in ROM. Some cross a boundary.
+    // Programs are in mapped RAM, on the chip, behind the bus or in ROM. A few programs continue beyond the
+    // end of their memory.
     uint32_t place_for_program(uint32_t number, uint32_t bytes) {
         if (case_.seed % 32 == number) return pick({Board::slow_ram, 0x9000u, 0xA000u}) - (bytes / 2 & ~7u);
         const uint32_t on_chip = pick({0x8200u, 0x9200u, 0x01000200u, 0x01001200u}) + 0x400 * number;
@@ -252,7 +253,7 @@ private:
 
     // A number that isn't known until all programs are written.
     struct Later {
-        size_t word;  // index in the words of the case
+        size_t word;  // index in case_.words
         const Program& program;
         std::string name;
         uint32_t again;
@@ -286,8 +287,8 @@ private:
         }
         return number();
     }
-    // Floating-point instructions need bit 0, which switches interrupts on. Most programs do not use the
-    // floating-point unit's own interrupts, the bits in 0xEC.
+    // Bit 0 switches interrupts on. It is always set, because floating-point instructions need it. The bits
+    // in 0xEC enable the interrupts of the floating-point unit, which most programs don't use.
     uint32_t interrupts_on() { return (any() & (one_in(3) ? ~0u : ~0xECu)) | 1; }
 
     void set_number(const Later& later) {
@@ -312,7 +313,7 @@ private:
         program.end += kind == Word::Mp ? 4 : 8;
     }
 
-    // Any operation of the data unit, with any transfers or moves at the same time.
+    // Returns a random operation of the data unit, often combined with transfers or moves.
     uint64_t any_of_pp() {
         constexpr uint64_t upper_transfer = uint64_t{3} << 37, lower_transfer = 3 << 15;
         constexpr uint64_t alu = uint64_t{1} << 63, multiply = uint64_t{3} << 61;
@@ -340,7 +341,7 @@ private:
             if (c82_pp_decode(code).is_legal) return code;
         }
     }
-    // Any operation between registers.
+    // Adds a random calculation that doesn't access memory.
     void add_any_of_mp(Program& program) {
         if (one_in(1000)) return add(program, Word::Mp, any());
         for (;;) {
@@ -417,7 +418,7 @@ private:
         add(program, word.kind, word.value);
     }
 
-    // Numbers that are not known yet are 0.
+    // If the number in an instruction isn't known yet, the instruction gets a 0.
     static Word assembled(const std::string& text, bool is_mp, bool lacks_number, bool is_small) {
         static std::unordered_map<std::string, Word> known;
         const auto [place, is_new] = known.try_emplace(text + (is_small ? "." : ""));
@@ -487,8 +488,8 @@ private:
         };
         for (uint32_t vector = 0; vector < 32; ++vector)
             put_code((0x01000180 | number << 12) + 4 * vector, one_in(3) ? c82_pp::interrupts_let_in : 0);
-        // An instruction with POINTER loads one of four addresses of data. An instruction with TARGET loads
-        // one of four addresses of code.
+        // A phrase with POINTER loads one of these four data addresses. A phrase with TARGET loads one of
+        // these four code addresses.
         for (uint32_t n = 0; n < 4; ++n) {
             put(Word::Data, (number << 12 | 1024) + 4 * n, place_of_data(program));
             put_code((number << 12 | 1040) + 4 * n, below(4));
@@ -503,7 +504,7 @@ private:
         case_.mp_timer = 50 + below(2000);
         for (uint32_t n = 1; n < 31; ++n)
             case_.mp[n] = n < 16 || n > 26 ? number() : n < 24 ? place_of_data(program) : in_code(program);
-        case_.mp[27] = 0x01820000;  // the TC's registers
+        case_.mp[27] = 0x01820000;  // address of the TC's registers
         case_.mp[31] = ~0u;
         Program handler{true, {}, (program.end + 0x10) & ~3u, 0, (program.end + 0x10) & ~3u};
         Chosen chosen;
@@ -529,8 +530,8 @@ private:
             for (const uint32_t place : {0x100u, 0x1100u, 0x8100u, shared_data, Board::slow_ram + 0x3800})
                 put(Word::Data, place + at, one_in(3) ? number() : 0);
         }
-        // Each list is a ring of short packets, some of which move a part of a program to another address in
-        // the same program.
+        // Each list is a ring of short packets. Some packets copy a piece of code to another address in the
+        // same program.
         constexpr uint32_t lists[] = {0x010000FC, 0x010010FC, 0x010100FC, 0x010100F4};
         for (uint32_t list = 0; list < std::size(lists); ++list) {
             const uint32_t first = 0x01010800 + 0x40 * list, entries = 1 + below(3);
@@ -580,7 +581,7 @@ private:
     Kind kind_;
     LockstepCase case_;
     bool changes_mostly_numbers_ = one_in(5);  // true: changes numbers much more often than instructions
-    std::array<Program, 3> programs_{};        // of PP0, PP1 and the MP
+    std::array<Program, 3> programs_{};        // the programs of PP0, PP1 and the MP
     std::vector<uint32_t> numbers_;            // addresses of numbers in instructions
     std::vector<Later> later_;
 };

@@ -1,7 +1,7 @@
-// Shortens programs that a TMS320C82 runs wrongly when it uses shortcuts. Only the parts that cause the
-// difference remain.
+// Shortens programs that give different results when a TMS320C82 uses shortcuts (C82::Shortcuts). Everything
+// that isn't needed to show this error is removed.
 //
-//     std::vector<LockstepCase> programs = ...;  // that run one after another
+//     std::vector<LockstepCase> programs = ...;  // programs that run one after another
 //     make_smaller(programs, shortcuts);
 //     std::puts(describe(programs, shortcuts).c_str());
 #pragma once
@@ -69,7 +69,7 @@ public:
 private:
     using Step = LockstepCase::Step;
 
-    // Keeps a change if the programs still run differently with shortcuts than without.
+    // Makes a change, but undoes it if the programs no longer show the error.
     template <class Change>
     bool attempt(Change change) {
         LockstepPrograms smaller = programs_;
@@ -77,7 +77,7 @@ private:
         programs_ = std::move(smaller);
         return true;
     }
-    // Changes large parts first, then smaller and smaller ones.
+    // Tries to change large parts first, then smaller and smaller parts.
     template <class Change>
     bool in_parts(size_t size, Change change) {
         bool changed = false;

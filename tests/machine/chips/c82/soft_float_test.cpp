@@ -15,7 +15,7 @@ using Type = SoftFloat::Type;
 using Operand = SoftFloat::Operand;
 constexpr Type types[] = {SoftFloat::Single, SoftFloat::Double};
 
-// Numbers of every size, often near the ends of the range or with few digits, and NaNs.
+// Random floats, including NaNs. Many have very small or very large exponents, or short fractions.
 class Numbers {
 public:
     Operand next(Type type) {
@@ -44,8 +44,8 @@ private:
     std::mt19937_64 random_{82};
 };
 
-// --- The host as a reference. Volatile variables keep the compiler from moving operations past a change of
-// the rounding mode.
+// --- The same calculations on this computer, for comparison. The variables are volatile, so that the
+// compiler can't move an operation past a change of the rounding mode.
 
 struct Answer {
     uint64_t bits;
