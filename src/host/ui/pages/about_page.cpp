@@ -9,7 +9,7 @@ struct Credit {
     std::string_view name, authors, licence;
 };
 
-// Ivra itself, and the libraries and fonts that are in its program file or loaded with it.
+// Ivra itself, and all libraries and fonts that are part of the program or loaded by it.
 constexpr Credit credits[] = {
     {"Ivra", "The Ivra developers", "GPL 3.0 or later"},
     {"Dear ImGui", "Omar Cornut and contributors", "MIT"},

@@ -1,5 +1,5 @@
-// Tests how the Input page shows and changes a game's bindings. Whatever BindingCapture binds must also light
-// up the control in ControlTest.
+// Tests how the Input page shows and changes a game's bindings. Every binding that BindingCapture makes must
+// also light up its control in ControlTest.
 #include <gmock/gmock.h>
 
 #include <deque>
@@ -700,8 +700,8 @@ TEST_F(BindingsTest, AFootMayRestOnThePedal) {
     EXPECT_THAT(bound(gas), testing::EndsWith("joy:axis2:invert"));
 }
 
-// When Ivra starts, the wheel is turned and a foot rests on the pedal. Even then, turning the wheel must not
-// bind the gas.
+// The wheel may be turned and a foot may rest on the pedal when Ivra starts. Even then, the wheel must not be
+// bound to `gas`.
 TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
     VirtualDevice& wheel = devices_.emplace_back(VirtualDevice::Kind{
         .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 1, .axes = 4});

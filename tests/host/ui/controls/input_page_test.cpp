@@ -23,7 +23,7 @@ protected:
     SettingPairs lines() const { return settings_.section("controls.drive"); }
 };
 
-// The tabs, the strip of games and the device come first.
+// The tabs, the strip of games and the list of devices come before the first control.
 constexpr int steps_to_first_control = 4;
 
 TEST_F(InputPageTest, WithTheKeyboardAlone) {

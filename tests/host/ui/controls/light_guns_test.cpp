@@ -40,8 +40,8 @@ protected:
     }
     SettingPairs lines() const { return settings_.section("players.hunt"); }
 
-    // Chooses a light gun from a player's list on the page. `list`: the list's number, as focused() returns
-    // it. `step`: the key that moves to the wanted gun in the open list.
+    // Chooses a light gun from a player's list on the page. `list`: what focused() returns for this list.
+    // `step`: the key that moves to the wanted gun in the open list.
     void choose_on_page(int list, SDL_Keycode step) {
         menus_->open(MenuTab::Input);
         settle();
@@ -207,7 +207,7 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
         settle();
         for (int i = 0; i < 20 && focused() != fire; ++i) tap(SDLK_DOWN);
         for (const SDL_Keycode key : {SDLK_DELETE, SDLK_DOWN, SDLK_RETURN}) tap(key);
-        click(30, 370);  // outside all items
+        click(30, 370);  // on empty space
         EXPECT_EQ(settings_.section("controls.hunt"), bound);
         TearDown();
     }

@@ -34,7 +34,7 @@ struct PanelState {
 
 struct PanelFrame {
     bool is_titled = true;      // draws a frame around the panel, with a heading
-    bool awaits_reset = false;  // the running game gets the chosen cabinet only after a reset
+    bool awaits_reset = false;  // the running game needs a reset to use the chosen cabinet
     float beside_cabinets = 0;  // free space to the right of the cabinet buttons
     bool takes_clicks = true;   // clicks on the panel do not bind a mouse button
 };

@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-// An octagon, like the gate of a stick.
+// The octagonal opening in which a stick moves.
 Path gate(const ImVec2& middle, float radius) {
     Path path;
     for (float angle = 22.5f; angle < 360; angle += 45)
