@@ -19,17 +19,17 @@ struct CabinetInputs {
     bool board_service = false;
 
     uint8_t system = 0;                  // system_test while the cabinet's own test button is held
-    std::array<uint16_t, 2> switches{};  // of both players, in JVS order: start is bit 15
+    std::array<uint16_t, 2> switches{};  // one value per player, in JVS order: start is bit 15
     std::array<uint16_t, 8> analog = {analog_rest, analog_rest, analog_rest, analog_rest,
                                       analog_rest, analog_rest, analog_rest, analog_rest};
     std::array<bool, 2> coins{};  // inserted since the previous frame
 };
 
-// How the screen will show the frame's picture. Some boards then draw it wider, or at a higher resolution.
+// How the screen will show the frame's picture. Some boards can draw it wider or at a higher resolution.
 struct PictureInputs {
     uint32_t scale = 1;               // multiplies screen_width and screen_height
     uint32_t widen = 0;               // columns added on each side, at scale 1
-    uint32_t largest_texture = 4096;  // texels per side, the graphics card's limit
+    uint32_t largest_texture = 4096;  // the graphics card's limit for a texture's width and height
     // True: both fields of an interlaced picture are shown. False: the older field is shown only where
     // nothing moved.
     bool both_fields = true;

@@ -1,4 +1,4 @@
-// Loads a state, unless it was made with another game.
+// Loads a state if it belongs to the running game.
 #pragma once
 
 #include <cstdio>
@@ -8,8 +8,8 @@
 
 namespace ivra {
 
-// Restores a state. `list` reads everything that follows the game's name in the file. Prints an error line
-// and returns false if the state is refused; the board is then unchanged.
+// `list` loads the parts that follow the game's name in the file. If the state is refused, prints an error
+// line, returns false and leaves the board unchanged.
 template <class List>
 [[nodiscard]] bool restore_state_of(const std::string& game, StateFile& file, List list) {
     return file.restore([&] {

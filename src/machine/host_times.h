@@ -1,4 +1,4 @@
-// Where the host's time goes while a board runs. Each board has a list of its parts:
+// Measures how much time this computer spends on each part of an emulated board. Each board lists its parts:
 //
 //     struct Parts {
 //         enum Part : uint8_t { Processor, Sound, Rest, Count };
@@ -21,7 +21,7 @@ public:
 
     explicit HostTimes(bool on) : on_(on), last_(on ? Clock::now() : Clock::time_point()) {}
 
-    // Counts the time since the last call as spent on a part.
+    // Adds the time since the last call to the total of `part`.
     void spent_on(Part part) {
         if (!on_) return;
         const Clock::time_point now = Clock::now();

@@ -19,7 +19,7 @@ inline std::string list_of(const std::string& games) {
     return R"({"version": 2, "roms": [)" + games + "]}";
 }
 
-// What a call prints on standard error.
+// Returns what `call` prints to standard error.
 template <class Call>
 std::string errors_of(Call call) {
     testing::internal::CaptureStderr();
@@ -27,7 +27,7 @@ std::string errors_of(Call call) {
     return testing::internal::GetCapturedStderr();
 }
 
-// Only the error line, without the lines after it that say more.
+// Returns the first line that `call` prints to standard error, without the details in the lines after it.
 template <class Call>
 std::string error_of(Call call) {
     const std::string told = errors_of(call);

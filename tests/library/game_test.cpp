@@ -68,7 +68,7 @@ std::optional<Game> describe(const std::string& entry) {
     return game_description(list, json_text(game.get(), "name"));
 }
 
-// An object with some keys added or replaced.
+// Returns the JSON object `game` with the members in `changes` added or replaced.
 std::string with(const std::string& game, const std::string& changes) {
     const JsonOwner entry(json_loads(game.c_str(), 0, nullptr));
     const JsonOwner change(json_loads(("{" + changes + "}").c_str(), 0, nullptr));

@@ -1,4 +1,4 @@
-// Loads a game from a games list, with its chips.
+// Loads a game and its ROM data.
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// The game's name is empty if a chip is missing.
+// Returns a game without a name if the list or a chip cannot be loaded.
 inline Game listed_game(const std::string& list, const std::string& folder, const std::string& name) {
     GameList games;
     if (!games.load(list)) return {};

@@ -5,8 +5,7 @@
 namespace ivra {
 namespace {
 
-// A games list can name a machine that Ivra does not know: the player may have mistyped its name, and tests
-// make up names.
+// A games list can contain a machine name that Ivra does not know, for example because of a typing mistake.
 TEST(Machines, OneThatIsNotKnownIsCalledAsItsListCallsIt) {
     const MachineTraits unknown = machine_traits("hikaro");
     EXPECT_EQ(unknown.title, "hikaro");

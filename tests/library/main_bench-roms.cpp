@@ -1,4 +1,4 @@
-// Reads a home-made game from a zip and compares the time with that of `unzip -t`.
+// Measures how long Ivra takes to load a generated game from a zip, and compares this with `unzip -t`.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -16,7 +16,7 @@ namespace {
 constexpr size_t chip_size = 4 << 20;
 constexpr int chip_count = 48;
 
-// Half noise, half repeated pieces: packs about as well as the ROMs of a game do.
+// Half of the data is noise, and half is repeated. It compresses about as well as the ROMs of a real game.
 std::string make_chip(std::mt19937& random) {
     std::string chip;
     while (chip.size() < chip_size) {

@@ -5,8 +5,8 @@
 namespace ivra {
 namespace {
 
-// Writes the chip's data into every place that is searched, beginning with the last one. Each new file must
-// then be found instead of the previous one.
+// Adds the chip to one searched place after another, from the last place to the first. The newest file must
+// always be the one that is found.
 TEST(RomFinder, PlacesInTheirOrder) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";
@@ -19,7 +19,7 @@ TEST(RomFinder, PlacesInTheirOrder) {
     folder.write("plain", "abcd");
     ASSERT_TRUE(run_in(folder, "zip packed.zip plain && 7z a packed.7z plain"));
 
-    const ChipEntry chip{"ic1.bin", 4, 0xED82CD11, "board", "parent"};  // the CRC of "abcd"
+    const ChipEntry chip{"ic1.bin", 4, 0xED82CD11, "board", "parent"};  // 0xED82CD11 is the CRC of "abcd"
     const auto find = [&] {
         const auto file = RomFinder(folder / "roms", folder / "bios").find_game_file("race", chip);
         return file ? file->path : "";

@@ -219,7 +219,8 @@ TEST(RomSections, TellsWhatIsLoadedAndWhatIsLeftOut) {
     log_once_reset(false);
 }
 
-// If the game's archive cannot be opened, one line is logged, and the chip is read from the set "board".
+// If the game's archive cannot be opened, Ivra prints one error line and reads the chip from the set "board".
+// If the archive can be opened but the chip in it is damaged, the game is not loaded.
 TEST(RomSections, DamagedArchivesCostALineAndNoGame) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";

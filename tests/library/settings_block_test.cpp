@@ -43,7 +43,7 @@ TEST(SettingsBlock, AFieldIsSetInBothPages) {
 TEST(SettingsBlock, AFieldOutsideAByteIsRefused) {
     const std::array<uint8_t, 128> blank{};
     std::array<uint8_t, 128> block{};
-    EXPECT_FALSE(set_backup_bits(block, 62, 0, 8, 1));  // a check word
+    EXPECT_FALSE(set_backup_bits(block, 62, 0, 8, 1));  // byte 62 belongs to the check word
     EXPECT_FALSE(set_backup_bits(block, 9, 0, 0, 1));
     EXPECT_FALSE(set_backup_bits(block, 9, 4, 5, 1));
     EXPECT_FALSE(set_backup_bits(block, 9, 9, 1, 1));

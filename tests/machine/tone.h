@@ -13,7 +13,7 @@ struct Tone {
     double hertz = 0;
 };
 
-// The tone on the left (0) or right (1) side of stereo samples, with `rate` pairs a second.
+// Measures the left side (0) or the right side (1) of interleaved stereo samples. `rate` is the sample rate.
 inline Tone tone_in(const std::vector<int16_t>& pairs, unsigned side, double rate) {
     Tone tone;
     unsigned rises = 0;

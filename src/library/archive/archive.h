@@ -1,4 +1,4 @@
-// Zip and 7z archives, as the search for a game's files sees them.
+// Finds and unpacks ROM files in zip and 7z archives.
 #pragma once
 
 #include <cstddef>
@@ -16,10 +16,10 @@
 namespace ivra {
 
 struct ArchiveEntry {
-    std::string name;  // as stored, with its folder if it has one; a 7z may store no name
+    std::string name;  // the path in the archive; empty if a 7z stores no names
     uint64_t size = 0;
-    std::optional<uint32_t> crc;  // a 7z need not store one
-    uint32_t block = 0;           // entries of one block are unpacked together
+    std::optional<uint32_t> crc;  // empty if a 7z stores no CRC
+    uint32_t block = 0;           // entries with the same number are unpacked together
 
     std::string_view base_name() const { return std::string_view(name).substr(name.find_last_of("/\\") + 1); }
 };
@@ -28,29 +28,32 @@ class Archive {
 public:
     using Bytes = std::vector<uint8_t>;
 
-    // Null if the file cannot be opened as an archive. `trouble` then says why, unless there is no such file.
+    // Null if the file cannot be opened as an archive. `trouble` is then the reason, or stays empty if the
+    // file does not exist.
     static std::unique_ptr<Archive> open(const std::string& path, std::string& trouble);
     virtual ~Archive() = default;
 
-    // Files only, in the archive's own order.
+    // The archive's files, without its folders.
     const std::vector<ArchiveEntry>& entries() const { return entries_; }
 
-    // The first entry with that size and CRC. If either CRC is unknown, the name must match instead.
+    // Finds the first entry with this size and CRC. If `crc` or the entry's CRC is empty, the size and the
+    // file name must match instead.
     std::optional<size_t> find_entry(std::string_view name, uint64_t size, std::optional<uint32_t> crc) const;
 
-    // Reads packed entries, all from the same block. Call the returned function to unpack them: once, on any
-    // thread, while the archive exists. Entries with a wrong size or CRC are empty.
+    // Reads the packed data of some entries, which must all be in the same block. The returned function
+    // unpacks them. Call it only once, on any thread, while the archive exists. Entries with a wrong size or
+    // CRC come back empty.
     using Unpacking = std::function<std::vector<std::optional<Bytes>>()>;
     virtual Unpacking fetch(const std::vector<size_t>& entries) = 0;
 
-    // The entries stay known, but none can be fetched any more.
+    // Closes the file. After this, entries() and find_entry() still work, but fetch() does not.
     virtual void close() = 0;
 
 protected:
     std::vector<ArchiveEntry> entries_;
 };
 
-// Opens each path once, and remembers those that are not archives.
+// Opens each archive only once. Also remembers which files are not archives.
 class ArchiveCache {
 public:
     Archive* get(const std::string& path);
@@ -68,7 +71,7 @@ private:
     std::vector<std::string> troubles_;
 };
 
-// The form in which file names are compared: no "-", and A to Z in small letters.
+// Prepares a file name for comparisons: removes each "-" and changes A to Z to lower case.
 std::string name_fold(std::string_view text);
 
 }  // namespace ivra

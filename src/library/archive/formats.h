@@ -1,4 +1,4 @@
-// The formats behind Archive, for archive.cpp to choose from.
+// The archive formats that Archive::open() supports.
 #pragma once
 
 #include <memory>
@@ -13,7 +13,7 @@ namespace ivra {
 std::unique_ptr<Archive> open_zip(const std::string& path);
 std::unique_ptr<Archive> open_seven_zip(const std::string& path);
 
-// Whether the bytes have the entry's size and, if it is known, its CRC.
+// True if the bytes have the entry's size and CRC. If the entry has no CRC, only the size counts.
 bool is_content_of(const ArchiveEntry& entry, std::span<const uint8_t> bytes);
 
 }  // namespace ivra

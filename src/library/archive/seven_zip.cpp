@@ -18,7 +18,7 @@ using Bytes = Archive::Bytes;
 
 constexpr ISzAlloc seven_zip_memory = {SzAlloc, SzFree};
 
-// A part of a 7z file in memory, for the library to read.
+// Lets the 7z library read a part of the file from memory.
 class PackedBlock : public ILookInStream {
 public:
     PackedBlock(std::span<const uint8_t> bytes, uint64_t start)
@@ -53,7 +53,7 @@ private:
     }
 
     std::span<const uint8_t> bytes_;
-    uint64_t start_;  // in the file
+    uint64_t start_;  // the offset of `bytes_` in the file
     size_t position_ = 0;
 };
 
@@ -131,7 +131,7 @@ public:
     void close() override { File_Close(&file_.file); }
 
 private:
-    static constexpr uint32_t no_block = 0xFFFFFFFF;  // the block of an empty file
+    static constexpr uint32_t no_block = 0xFFFFFFFF;  // the block number of empty files
 
     std::string file_name(UInt32 file) const {
         if (!database_.FileNameOffsets) return {};  // an archive that was packed from a pipe has no names
@@ -144,8 +144,8 @@ private:
                                              const PackedBlock& packed) const {
         const uint32_t block = entries_[entries.front()].block;
         const uint64_t size = SzAr_GetFolderUnpackSize(&database_.db, block);
-        // The archive may claim any size. This memory is not cleared, so the system only has to provide the
-        // part that the unpacked data really fills.
+        // A damaged archive may claim a huge size. This does no harm: the memory is not cleared, so the
+        // system only provides the part that is really used.
         const std::unique_ptr<uint8_t[]> unpacked(new (std::nothrow) uint8_t[size]);
         std::vector<std::optional<Bytes>> contents(entries.size());
         if (!unpacked || SzAr_DecodeFolder(&database_.db, block, &packed, database_.dataPos, unpacked.get(),

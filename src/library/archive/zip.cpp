@@ -15,7 +15,7 @@ namespace {
 using Bytes = Archive::Bytes;
 
 Bytes inflate_all(Bytes packed, uint64_t size) {
-    // An entry may claim any size, but deflate unpacks a byte to at most this many bytes.
+    // A damaged zip may claim a huge size, but deflate never unpacks one byte to more than 1032 bytes.
     constexpr uint64_t most = 1032;
     if (size / most > packed.size() || size > std::numeric_limits<uInt>::max()) return {};
     Bytes bytes(size);
@@ -84,10 +84,10 @@ std::unique_ptr<Archive> open_zip(const std::string& path) {
     if (!file) return nullptr;
     CPointer<zip_source_t, zip_source_free> source(zip_source_filep_create(file.get(), 0, 0, nullptr));
     if (!source) return nullptr;
-    file.release();  // the source closes it
+    file.release();  // the source closes the file
     zip_t* const zip = zip_open_from_source(source.get(), ZIP_RDONLY, nullptr);
     if (!zip) return nullptr;
-    source.release();  // the archive frees it
+    source.release();  // the archive frees the source
     return std::make_unique<Zip>(path, zip);
 }
 

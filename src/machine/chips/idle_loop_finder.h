@@ -1,7 +1,7 @@
 // Finds loops in which a program only waits, and skips their rounds. Works for any program.
 //
-// A processor that comes back to an instruction with all registers and memory unchanged repeats the same
-// round until something reaches it from outside. The chip around the processor
+// If a processor comes back to an instruction with all registers and memory unchanged, it repeats the same
+// round until something outside changes. The chip around the processor
 //
 //   - calls skip() before every instruction, and advances its clock by the time that skip() returns,
 //   - calls before_write() with the old value before the program changes a byte of memory,
@@ -32,8 +32,8 @@ public:
     }
 
     // Call this before each instruction. Returns the time to skip: all rounds that finish before end(), or 0
-    // if the program is not known to be idle. read(address) returns a byte of memory. Only one register
-    // changes: R, in which a Z80 counts instructions.
+    // if the program is not known to be idle. read(address) returns a byte of memory. On a Z80, this also
+    // adds the skipped instructions to the register R.
     template <class End, class Read>
     uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
         if (period_ == 0 && !closes_round(regs, now, read)) return 0;
@@ -46,7 +46,7 @@ public:
 
 private:
     static constexpr uint32_t first_window = 4, longest_window = 1024;  // instructions
-    // A Z80 counts instructions in R.
+    // True for a Z80, which counts instructions in its register R.
     static constexpr bool counts_instructions = requires(Registers regs) {
         { regs.r } -> std::same_as<uint8_t&>;
     };
@@ -55,8 +55,8 @@ private:
         return static_cast<uint8_t>((r & 0x80) | ((r + instructions) & 0x7F));
     }
 
-    // True if a round ends here. If none ended within the window, the search begins again at this
-    // instruction, with a longer window.
+    // True if a round ends here. If no round ends within `window_` instructions, starts a new search at the
+    // current instruction, with a longer window.
     template <class Read>
     bool closes_round(const Registers& regs, uint64_t now, Read read) {
         if (steps_left_ == 0) {
@@ -103,7 +103,7 @@ private:
         uint8_t value;
     };
 
-    uint64_t period_ = 0;  // how long the repeating round takes; 0: no such round is known
+    uint64_t period_ = 0;  // the length of the repeating round, or 0 if none is known
     uint64_t begin_time_ = 0;
     Registers begin_{};
     std::array<Write, 8> writes_{};

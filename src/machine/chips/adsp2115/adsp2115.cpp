@@ -12,7 +12,8 @@ using namespace adsp2115;
 
 namespace {
 constexpr unsigned system_control = 31;
-constexpr unsigned port_1_enabled = 10;  // bit of system control; if it is 0, port 1's pins are IRQ0 and IRQ1
+// While this bit of system control is 0, port 1's pins are IRQ0 and IRQ1.
+constexpr unsigned port_1_enabled = 10;
 
 constexpr uint8_t interrupt_bit(Adsp2115Interrupt source) {
     return static_cast<uint8_t>(1 << static_cast<unsigned>(source));

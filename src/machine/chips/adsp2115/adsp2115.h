@@ -1,9 +1,10 @@
-// Analog Devices ADSP-2115, without its timer and the transfers of its serial ports.
+// Analog Devices ADSP-2115, without its timer. The board handles the transfers of the serial ports.
 //
 // A board creates a core with its Adsp2115Bus, puts the program into the core's memory, resets the core and
-// runs it for a number of cycles. Each instruction takes one cycle. The board raises interrupts between two
-// runs. To have an idle loop skipped, the board sets `idle_address` to the loop's first instruction, and
-// Adsp2115Bus::idle() says whether the program only waits there.
+// runs it for some cycles. Each instruction takes one cycle. The board raises interrupts between two runs.
+//
+// The core can skip the program's idle loop. For this, the board sets `idle_address` to the loop's first
+// instruction and overrides Adsp2115Bus::idle().
 #pragma once
 
 #include <array>
@@ -15,8 +16,8 @@
 
 namespace ivra {
 
-// Interrupts in the order of their bits in IMASK. The last one is the most urgent. IRQ1 and IRQ0 share the
-// bits of serial port 1.
+// Interrupts in the order of their bits in IMASK, from the lowest to the highest priority. IRQ1 and IRQ0
+// share the bits of serial port 1.
 enum class Adsp2115Interrupt : uint8_t {
     Timer,
     Port1Receive,
@@ -40,7 +41,7 @@ public:
     // --- adsp2115.cpp
     void reset();  // memory and data registers keep their values
     void run(uint64_t count);
-    void end_run() { run_end_ = cycles_; }       // ends the run early; for calls from the bus
+    void end_run() { run_end_ = cycles_; }       // ends the run early; the bus may call this
     uint64_t cycles() const { return cycles_; }  // since construction
 
     template <class Visitor>
@@ -49,7 +50,7 @@ public:
     }
 
     static constexpr unsigned data_address = 0x3800, control_address = 0x3FE0;
-    std::array<uint32_t, 0x400> program{};  // from address 0 on, words of 24 bits
+    std::array<uint32_t, 0x400> program{};  // 24-bit words from address 0 on
     std::array<uint16_t, 0x200> data{};
     std::array<uint16_t, 32> control{};
     Adsp2115Registers regs{};
@@ -69,7 +70,7 @@ public:
     }
     void write_program(uint16_t address, uint32_t value);
 
-    void check_interrupts();  // takes an interrupt that is due; called whenever one may have become due
+    void check_interrupts();  // call this whenever an interrupt may have become due
     void pop_status();
 
 private:

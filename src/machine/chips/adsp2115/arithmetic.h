@@ -1,5 +1,5 @@
-// Operations of the arithmetic unit and the multiplier. Bits 8 to 10 of an instruction select operand X, and
-// bits 11 and 12 operand Y. If bit 18 is set, the result goes to the feedback register.
+// Operations of the arithmetic unit and the multiplier. Bits 8 to 10 of an instruction select operand X. Bits
+// 11 and 12 select operand Y. If bit 18 is set, the result goes to the feedback register.
 #pragma once
 
 #include <cstdint>
@@ -117,7 +117,7 @@ inline void absolute(Adsp2115& dsp, uint32_t word) {
     arithmetic<absolute_x>(dsp, word);
 }
 
-// --- Division, a bit of the quotient at a time. The dividend is in AF and AY0; the quotient moves into AY0.
+// --- Division. Each instruction shifts one bit of the quotient into AY0. The dividend is in AF and AY0.
 
 inline void shift_in_quotient(Adsp2115Registers& regs, uint16_t rest, bool quotient_bit) {
     uint16_t& low = regs.bank.r[reg_ay0];
@@ -146,8 +146,9 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Rounds everything above the lowest 16 bits to the nearest number, by adding 0x8000. If `decider` ends in
-// 0x8000, two numbers are equally near. Clearing bit 16 then picks the even number.
+// Rounds the upper part of `value`, from bit 16 on, to the nearest number. If `decider` ends in 0x8000,
+// `value` is treated as halfway between two numbers and rounded to the even one. For example, 0x28000 becomes
+// 0x20000, not 0x30000.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
@@ -176,8 +177,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The chip rounds to the even number if the result is halfway between two numbers. It checks this by the
-    // product alone, unless the product is 0.
+    // The chip decides from the product alone, without MR, whether the result is halfway between two numbers.
+    // If the product is 0, it decides from the result.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

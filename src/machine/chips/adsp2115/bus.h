@@ -22,7 +22,7 @@ public:
     virtual void autobuffer(unsigned port, uint16_t value) = 0;
     virtual uint16_t receive(unsigned port) = 0;
 
-    // True if the loop at the core's idle address only waits, and can't end by itself.
+    // True if the program is waiting in its idle loop, and only the board can end the wait.
     virtual bool idle() { return false; }
 };
 

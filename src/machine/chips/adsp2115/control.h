@@ -14,7 +14,8 @@ namespace ivra::adsp2115 {
 
 inline constexpr unsigned condition_counter = 14, condition_always = 15;
 
-// A mask of the conditions that hold with these flags. The bit of the loop counter's condition is never set.
+// Returns a mask of the conditions that are true with these flags. Bit 14 is always 0, because
+// `condition_counter` depends on the loop counter instead.
 constexpr uint16_t conditions_of(uint8_t flags) {
     const bool zero = flags & flag_az, overflow = flags & flag_av;
     const bool less = !(flags & flag_an) != !overflow;
@@ -36,7 +37,7 @@ inline constexpr auto condition_masks = [] {
     return masks;
 }();
 
-// Counts one round of a loop. True if another round follows.
+// Counts down the remaining rounds of a loop. True if another round follows.
 inline bool count_round(Adsp2115Registers& regs) {
     if (regs.cntr > 1) {
         --regs.cntr;
@@ -87,7 +88,7 @@ inline void return_from(Adsp2115& dsp, uint32_t word) {
     if (bit(word, 4)) dsp.pop_status();
 }
 
-// --- Loops. The innermost one is also kept outside the stack.
+// --- Loops. `loop_end` and `loop_condition` are copies from the top of the loop stack.
 
 inline void enter_loop(Adsp2115Registers& regs, uint32_t loop) {
     regs.loop_end = static_cast<uint16_t>(loop >> 4);
@@ -131,7 +132,7 @@ inline void push_and_pop(Adsp2115& dsp, uint32_t word) {
         regs.status_stack.push(regs.status);
 }
 
-// --- Modes and pins: two bits of the instruction for each
+// --- Modes and pins. Each has two bits in the instruction.
 
 struct Mode {
     const char* name;

@@ -147,7 +147,7 @@ std::string write(std::string_view name, uint32_t word) {
 
 std::string adsp2115_disassemble(uint32_t word) {
     std::string text = write(adsp2115_instruction(word).name, word);
-    // A move without a computation is written alone, without "nop".
+    // Leaves out the "nop" of a move without a computation.
     if (text.starts_with("nop, ")) text.erase(0, 5);
     if (text.ends_with(", nop")) text.erase(text.size() - 5);
     return text;

@@ -28,7 +28,7 @@ struct Adsp2115Shift {
     void (*execute)(Adsp2115Registers&, uint16_t value, int count);
 };
 
-// The table row for an instruction word. A word that is no known instruction gets the last row, a NOP.
+// Returns the table row for an instruction word. Unknown instructions get the last row, a NOP.
 const Adsp2115Instruction& adsp2115_instruction(uint32_t word);
 const Adsp2115Computation& adsp2115_computation(uint32_t word);
 const Adsp2115Shift& adsp2115_shift(uint32_t word);

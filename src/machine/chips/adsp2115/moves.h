@@ -87,7 +87,7 @@ template <Operation operation>
     dsp.regs.bank.r[reg_ay0 + bits(word, 20, 2)] = load<Memory::Program>(dsp, word >> 4);
 }
 
-// --- Moves alone. Some name a register by its group and its number.
+// --- Moves without another operation
 
 inline void move(Adsp2115& dsp, uint32_t word) {
     const uint16_t value = dsp.read_register(bits(word, 8, 2), word & 15);
