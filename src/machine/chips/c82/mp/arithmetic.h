@@ -69,7 +69,7 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
     mp.set(field_d(word), value != 0 ? 31 - static_cast<uint32_t>(std::countr_zero(value)) : 32);
 }
 
-// --- Shifts: a rotation, and a mask that keeps some of its bits
+// --- Shifts. A shift rotates a number, and then replaces the bits outside a mask.
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
 // Which bits of the mask are used after a rotation to the left by n places.
@@ -82,8 +82,8 @@ enum class ShiftMask : uint8_t {
 struct Rotation {
     uint32_t amount, mask;
 };
-// `empty_unmoved` only matters for ShiftMask::Moved and a rotation by 0 places. If it is true, the mask is
-// then empty. Otherwise, all bits of the mask are used.
+// If ShiftMask::Moved is used for a rotation by 0 places, `empty_unmoved` decides what happens to the mask.
+// True: the mask becomes empty. False: the mask stays as it is.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);
@@ -105,9 +105,13 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // Fills each gap in the mask with copies of the bit just below the gap. For example, the mask is
-        // 0011, and bit 1 of the number is 1. Then `ones` is 0100. 1100 + 0100 gives 0000, and the inverse
-        // fills the gap with ones.
+        // Fills each gap in the mask with copies of the bit just below the gap. An example with 4 bits:
+        //
+        //     mask          0011
+        //     rotated       0010  (bit 1 is copied to bits 2 and 3)
+        //     ones          0100
+        //     ~mask + ones  0000
+        //     others        1111
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

@@ -1,4 +1,4 @@
-// Branches, and instructions that reach the rest of the chip.
+// Branches, traps, and access to control registers and to the rest of the chip.
 #pragma once
 
 #include <cstdint>
@@ -48,7 +48,7 @@ void branch_on_sign(Mp& mp, uint32_t word, uint32_t operand) {
     branch_if<annuls>(mp, bit(word, value > 0 ? 27 : value == 0 ? 28 : 29), target(mp, operand));
 }
 
-// --- The rest of the chip
+// --- Traps, control registers and commands
 
 inline void illegal(Mp& mp, uint32_t, uint32_t) {
     mp.take_exception(exception_illegal);

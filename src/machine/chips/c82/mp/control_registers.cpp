@@ -69,7 +69,7 @@ constinit const std::span<const C82MpControl> c82_mp_controls{table};
 
 uint32_t C82::Mp::read_control(uint32_t number) {
     update_timer(began_);
-    if (number == pperror || number == tcount) idle_skip_.round().spoil();  // both change as time passes
+    if (number == pperror || number == tcount) idle_skip_.round().spoil();  // these change with time
     if (idle_skip_.records()) idle_skip_.round().read_timer();
     switch (number) {
         case pperror: return chip_.pp(0).errors(time_) | chip_.pp(1).errors(time_) << 1;
@@ -148,7 +148,7 @@ void C82::Mp::command(uint32_t word) {
 
 // --- The timer
 
-// Sets the timer's bit in INTPEN if the timer ran out. Only called when that bit is needed.
+// Sets the timer's bit in INTPEN if the timer has run out. Call this before using that bit.
 void C82::Mp::update_timer(uint64_t now) {
     if (now < regs.timer_due) return;
     const uint64_t period = uint64_t{regs.tscale} + 1;

@@ -34,7 +34,8 @@ SoftFloat unit_of(const Mp& mp) {
     };
 }
 
-// Raises the enabled exceptions among those that `unit` reports. False if the result must not be written.
+// Triggers the enabled interrupts for the flags that an operation has set. Returns false if the result must
+// not be written.
 bool raise(Mp& mp, const SoftFloat& unit) {
     uint32_t raised = 0;
     constexpr unsigned interrupts[] = {int_inexact, int_underflow, int_overflow, int_zero_divisor,
@@ -49,7 +50,7 @@ bool raise(Mp& mp, const SoftFloat& unit) {
     return !bit(raised, int_zero_divisor) && (!bit(raised, int_invalid) || unit.limited);
 }
 
-// Updates FPST after an operation. True if the result is to be written.
+// Updates FPST after an operation. Returns false if the result must not be written.
 inline bool report(Mp& mp, const SoftFloat& unit, uint32_t word, uint32_t destination, Type type) {
     mp.regs.fpst = (mp.regs.fpst & fpst_kept) | unit.flags | uint32_t{unit.product_too_large} << 5 |
                    uint32_t{unit.exponent_extension} << 11 | unit.flags << fpst_raised |
@@ -124,7 +125,7 @@ void access_memory(Mp& mp, uint32_t word) {
 
 // --- Operations
 
-// The host's result if it is certain to be right, else SoftFloat's.
+// Returns the quick result if it is certain to be right. Otherwise, calls `exactly`.
 template <class Exactly>
 uint64_t quick_or(quick_floats::Quick quick, Exactly exactly) {
     return quick.is_sure ? quick.bits : exactly();
@@ -149,16 +150,17 @@ inline uint64_t calculate(SoftFloat& unit, uint32_t operation, Operand x, Operan
     }
 }
 
-// Where a vector instruction puts its result, and as which type.
+// The destination and the type of a vector instruction's result.
 struct Target {
     Type type;
     bool is_accumulator;
-    uint32_t number;  // of the register
+    uint32_t number;  // number of the register, if the result doesn't go to an accumulator
 };
 template <VectorOperation operation>
 Target target_of(uint32_t word) {
     if (operation >= MultiplyAdd) {
-        // If a load or store uses field d, the result goes to an accumulator.
+        // If the instruction also loads or stores, it needs field d for that. The result then goes to an
+        // accumulator.
         const bool accesses_memory = bit(word, 6) || bit(word, 10), in_pair = bit(word, 9);
         if (!bit(word, 7) && !accesses_memory && !in_pair) return {SoftFloat::Single, false, field_d(word)};
         if (accesses_memory || !in_pair || field_d(word) == 0) return {SoftFloat::Double, true, 0};
