@@ -15,8 +15,8 @@ constexpr uint32_t float_interrupts =
     1 << int_invalid | 1 << int_zero_divisor | 1 << int_overflow | 1 << int_underflow | 1 << int_inexact;
 constexpr unsigned fpst_unsettled = 20;
 
-// FPST contains the rounding mode, the last operation with its flags, and all flags that were set
-// since the program last cleared them.
+// FPST contains the rounding mode, the last operation with its flags, and all flags that were set since
+// the program last cleared them.
 constexpr unsigned fpst_rounding = 17, fpst_raised = 22;
 constexpr uint32_t fpst_kept = 0x07FE0000;  // bits that an operation leaves unchanged
 constexpr uint32_t last_operation(uint32_t word, SoftFloat::Rounding rounding, SoftFloat::Type type,
