@@ -1,4 +1,4 @@
-// The registers of an ADSP-2115 and its stacks. A copy is a snapshot: it can be compared, and assigned back.
+// The registers and stacks of an ADSP-2115.
 #pragma once
 
 #include <array>
@@ -11,7 +11,7 @@
 namespace ivra {
 
 namespace adsp2115 {
-// The data registers, by their numbers in instructions.
+// The numbers of the data registers in instructions.
 enum Register : unsigned {
     reg_ax0,
     reg_ax1,
@@ -31,7 +31,7 @@ enum Register : unsigned {
     reg_sr1,
 };
 
-// The registers of group 3, by their numbers in instructions.
+// The numbers of the registers in group 3.
 enum SpecialRegister : unsigned {
     reg_astat,
     reg_mstat,
@@ -60,7 +60,7 @@ inline constexpr uint8_t flag_ss = 1 << 7;  // the sign of EXP's operand
 
 // Modes in MSTAT.
 inline constexpr uint8_t mode_second_bank = 1 << 0;
-inline constexpr uint8_t mode_reverse_bits = 1 << 1;  // in addresses from the first generator
+inline constexpr uint8_t mode_reverse_bits = 1 << 1;  // for addresses from the first generator
 inline constexpr uint8_t mode_keep_av = 1 << 2;
 inline constexpr uint8_t mode_saturate_ar = 1 << 3;
 inline constexpr uint8_t mode_integers = 1 << 4;  // factors are integers, not fractions
@@ -68,7 +68,7 @@ inline constexpr uint8_t mode_integers = 1 << 4;  // factors are integers, not f
 inline constexpr int32_t address_bits = 0x3FFF;
 }  // namespace adsp2115
 
-// The registers that a program can exchange for a second set.
+// The registers that exist twice. A program can switch between the two sets.
 struct Adsp2115Bank {
     std::array<uint16_t, 16> r;  // indexed by adsp2115::Register; SE and MR2 have 8 bits, sign-extended
     uint16_t af, mf;
@@ -104,8 +104,8 @@ struct Adsp2115Bank {
     bool operator==(const Adsp2115Bank&) const = default;
 };
 
-// A value that is pushed on a full stack is lost. Popping an empty stack returns what its lowest entry last
-// held.
+// If the stack is full, push() drops the new value. If the stack is empty, pop() returns the lowest entry
+// again.
 template <class T, size_t size>
 struct Adsp2115Stack {
     std::array<T, size> entries;
@@ -140,8 +140,8 @@ struct Adsp2115Stack {
 struct Adsp2115Registers {
     Adsp2115Bank bank, other_bank;
 
-    // Registers 0 to 3 belong to the first address generator, 4 to 7 to the second. A ring buffer starts at
-    // its base and has L words.
+    // Registers 0 to 3 belong to the first address generator, and registers 4 to 7 to the second. If `l` is
+    // not 0, `i` wraps around in a ring buffer of `l` words, which starts at `base`.
     std::array<int32_t, 8> i, m, l, base;
 
     struct Status {
@@ -164,14 +164,14 @@ struct Adsp2115Registers {
 
     uint16_t pc;
     uint16_t loop_end;       // last address of the innermost loop
-    uint8_t loop_condition;  // the condition under which that loop goes on
+    uint8_t loop_condition;  // the loop continues while this condition is true
     uint16_t cntr;
     Status status;
     uint8_t icntl;
     uint16_t ifc;
     uint8_t px;  // the low 8 bits of words moved between program memory and registers
     bool flag_in;
-    uint8_t flags_out;  // FO, FL0, FL1 and FL2 from bit 0 on
+    uint8_t flags_out;  // the pins FO, FL0, FL1 and FL2 in bits 0 to 3
     bool idle;
 
     uint8_t lines, latches;  // a bit for each interrupt, as in IMASK
@@ -185,7 +185,8 @@ struct Adsp2115Registers {
         status.mstat = value;
     }
 
-    // A ring buffer starts at a multiple of the smallest power of two that is at least its length.
+    // Finds the start of the ring buffer that contains the I register's address. For example, a buffer of 5
+    // words always starts at a multiple of 8, the next power of two.
     void set_base(unsigned number) {
         base[number] = i[number] & -static_cast<int32_t>(std::bit_ceil(static_cast<uint32_t>(l[number])));
     }

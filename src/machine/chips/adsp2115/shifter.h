@@ -40,8 +40,8 @@ inline uint32_t ashift_high(const Adsp2115Registers&, uint16_t value, int count)
 inline uint32_t ashift_low(const Adsp2115Registers&, uint16_t value, int count) {
     return shift_arithmetic(sign_extended(value), count);
 }
-// `exponent` is the result of EXP. If it is positive, the value is a sum that overflowed, and the sum's sign
-// is in the carry.
+// `exponent` is the result of EXP. A positive exponent means that `value` is the result of an addition that
+// overflowed. The carry flag then contains the correct sign.
 inline uint32_t norm_high(const Adsp2115Registers& regs, uint16_t value, int exponent) {
     if (exponent <= 0) return shift_logical(high_half(value), -exponent);
     const uint32_t sign = regs.status.astat & flag_ac ? 1u << 31 : 0;
@@ -71,14 +71,15 @@ inline void exp_high(Adsp2115Registers& regs, uint16_t value, int) {
     const bool negative = bit(value, 15);
     set_exponent(regs, negative, exponent(value, negative));
 }
-// Sets SE to the exponent of a sum, which may have overflowed.
+// Like exp_high(), but for the result of an addition. If the addition overflowed, the exponent is 1.
 inline void exp_high_extended(Adsp2115Registers& regs, uint16_t value, int count) {
     if (regs.status.astat & flag_av)
         set_exponent(regs, !bit(value, 15), 1);
     else
         exp_high(regs, value, count);
 }
-// If the high half of a number has only sign bits, counts the sign bits of the low half, too.
+// For the low half of a 32-bit number, after exp_high() for the high half. Changes the exponent only if all
+// bits of the high half are sign bits.
 inline void exp_low(Adsp2115Registers& regs, uint16_t value, int) {
     constexpr int all_signs = -15;
     const bool negative = regs.status.astat & flag_ss;

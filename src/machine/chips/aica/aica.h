@@ -1,8 +1,9 @@
-// AICA: 64 channels of sampled sound, an effect processor, timers, a clock, and interrupts for the ARM7,
-// which tells the chip what to play.
+// The AICA sound chip. It has 64 channels, an effect processor, timers and a clock. A program on an ARM7
+// controls it.
 //
-// A board lends the chip its wave RAM, passes on the accesses of its processors, and calls sample() 44,100
-// times a second. After each write or sample, the board checks the chip's three output lines.
+// The board provides the wave RAM, forwards its processors' accesses to the registers, and calls sample()
+// 44,100 times per second. After each write or sample, it checks arm_held(), arm_interrupt() and
+// host_interrupt().
 #pragma once
 
 #include <array>
@@ -31,7 +32,7 @@ public:
 
     void set_fast(bool fast) { channels_.at_once = dsp_.translated = fast; }  // false: plain, slower code
 
-    // --- registers.cpp: accesses of 1, 2 or 4 bytes. A register is the lower two of four bytes.
+    // --- registers.cpp: accesses of 1, 2 or 4 bytes. Registers have 16 bits and are four bytes apart.
     uint32_t read(uint32_t offset, uint32_t bytes);
     uint32_t peek(uint32_t offset, uint32_t bytes) const;  // without side effects
     void write(uint32_t offset, uint32_t bytes, uint32_t value);
@@ -76,7 +77,7 @@ private:
 
     std::array<aica::StereoGain, AicaDsp::outputs + 2> output_gains_;  // the external inputs are last
 
-    std::array<uint8_t, 3> timer_countdowns_{};  // samples until the next count
+    std::array<uint8_t, 3> timer_countdowns_{};  // samples until each timer's next step
     bool arm_interrupt_ = false;                 // stays until the program clears it
     bool dma_runs_ = false;
     uint32_t reports_ = 0;  // lines logged since the reset

@@ -13,7 +13,7 @@ constexpr std::array<uint32_t, 32> lfo_speeds = {
     107546, 135300,  155344,  182361,  220752,  279620,  322638,  381300,  466033,  599186,  699050,
     838860, 1048576, 1398101, 1677721, 2097152, 2796202, 4194304, 5592405, 8388608, 16777216};
 
-// From this cutoff on, a filter without resonance lets everything pass.
+// With this cutoff or a higher one, and without resonance, the filter has no effect.
 constexpr uint16_t open_filter = 0x1FF8;
 constexpr uint8_t no_resonance = 4;
 
@@ -29,7 +29,7 @@ AicaChannelSettings::AicaChannelSettings(const AicaRegisters& regs, uint32_t cha
     is_adpcm = !noise && format >= Format::Adpcm;
     start = uint32_t{bits(control, 0, 7)} << 16 | reg(0x04);
     loop_start = reg(0x08);
-    // A stream ends with a whole group of four samples.
+    // The end of an ADPCM stream is rounded up to a multiple of four samples.
     loop_end = format == Format::AdpcmStream ? (reg(0x0C) + 3u) & ~3u : reg(0x0C);
 
     const uint16_t pitch_register = reg(0x18);

@@ -26,9 +26,9 @@ struct AicaChannelSettings {
     bool noise;
     bool is_adpcm;
     bool loops;
-    uint32_t start;                 // an address
+    uint32_t start;                 // address in the wave RAM
     uint32_t loop_start, loop_end;  // in samples
-    uint32_t pitch;                 // how far the phase moves with each output sample
+    uint32_t pitch;                 // added to the phase for each output sample
 
     // --- Slow oscillator
     uint32_t lfo_speed;

@@ -117,7 +117,7 @@ void AicaChannels::play_in_turn(StereoSum& output, AicaDsp::Sends& sends) {
     });
 }
 
-// Does the same as play_in_turn(), but takes each step for all channels at once.
+// Does the same as play_in_turn(), but finishes each step for all channels before the next step.
 void AicaChannels::play_at_once(StereoSum& output, AicaDsp::Sends& sends) {
     if (sounding_ == 0) return;
     for_each(sounding_ & tremolo_, [&](uint32_t n) { path_.volume[n] = volume(n); });

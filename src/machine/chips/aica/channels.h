@@ -74,7 +74,7 @@ public:
     void reset();
     void register_written(uint32_t offset) { changed_ |= uint64_t{1} << offset / aica::channel_size; }
     void all_changed() { changed_ = ~uint64_t{0}; }
-    void key();  // switches channels on and off as their registers say
+    void key();  // turns channels on or off according to their registers
 
     // Adds one sample of every channel to the output and to the effects' inputs.
     void play(aica::StereoSum& output, AicaDsp::Sends& sends);
@@ -127,16 +127,16 @@ private:
     const WaveMemory& memory_;
     aica::SoundPath path_{};
     std::array<AicaChannel, aica::channels> channels_;
-    uint32_t sample_number_ = 0;  // paces the envelopes
+    uint32_t sample_number_ = 0;  // counts output samples, to time the envelopes
     uint32_t noise_ = 0;
 
-    // --- From the registers. A set has a bit per channel.
+    // --- Decoded registers, and sets with one bit per channel
     std::array<AicaChannelSettings, aica::channels> settings_;
     uint64_t changed_ = ~uint64_t{0};  // channels whose registers must be read again
     uint64_t sounding_ = 0;
     uint64_t noisy_ = 0;
-    uint64_t tremolo_ = 0;  // channels whose level the slow oscillator moves
-    uint64_t vibrato_ = 0;  // channels whose pitch the slow oscillator moves
+    uint64_t tremolo_ = 0;  // channels whose level is changed by the slow oscillator
+    uint64_t vibrato_ = 0;  // channels whose pitch is changed by the slow oscillator
 };
 
 }  // namespace ivra

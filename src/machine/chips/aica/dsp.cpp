@@ -99,7 +99,7 @@ void AicaDsp::access_memory(const AicaDspStep& step, int32_t shifted) {
             address, static_cast<uint16_t>(step.nofl ? static_cast<uint32_t>(shifted >> 8) : pack(shifted)));
 }
 
-// --- Registers. A 24-bit number takes two registers; the first holds its lower 8 bits.
+// --- Registers. A 24-bit number takes up two registers. The first one holds the lower 8 bits.
 
 uint16_t AicaDsp::read(uint32_t offset) const {
     const auto half = [&](int32_t value, unsigned low_bits) {

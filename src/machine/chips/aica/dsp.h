@@ -1,5 +1,5 @@
-// The AICA's effect processor: a program of up to 128 steps that runs once a sample, between the channels and
-// the output. It works on 24-bit numbers and on a ring of samples in the wave RAM.
+// The AICA's effect processor. For each output sample, it runs a program of up to 128 steps on the sound from
+// the channels. It calculates with 24-bit numbers and can keep samples in a ring buffer in the wave RAM.
 #pragma once
 
 #include <array>
@@ -22,7 +22,7 @@ public:
 
     void reset();
     void program_changed() { decoded_ = false; }  // also call this if the ring or the RAM size changes
-    void run(const Sends& sends, aica::Stereo external);  // one sample
+    void run(const Sends& sends, aica::Stereo external);  // processes one sample
     int16_t output(uint32_t number) const { return state_.efreg[number]; }
     bool translated = true;  // false: the program's steps are always interpreted
 
@@ -37,7 +37,7 @@ public:
     }
 
 private:
-    // A program is translated once it has stayed the same for this many samples.
+    // A program is translated after it has stayed the same for this many samples.
     static constexpr uint32_t settled = 32;
 
     void run_program();

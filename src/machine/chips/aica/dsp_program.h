@@ -54,7 +54,8 @@ private:
 
 namespace aica {
 
-// Floating-point numbers in the wave RAM: a sign, 4 bits of exponent, 11 of mantissa.
+// Convert between 24-bit numbers and the floating-point format in the wave RAM. That format has a sign bit, 4
+// exponent bits and 11 mantissa bits.
 int32_t unpack(uint32_t packed);
 uint32_t pack(int32_t number);
 

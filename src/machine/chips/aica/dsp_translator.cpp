@@ -100,8 +100,11 @@ private:
         }
     }
 
-    // Sets `shifted` to ACC, or to twice ACC if `shift` is 1 or 2. If `shift` is 0 or 1, clamps the value to
-    // 24 bits. Otherwise, drops the bits above the lowest 24.
+    // Sets `shifted` to a 24-bit value that depends on `shift`:
+    //     0: ACC, clamped
+    //     1: 2 * ACC, clamped
+    //     2: 2 * ACC, without its upper bits
+    //     3: ACC, without its upper bits
     void write_shifted(uint32_t shift) {
         if (shift >= 2) {
             mov(shifted, acc);

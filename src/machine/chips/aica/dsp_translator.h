@@ -1,4 +1,4 @@
-// Turns a program of the AICA's effect processor into host code.
+// Translates programs of the AICA's effect processor into machine code for this computer.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,7 @@ public:
     void translate(std::span<const AicaDspStep> steps);
 
     void forget() { code_ = nullptr; }
-    bool ready() const { return code_ != nullptr; }  // always false if the host gives no memory for code
+    bool ready() const { return code_ != nullptr; }  // always false if there is no memory for code
     void run(AicaDspState& state) const { code_(&state); }
 
 private:

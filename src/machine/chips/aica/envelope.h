@@ -8,8 +8,8 @@ namespace ivra::aica {
 
 enum class Stage : uint8_t { Attack, Decay1, Decay2, Release };
 
-// Up to rate 47, an envelope moves in steps of 1, which come more often at higher rates. From 48 on, it moves
-// at every second sample, in larger steps at higher rates.
+// An envelope moves in steps. Up to a rate of 47, all steps are small, and a higher rate makes them more
+// frequent. From 48 on, there is a step at every second sample, and a higher rate makes the steps larger.
 class EnvelopeRate {
 public:
     EnvelopeRate() = default;
@@ -23,8 +23,8 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // The envelope still skips some of these samples. Depending on its rate, it moves at five to eight
-        // samples out of eight.
+        // Only one in 2^shift() samples gets this far. Out of eight such samples, the envelope moves at five,
+        // six, seven or all eight, depending on its rate.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }

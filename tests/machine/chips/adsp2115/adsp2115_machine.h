@@ -18,7 +18,7 @@ public:
     void put(uint16_t address, std::initializer_list<uint32_t> words) {
         std::ranges::copy(words, &core.program[address]);
     }
-    // Runs one instruction, whatever pc was.
+    // Runs one instruction at address 0x300.
     void execute(uint32_t word) {
         core.regs.pc = 0x300;
         core.program[0x300] = word;

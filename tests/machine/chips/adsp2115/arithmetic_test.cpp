@@ -10,8 +10,8 @@ namespace {
 
 using namespace adsp2115;
 
-// The word of a computation without a condition. `number` goes to bits 13 to 17. With `feedback`, the result
-// goes to AF or MF.
+// Returns the instruction word of an unconditional computation. `number` selects the operation. If `feedback`
+// is true, the result goes to AF or MF.
 constexpr uint32_t computation(unsigned number, unsigned x, unsigned y, bool feedback = false) {
     return 0x20000F | (feedback ? 1u << 18 : 0) | number << 13 | y << 11 | x << 8;
 }
@@ -174,8 +174,8 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
-// The chip rounds to the even number if the result is halfway between two numbers. It checks this by the
-// product alone: the product then ends in 0x8000. Only if the product is 0 does the chip look at MR.
+// A result that is halfway between two numbers is rounded to the even one. The chip treats a result as
+// halfway if the product ends in 0x8000, whatever is in MR. If the product is 0, MR decides instead.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;

@@ -22,7 +22,7 @@ constexpr uint32_t by(int count, unsigned function) {
     return 0x0F0000 | function << 11 | static_cast<uint8_t>(count);
 }
 
-// The low 32 bits of the value times 2 to the power of the count, rounded down.
+// Returns the low 32 bits of `value` * 2^`count`, rounded down.
 uint32_t scaled(int64_t value, int count) {
     if (count >= 32) return 0;
     return static_cast<uint32_t>(count >= 0 ? value << count : value >> std::min(-count, 63));
@@ -51,7 +51,7 @@ TEST(Adsp2115Shifter, ScalesByEveryCount) {
         }
 }
 
-// A normalized number has no bit that only repeats its sign.
+// In a normalised number, the two highest bits are different.
 bool is_normalized(uint32_t value) {
     return value >> 31 != (value >> 30 & 1);
 }
