@@ -1,4 +1,4 @@
-// Data processing and multiplications.
+// The ARM7's data processing and multiply instructions.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +18,7 @@ enum class Shift : uint8_t { Lsl, Lsr, Asr, Ror };
 
 struct Operand {
     uint32_t value;
-    bool carry;  // the new C, if the instruction is a logical one
+    bool carry;  // the new C flag, for logical instructions
 };
 
 // Shifts by 1 to 255.
@@ -108,7 +108,7 @@ inline Sum rsc(uint32_t n, uint32_t operand, bool carry) {
     return {operand, ~n, carry};
 }
 
-// The constant in an instruction: eight bits, rotated.
+// Returns the instruction's immediate value, which is stored as eight bits and a rotation.
 constexpr uint32_t immediate(uint32_t word) {
     return std::rotr(word & 0xFF, static_cast<int>(bits(word, 8, 4) * 2));
 }
@@ -215,7 +215,7 @@ uint32_t multiply(Arm7Core& arm, uint32_t word) {
     return multiplier_cycles(s) + (accumulates ? 2 : 1);
 }
 
-// Multiplies signed numbers if Wide is int64_t, otherwise unsigned ones.
+// Multiplies signed numbers if Wide is int64_t, and unsigned numbers otherwise.
 template <class Wide, bool accumulates>
 uint32_t multiply_long(Arm7Core& arm, uint32_t word) {
     using Narrow = std::conditional_t<std::is_signed_v<Wide>, int32_t, uint32_t>;

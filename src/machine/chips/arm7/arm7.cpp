@@ -9,8 +9,8 @@ namespace ivra {
 using namespace arm7;
 
 namespace {
-// A mask for each condition. Bit 8 * N + 4 * Z + 2 * C + V is set if the condition holds with these flags.
-// The last condition never holds.
+// Each condition has a mask with a bit for every combination of the flags N, Z, C and V. For example, bit
+// 0b0110 is set if the condition holds while only Z and C are set. The last condition never holds.
 constexpr uint16_t condition_masks[16] = {0xF0F0, 0x0F0F, 0xCCCC, 0x3333, 0xFF00, 0x00FF, 0xAAAA, 0x5555,
                                           0x0C0C, 0xF3F3, 0xAA55, 0x55AA, 0x0A05, 0xF5FA, 0xFFFF, 0x0000};
 }  // namespace
@@ -51,7 +51,7 @@ void Arm7Core::reset() {
 
 // --- Running
 
-// Fetches the next instruction. R15 is then its address + 8, as the program reads it.
+// Fetches the next instruction, and sets R15 to its address + 8. This is the value that the program sees.
 inline uint32_t Arm7Core::fetch() {
     const uint32_t address = regs.pc();
     regs.r[15] += 4;
@@ -79,7 +79,8 @@ uint32_t Arm7Core::run(uint32_t cycles) {
     return spent;
 }
 
-// Interprets until the run ends, or only up to a jump. `spent` and the result are cycles since the run began.
+// Interprets until the run ends, or until the first jump if `until_jump` is true. Returns the cycles since
+// the start of the run, including `spent`.
 template <bool until_jump>
 uint32_t Arm7Core::interpret(uint32_t spent) {
     while (spent < run_end_) {

@@ -1,8 +1,7 @@
-// ARM7: an ARMv4 processor without Thumb code, caches, memory management and coprocessors.
+// ARM7: an ARMv4 processor without Thumb code, caches, memory management or coprocessors.
 //
-// A board creates a core for its Arm7Bus, maps the RAM that holds the program, drives the core's two
-// interrupt lines, and runs the core for a number of cycles at a time. Words that are not in the instruction
-// set take the undefined trap.
+// A board creates a core for its Arm7Bus and maps the RAM that contains the program. Then the board sets the
+// two interrupt lines and calls run() again and again. Unknown instructions cause an exception.
 #pragma once
 
 #include <concepts>
@@ -30,14 +29,15 @@ public:
     // --- What the board drives
     void set_irq(bool active) { set_line(arm7::irq_off, active); }
     void set_fiq(bool active) { set_line(arm7::fiq_off, active); }
-    // Maps RAM that repeats up to `limit`. Its size is a power of two. Other chips may write to it, too.
+    // Maps RAM at address 0, and repeats it up to `limit`. The RAM's size must be a power of two. Other chips
+    // can also write to this RAM.
     void map_ram(std::span<uint8_t> ram, uint32_t limit);
     std::span<uint8_t> ram() const { return {ram_, ram_ ? size_t{ram_mask_} + 1 : 0}; }
     uint32_t ram_limit() const { return ram_limit_; }
     uint64_t peek_device(uint32_t address, uint32_t bytes) const { return bus_.peek(address, bytes); }
 
-    // --- How run() works. These settings only change its speed.
-    void set_translation(bool on);  // translates into host code, if the system gives memory for it
+    // --- These settings only change the speed of run().
+    void set_translation(bool on);  // translates programs into x86-64 code if the system allows it
     bool translates() const { return translator_ != nullptr; }
     uint32_t host_code_bytes() const;
     void set_idle_skip(bool on);  // skips idle loops
@@ -45,7 +45,7 @@ public:
     // --- arm7.cpp
     void reset();                     // the interrupt lines stay as they are
     uint32_t run(uint32_t cycles);    // returns the cycles that passed: `cycles` or a few more
-    void end_run() { run_end_ = 0; }  // can be called during an access: the instruction is still completed
+    void end_run() { run_end_ = 0; }  // devices can call this to end run() after the current instruction
     uint32_t step();                  // enters an interrupt if one is due, then runs one instruction
 
     template <class Visitor>
@@ -54,9 +54,9 @@ public:
     }
 
     Arm7Registers regs{};
-    uint64_t instructions = 0;       // carried out since the reset
+    uint64_t instructions = 0;       // the number executed since the reset
     bool decoded = true;             // false: run() only calls step()
-    Arm7Watcher* watcher = nullptr;  // while set, it sees all that happens, and run() only calls step()
+    Arm7Watcher* watcher = nullptr;  // if not null, it sees every event, and run() only calls step()
 
     // --- For instructions
     template <std::unsigned_integral T>

@@ -1,4 +1,4 @@
-// The calls that an ARM7 makes to its board, for every address that is not RAM.
+// An ARM7 accesses its board through this class. Only the RAM from Arm7Core::map_ram() is accessed directly.
 #pragma once
 
 #include <cstdint>

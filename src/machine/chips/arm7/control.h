@@ -35,7 +35,7 @@ inline uint32_t mrs(Arm7Core& arm, uint32_t word) {
     return 1;
 }
 
-// The bits that MSR writes. In the top byte, these are only the flags.
+// The bits that MSR writes. In the top byte, it only writes the flags.
 constexpr uint32_t msr_fields(uint32_t word) {
     return (bit(word, 16) ? 0x000000FF : 0) | (bit(word, 17) ? 0x0000FF00 : 0) |
            (bit(word, 18) ? 0x00FF0000 : 0) | (bit(word, 19) ? all_flags : 0);

@@ -1,5 +1,5 @@
-// Instructions as text, for traces and tests: "ldrbeq r0, [r1, #0x4]!". An assembler turns it back into the
-// same word.
+// Turns an instruction into text for traces and tests, for example "ldrbeq r0, [r1, #0x4]!". An assembler can
+// turn the text back into the same word.
 #pragma once
 
 #include <cstdint>

@@ -38,15 +38,15 @@ void Arm7Idle::end_run() {
     for (Place& place : places_) place.value = value_at(place.address, place.bytes);
 }
 
-// Sets how many runs pass before the next search for an idle loop: at first 0, then 1, 2, 4 and so on.
+// Delays the next search for an idle loop. Each failure makes the delay longer: 0, 1, 2, 4 runs and so on.
 void Arm7Idle::look_again_later() {
     constexpr uint32_t longest = 1024;
     pause_ = next_pause_;
     next_pause_ = std::clamp(2 * next_pause_, 1u, longest);
 }
 
-// Runs single steps until the program has completed a round. Gives up after half of the run's cycles, since
-// too few would be left to skip.
+// Runs single steps until the program has completed a round. Gives up after half of the run's cycles, because
+// skipping the rest would no longer save much time.
 uint32_t Arm7Idle::look_for_round(uint32_t cycles) {
     const uint32_t mode = arm_.regs.mode();
     if (mode == arm7::fiq || mode == arm7::irq) return 0;

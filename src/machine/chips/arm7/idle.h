@@ -4,9 +4,8 @@
 // written to a device. It then repeats this round until an interrupt comes, or until something else changes
 // memory or a device.
 //
-// These changes only happen between two runs. So begin_run() checks whether everything that the round reads
-// is still the same, and the board need not report changes. A run can end in the middle of a round. Registers
-// and memory are right even then.
+// Such changes only happen between two runs. begin_run() checks everything that the round reads, so the board
+// doesn't have to report changes. Registers and memory are correct even if a run ends within a round.
 #pragma once
 
 #include <cstdint>
@@ -21,16 +20,15 @@ class Arm7Idle : private Arm7Watcher {
 public:
     explicit Arm7Idle(Arm7Core& arm) : arm_(arm) {}
 
-    // Call begin_run() at the start of each run, and end_run() at its end. begin_run() returns how many of
-    // the `cycles` it has already used up: it skips rounds, or runs the program while it looks for an idle
-    // loop.
+    // Call begin_run() at the start of each run, and end_run() at its end. begin_run() skips rounds, or runs
+    // the program to look for an idle loop. It returns how many of the `cycles` this has used up.
     uint32_t begin_run(uint32_t cycles);
     void end_run();
     void forget() { round_cycles_ = 0; }
 
 private:
-    // An address that a round reads or writes. The program is idle while all addresses still contain their
-    // `value`, which is recorded before the round and at the end of each run.
+    // An address that a round reads or writes. `value` is from the start of the round or from the end of the
+    // last run, whichever was later. The program is idle as long as no value changes.
     struct Place {
         uint32_t address;
         unsigned bytes;
@@ -51,16 +49,16 @@ private:
     void notice(const char*, uint32_t) override {}
 
     Arm7Core& arm_;
-    uint32_t round_cycles_ = 0;  // 0: not in a known idle loop
+    uint32_t round_cycles_ = 0;  // 0 if the program is not in a known idle loop
     uint64_t round_instructions_ = 0;
     uint32_t runs_waited_ = 0;
 
-    Arm7Registers before_{};  // the registers before the round, or at the end of the last run
+    Arm7Registers before_{};  // the registers at the start of the round or at the end of the last run
     std::vector<Place> places_;
     bool does_more_ = false;  // true if the program does more than wait
 
-    // The next search for an idle loop begins after `pause_` runs. If that search fails, the next pause is
-    // `next_pause_` runs.
+    // The next search for an idle loop has to wait for `pause_` runs. If it fails, the search after that has
+    // to wait for `next_pause_` runs.
     uint32_t pause_ = 0, next_pause_ = 0;
 };
 

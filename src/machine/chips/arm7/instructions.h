@@ -14,7 +14,7 @@ using Arm7Function = uint32_t (*)(Arm7Core&, uint32_t word);
 struct Arm7Instruction {
     uint32_t mask;
     uint32_t value;
-    const char* name;                            // "ADDs d, n, o": small letters are operands
+    const char* name;                            // such as "ADDs d, n, o", with letters for operands
     Arm7Function (*function_of)(uint32_t word);  // returns the function that fits the word's operands
 };
 

@@ -60,7 +60,7 @@ uint32_t store(Arm7Core& arm, uint32_t word, uint32_t offset) {
     return 2;
 }
 
-// LDR, STR, LDRB and STRB: the offset is a number or a shifted register.
+// In LDR, STR, LDRB and STRB, the offset is a number or a shifted register.
 template <auto move, Form form>
 uint32_t transfer_by(Arm7Core& arm, uint32_t word) {
     if constexpr (form == Form::Immediate)
@@ -75,7 +75,7 @@ constexpr Arm7Function transfer(uint32_t word) {
     return bit(word, 25) ? shifted[bits(word, 5, 2)] : transfer_by<move, Form::Immediate>;
 }
 
-// LDRH, STRH, LDRSB and LDRSH: the offset is an eight-bit number or a register.
+// In LDRH, STRH, LDRSB and LDRSH, the offset is an eight-bit number or a register.
 constexpr uint32_t small_number(uint32_t word) {
     return (word >> 4 & 0xF0) | (word & 0xF);
 }
@@ -96,14 +96,15 @@ uint32_t swap(Arm7Core& arm, uint32_t word) {
 // --- Many registers
 
 struct Block {
-    uint32_t registers;  // a bit each
-    uint32_t address;    // of the lowest register
+    uint32_t registers;  // one bit per register
+    uint32_t address;    // where the lowest register is loaded or stored
     uint32_t moved;      // the base register's new value
     bool moves;
 };
 inline Block block_of(const Arm7Core& arm, uint32_t word) {
     const bool up = bit(word, 23), before = bit(word, 24);
-    // An empty list stands for R15, but moves the base by the size of sixteen registers.
+    // An empty list transfers R15. The base register changes as if all sixteen registers had been
+    // transferred.
     const uint32_t list = word & 0xFFFF, registers = list == 0 ? 0x8000 : list;
     const uint32_t bytes = list == 0 ? 64 : static_cast<uint32_t>(std::popcount(list)) * 4;
     const uint32_t base = arm.regs.r[reg(word, 16)], moved = up ? base + bytes : base - bytes;

@@ -1,5 +1,4 @@
-// The registers of an ARM7, including those of its other modes. A copy is a snapshot: it can be compared, and
-// assigned back.
+// The registers of an ARM7 in all its modes. Copies can be compared to see whether anything has changed.
 #pragma once
 
 #include <array>
@@ -17,10 +16,10 @@ inline constexpr uint32_t irq_off = 1u << 7, fiq_off = 1u << 6, thumb = 1u << 5,
 inline constexpr uint32_t user = 0x10, fiq = 0x11, irq = 0x12, supervisor = 0x13;
 inline constexpr uint32_t abort = 0x17, undefined = 0x1B, system = 0x1F;
 
-// Where a mode's own registers are kept.
+// Where Arm7Registers keeps a mode's own registers.
 struct Bank {
-    uint8_t r8;   // where R8 to R12 are kept in Arm7Registers::banked
-    uint8_t r13;  // the same for R13 and R14
+    uint8_t r8;   // index of R8 in Arm7Registers::banked, followed by R9 to R12
+    uint8_t r13;  // index of R13 in Arm7Registers::banked, followed by R14
     uint8_t spsr;
     bool exists = true;
 };
@@ -43,9 +42,9 @@ constexpr Bank bank(uint32_t mode) {
 struct Arm7Registers {
     std::array<uint32_t, 16> r;  // R15 is the next instruction's address + 4
     uint32_t cpsr;
-    std::array<uint32_t, 22> banked;  // R8 to R14 of the other modes; those of the current mode are 0
-    std::array<uint32_t, 5> spsrs;    // FIQ, IRQ, supervisor, abort, undefined
-    uint32_t lines;  // the board's interrupt requests: an IRQ in the bit irq_off, an FIQ in the bit fiq_off
+    std::array<uint32_t, 22> banked;  // R8 to R14 of the other modes, and 0 for the current mode
+    std::array<uint32_t, 5> spsrs;    // for FIQ, IRQ, supervisor, abort and undefined mode
+    uint32_t lines;                   // the active interrupt lines: irq_off for the IRQ, fiq_off for the FIQ
 
     uint32_t pc() const { return r[15] - 4; }
     void jump(uint32_t address) { r[15] = (address & ~3u) + 4; }

@@ -1,7 +1,7 @@
-// Translates ARM7 code into x86-64 code, if it is in RAM and runs often.
+// Translates ARM7 code in RAM into x86-64 code if it runs often.
 //
-// Blocks jump directly to each other once both are translated. The code for each instruction checks that the
-// instruction's word in RAM has not changed, and that cycles are left.
+// Translated blocks jump directly to each other. The code for each instruction checks that the instruction's
+// word in RAM has not changed, and that there are cycles left.
 //
 // Only the instruction table's functions can end the run early, cause an interrupt or drop translations.
 // Translated code checks for this after each call of such a function.
@@ -19,9 +19,9 @@ class Arm7Translator final : public jit::Translator<uint32_t> {
 public:
     explicit Arm7Translator(Arm7Core& arm);
 
-    // Runs translated code from PC on until the cycles have passed, or until Arm7Core::run() has to take
-    // over. Returns the cycles that passed: 0 if there is no translation. Only code that the program jumps to
-    // is translated.
+    // Runs translated code for `cycles` cycles, or until Arm7Core::run() has to take over. Returns the cycles
+    // that passed, or 0 if the current address has no translation. Set `has_jumped` if the program has just
+    // jumped there, because only then is new code translated.
     uint32_t run(uint32_t cycles, bool has_jumped);
 
 private:

@@ -8,7 +8,7 @@ namespace ivra {
 using namespace jit;
 using namespace arm7;
 
-// RBX points to the registers, R15 to the frame. R12 counts instructions.
+// In translated code, RBX points to the ARM7's registers. The constants below name other host registers.
 static constexpr Gp64 frame = r15, ram = r13;
 static constexpr Gp32 cycles_left = ebp, flags = r14d, instructions = r12d;
 
@@ -109,8 +109,8 @@ void Arm7CodeWriter::write_condition(Label& fails) {
     constexpr Test tests[] = {Test::Zero,   Test::Carry, Test::Negative, Test::Overflow,
                               Test::Higher, Test::Less,  Test::LessEqual};
     const uint32_t pair = word_ >> 29;
-    // Most tests check the first condition of a pair, such as EQ. The last two check the second condition: LT
-    // (not GE) and LE (not GT).
+    // Test::Less and Test::LessEqual check the second condition of their pair, LT or LE. The other tests
+    // check the first condition, such as EQ.
     const bool is_opposite = pair >= 5;
     const Cond cond = KeptFlags::test(*this, flags, tests[pair]);
     jcc(bit(word_, 28) == is_opposite ? !cond : cond, fails);
@@ -156,8 +156,8 @@ Label& Arm7CodeWriter::slow_call() {
     return slow_calls_.back().begin;
 }
 
-// Sets R15 to the instruction's address + 8, as the function expects. Unless the function jumps, this is also
-// the value that R15 must have afterwards.
+// The function expects the instruction's address + 8 in R15. If the function doesn't jump, this is also the
+// right value for the next instruction.
 void Arm7CodeWriter::write_call(SlowCall& call) {
     bind(call.begin);
     mov(dword[rbx + r15_at], call.pc + 8);

@@ -18,13 +18,13 @@
 
 namespace ivra {
 
-// What translated code works on, apart from the registers.
+// The data that translated code uses, apart from the ARM7's registers.
 struct Arm7Frame {
     static constexpr uint32_t no_block = 1;  // never the address of an instruction
 
     int32_t cycles_left = 0;
-    uint32_t flags = 0;                 // in the host's format
-    uint32_t instructions = 0;          // carried out
+    uint32_t flags = 0;                 // the ARM7's flags in the host's format
+    uint32_t instructions = 0;          // the number executed
     uint32_t changed_block = no_block;  // a block whose code in RAM has changed
     Arm7Core* arm = nullptr;
     jit::BlockLookupCache<uint32_t, no_block, 4, 1024> lookup_cache;
@@ -55,8 +55,8 @@ public:
     // Writes the block that starts at an address in RAM.
     void write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, Links& links);
 
-    // --- The inline forms of instructions. They return the instruction's cycles. If they return nothing, the
-    // function from the instruction table is called instead.
+    // --- The inline forms of instructions. Each function returns the instruction's cycles, or an empty value
+    // if the block has to call the function from the instruction table instead.
     using Cycles = std::optional<uint32_t>;
     enum class Operation : uint8_t { And, Eor, Orr, Bic, Mov, Mvn, Add, Adc, Sub, Sbc, Rsb, Rsc };
     template <Operation operation, bool writes>
@@ -82,7 +82,7 @@ private:
         jit::Label label;
         uint32_t next;
         uint32_t counted;
-        bool changed = false;  // true: the code jumps here if the word at `next` has changed
+        bool changed = false;  // true if this exit is for a change of the word at `next`
     };
     struct SlowCall {
         jit::Label begin, back;

@@ -1,4 +1,4 @@
-// The translator's inline forms, for the instructions that most programs are made of.
+// The translator's inline forms of the most common instructions.
 #include <array>
 #include <bit>
 
@@ -28,8 +28,8 @@ Arm7CodeWriter::Value Arm7CodeWriter::value_of(uint32_t number, uint32_t r15_val
     return {{}, reg(number)};
 }
 
-// Returns the second operand. Shifts by a register's value are not supported. If `carry` is not null, sets it
-// to what the operand does to C.
+// Returns the second operand, which must not be a shift by a register's value. If `carry` is not null, it
+// receives the new value of the C flag, or where to find the value.
 Arm7CodeWriter::Value Arm7CodeWriter::second_operand(Carry* carry) {
     if (!bit(word_, 25)) return shifted_register(carry);
     const uint32_t number = immediate(word_);
@@ -97,7 +97,7 @@ Cycles Arm7CodeWriter::write_data(Operation operation, bool writes) {
     return 1;
 }
 
-// Computes the result into EAX, with N and Z in the host's flags.
+// Puts the result into EAX, and N and Z into the host's flags.
 void Arm7CodeWriter::write_logic(Operation operation, const Value& n, Value operand) {
     const bool inverts = operation == Operation::Bic || operation == Operation::Mvn;
     if (inverts && operand.number) {
@@ -119,7 +119,7 @@ void Arm7CodeWriter::write_logic(Operation operation, const Value& n, Value oper
         eax, operand);
 }
 
-// Computes the result into EAX. In subtractions, the host's carry is the opposite of the ARM7's.
+// Puts the result into EAX. After subtractions, the host's carry flag is the opposite of the ARM7's.
 void Arm7CodeWriter::write_sum(Operation operation, const Value& n, const Value& operand) {
     const bool reversed = operation == Operation::Rsb || operation == Operation::Rsc;
     mov(eax, reversed ? operand : n);

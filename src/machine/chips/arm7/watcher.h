@@ -1,4 +1,4 @@
-// Sees every instruction, access and notice of an ARM7, in the order in which they happen.
+// An Arm7Watcher sees every instruction, memory access and unusual event of an ARM7, in order.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +21,7 @@ public:
     virtual void notice(const char* message, uint32_t value) = 0;
 };
 
-// Writes a line for each event: "arm7 00001004 r 00800400 1 7f".
+// Writes a line for each event, for example "arm7 00001004 r 00800400 1 7f".
 class Arm7Trace : public Arm7Watcher {
 public:
     Arm7Trace(const Arm7Core& arm, std::FILE* file) : arm_(arm), file_(file) {}

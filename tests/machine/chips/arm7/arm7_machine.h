@@ -1,5 +1,5 @@
-// A small machine for tests of the ARM7: 64 KiB of RAM that repeats below 0x100000, and a list of the
-// accesses above that address, which reach the bus.
+// A small machine for tests of the ARM7. Its 64 KiB of RAM repeat below 0x100000. Accesses to higher
+// addresses are recorded in `accesses`.
 #pragma once
 
 #include <cstdio>
@@ -45,7 +45,7 @@ public:
     static constexpr uint32_t fiq_register = 0x800000;
     std::vector<uint8_t> ram = std::vector<uint8_t>(0x10000);
     uint32_t device = 0xFFFFFFFF;  // the value of every read outside RAM
-    std::string accesses;          // "r 800000 4 ffffffff\n"
+    std::string accesses;          // a line for each access outside RAM, such as "r 800000 4 ffffffff\n"
     Arm7Core core{*this};
 
 private:

@@ -126,7 +126,7 @@ TEST(Arm7Exceptions, ReturnsRestoreTheStatus) {
         EXPECT_EQ(machine.core.regs.cpsr, user | flag_v);
         EXPECT_EQ(machine.core.regs.pc(), word == 0xE15FF00F ? 0x1004u : 0x3000u);
     }
-    // User mode has no SPSR to restore, so the result's flags stay.
+    // User mode has no SPSR to restore, so the instruction sets the flags as usual.
     Arm7Machine machine{0xE1B0F00E};
     machine.core.regs.cpsr = user | flag_z | flag_c | flag_v;
     machine.core.regs.r[14] = 0x80000000;
@@ -143,9 +143,9 @@ TEST(Arm7Exceptions, StatusRegistersChangeFieldByField) {
     for (const Case& c : {
              Case{0xE129F000, supervisor, 0xFFFFFF12, irq | all_flags, 0},             // msr cpsr_fc, r0
              Case{0xE126F000, supervisor, 0xFFFFFFFF, 0x00FFFF00 | supervisor, spsr},  // msr cpsr_sx, r0
-             Case{0xE129F000, user, 0xF0000013, user | all_flags, 0},                  // only the flags
+             Case{0xE129F000, user, 0xF0000013, user | all_flags, 0},                  // only flags change
              Case{0xE321F01F, user, 0, user, 0},                                       // msr cpsr_c, #0x1f
-             Case{0xE121F000, supervisor, 0x33, supervisor, spsr},                     // no Thumb
+             Case{0xE121F000, supervisor, 0x33, supervisor, spsr},                     // Thumb stays off
              Case{0xE169F000, supervisor, 0xFFFFFF32, supervisor, 0xF0000032},         // msr spsr_fc, r0
              Case{0xE169F000, system, 0xFFFFFF32, system, 0},
          }) {

@@ -1,5 +1,4 @@
-// Translated code and the skipping of idle loops must have the same results as single steps. They are
-// compared after every run.
+// Checks that translated code and the skipping of idle loops have the same results as single steps.
 #include <gtest/gtest.h>
 
 #include <cstring>
@@ -79,7 +78,7 @@ TEST(Arm7FastWays, RandomProgramsRunAsStepByStep) {
     }
 }
 
-// Polls a device and a byte in RAM for changes, through functions that use the stack, and counts interrupts.
+// Polls a device and a byte in RAM for changes, and counts interrupts. The polling functions use the stack.
 constexpr std::initializer_list<uint32_t> waiting_program = {
     0xEA000009,                                   //       b start
     0,          0,          0,          0, 0, 0,  //
@@ -103,7 +102,7 @@ TEST(Arm7FastWays, WaitingEndsWithWhateverOthersDoBetweenTwoRuns) {
         [](Arm7Machine& machine, uint32_t value) { store_le<uint32_t>(&machine.ram[0x2FEC], value); },
         [](Arm7Machine& machine, uint32_t) { machine.core.set_fiq(true); },
         [](Arm7Machine& machine, uint32_t value) { machine.core.regs.r[4] = value; },
-        [](Arm7Machine& machine, uint32_t) { machine.ram[0x66] ^= 0xC0; },  // ADD in poll becomes SUB
+        [](Arm7Machine& machine, uint32_t) { machine.ram[0x66] ^= 0xC0; },  // swaps ADD and SUB in `poll`
     };
     for (const bool translates : {false, true}) {
         std::mt19937 random(9);
@@ -128,7 +127,7 @@ TEST(Arm7FastWays, WaitingEndsWithWhateverOthersDoBetweenTwoRuns) {
     }
 }
 
-// A device that changes how much RAM is mapped, or ends the run, when certain values are stored to it.
+// A machine whose device can remap the RAM or end the run, depending on the value that the program stores.
 struct MovingMachine : Arm7Machine {
     using Arm7Machine::Arm7Machine;
     void write32(uint32_t, uint32_t value) override {
@@ -159,8 +158,8 @@ TEST(Arm7FastWays, StoresToDevicesEndRunsAndDropTranslations) {
     }
 }
 
-// The program jumps to every instruction of a long row many times. That makes more translated code than there
-// is room for.
+// The program jumps to thousands of instructions, many times each. This produces more translated code than
+// fits in the buffer.
 TEST(Arm7FastWays, TranslationsBeginAnewWhenThereIsNoMoreRoom) {
     constexpr uint32_t first = 0x1100, last = 0xF000, row = 33 * 4;
     const auto program = {

@@ -32,8 +32,8 @@ TEST(Arm7Guest, EveryWayTakesTheSameCycles) {
     }
 }
 
-// Variables whose first value is 0 take no bytes in the program's file, and linkers may give them an offset
-// beyond the file's end.
+// A program's file contains no bytes for variables that start with the value 0. Linkers may give these
+// variables an offset beyond the end of the file.
 TEST(Guest, MemoryWithoutContentsMayLieBehindTheFile) {
     struct {
         Elf32_Ehdr header{};

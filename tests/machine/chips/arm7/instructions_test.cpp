@@ -18,9 +18,9 @@ constexpr uint32_t N = flag_n, Z = flag_z, C = flag_c, V = flag_v;
 struct Case {
     uint32_t word;
     const char* text;
-    std::vector<std::pair<unsigned, uint32_t>> before;  // registers
+    std::vector<std::pair<unsigned, uint32_t>> before;  // register numbers and their values
     uint32_t flags_before;
-    std::vector<std::pair<unsigned, uint32_t>> after;  // R15 is the next instruction's address
+    std::vector<std::pair<unsigned, uint32_t>> after;  // the value for R15 is the next instruction's address
     uint32_t flags_after;
     uint32_t cycles;
 };
@@ -183,7 +183,7 @@ TEST(Arm7Instructions, WhatDoesNotExistTakesTheUndefinedTrap) {
              0xE0C100F2u,  // strd
              0xE3400001u,  // movt
              0xE0400090u,  // umaal
-             0xE1000190u,  // almost swp
+             0xE1000190u,  // swp with an invalid bit
          }) {
         Arm7Machine machine{word};
         machine.core.regs.cpsr = user | C;
@@ -202,8 +202,7 @@ TEST(Arm7Instructions, RunAndStepAreTheSame) {
     plain.core.decoded = false;
     for (unsigned round = 0; round < 20000; ++round) {
         auto word = static_cast<uint32_t>(random());
-        // Instructions that are identified by many bits. One bit is changed, which makes some of them
-        // undefined.
+        // These instructions are identified by many bits. Changing one bit makes some of them undefined.
         constexpr uint32_t narrow[] = {0x012FFF10, 0x010F1000, 0x014F2000, 0x0129F003,
                                        0x0169F004, 0x0328F4F0, 0x01012093, 0x01434095};
         if (round % 2) word = narrow[random() % std::size(narrow)] ^ 1u << random() % 28;

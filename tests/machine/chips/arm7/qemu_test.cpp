@@ -1,5 +1,5 @@
-// Compares the ARM7 with qemu's. Both run the same random program, which records all registers and the flags
-// after every instruction.
+// Runs the same random program on the emulated ARM7 and on qemu. The program records all registers and flags
+// after every instruction, and the test compares these records.
 #include <elf.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>

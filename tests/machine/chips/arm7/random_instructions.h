@@ -1,5 +1,5 @@
-// ARM7 instructions with random operands. Unusual combinations are left out, since assemblers and qemu might
-// not handle them in the same way. Before the instructions run, set R8 to the address of a word, and R9 to a
+// Creates ARM7 instructions with random operands. Leaves out unusual combinations that an assembler or qemu
+// might handle differently. Before running the instructions, set R8 to the address of a word, and R9 to a
 // small multiple of 32.
 #pragma once
 
@@ -11,7 +11,7 @@ namespace ivra {
 
 struct Arm7Pattern {
     uint32_t word;
-    uint32_t random;  // bits that may be anything
+    uint32_t random;  // the bits that get random values
 };
 
 inline std::vector<Arm7Pattern> arm7_patterns() {

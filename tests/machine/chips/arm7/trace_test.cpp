@@ -47,7 +47,7 @@ TEST(Arm7Trace, WritesALineForEveryFetchAccessAndNotice) {
     free(text);
 }
 
-// A watcher is called before each write, so it can record what was in memory until then.
+// A watcher is called before each write, so it can still read the old value from memory.
 TEST(Arm7Watcher, SeesConditionsAndMemoryBeforeItChanges) {
     struct Recorder : Arm7Watcher {
         explicit Recorder(const Arm7Core& core) : arm(core) {}

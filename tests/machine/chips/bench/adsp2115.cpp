@@ -5,7 +5,7 @@
 
 namespace ivra {
 
-// Mixes voices from the sound ROM into a buffer and filters it, as the program of a sound board does all day.
+// Mixes voices from the sound ROM and filters the result, like the program of a sound board.
 BenchResult bench_adsp2115() {
     constexpr uint32_t program[] = {
         0x340004,  //           m0 = 0x0000

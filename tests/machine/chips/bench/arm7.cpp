@@ -7,8 +7,8 @@
 
 namespace ivra {
 
-// Changes the volume of 64 voices and writes it to the sound chip, as the program of a sound board does all
-// day. Each run is as long as a sample.
+// Updates the volumes of 64 voices and writes them to the sound chip, like the program of a sound board. Each
+// call of run() covers the time of one sound sample.
 inline BenchResult bench_arm7(const char* name, bool translates) {
     constexpr uint32_t program[] = {
         0xE3A0D801,  //         mov   sp, #0x10000

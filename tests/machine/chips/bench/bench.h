@@ -1,7 +1,7 @@
 // Measures how fast the emulated processors run, compared with the real processors on their boards.
 //
-// Each processor has a function `BenchResult bench_NAME()` in a file of its own here, which runs a test
-// program. main_bench-chips.cpp calls all of these functions.
+// Each processor has its own file here with a function `BenchResult bench_NAME()`, which runs a test program.
+// main_bench-chips.cpp calls all of these functions.
 #pragma once
 
 #include <algorithm>

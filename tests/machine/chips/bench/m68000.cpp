@@ -7,10 +7,10 @@
 
 namespace ivra {
 
-// Copies a list, adds it up and looks up a limit, as the main program of a game does all day.
+// Copies a list, adds up its values and looks up a limit, like the main program of a game.
 BenchResult bench_m68000() {
     constexpr uint16_t program[] = {
-        0x0000, 0x8000, 0x0000, 0x0008,  //        stack and start
+        0x0000, 0x8000, 0x0000, 0x0008,  //        initial SP and PC
         0x41F8, 0x7000,                  // again: lea 0x7000.w,a0
         0x43F9, 0x0000, 0x9000,          //        lea 0x9000,a1
         0x7E1F,                          //        moveq #31,d7

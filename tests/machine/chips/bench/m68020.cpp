@@ -7,11 +7,11 @@
 
 namespace ivra {
 
-// Walks a list of points, keeps a table of limits and reports each point, as the main program of a game does
-// all day.
+// Goes through a list of points, updates a table of limits and reports each point, like a game's main
+// program.
 BenchResult bench_m68020() {
     constexpr uint16_t program[] = {
-        0x0000, 0x8000, 0x0000, 0x0008,  //         stack and start
+        0x0000, 0x8000, 0x0000, 0x0008,  //         initial SP and PC
         0x41F8, 0x6000,                  // again:  lea 0x6000,a0
         0x43F8, 0x7000,                  //         lea 0x7000,a1
         0x2611,                          //         move.l (a1),d3

@@ -6,8 +6,7 @@
 
 namespace ivra {
 
-// Reads switches, builds a report with a checksum, and sends it byte by byte. The program of an I/O board
-// does this all day.
+// Reads switches, builds a report with a checksum, and sends the bytes, like the program of an I/O board.
 BenchResult bench_tlcs90() {
     constexpr uint8_t program[] = {
         0x3E, 0x00, 0xFF,                    //         ld sp,#0xff00
@@ -67,7 +66,7 @@ BenchResult bench_tlcs90() {
     board.memory[0xFFEB] = 0x20;  // ready to send
     Tlcs90Core core(board);
 
-    constexpr double clock = 7'372'800;  // states a second
+    constexpr double clock = 7'372'800;  // states per second
     const double reached = fastest_run([&] {
         uint64_t states = 0;
         while (states < clock / 50) states += core.step();
