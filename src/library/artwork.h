@@ -1,4 +1,4 @@
-// The pictures that a player keeps for the games: GAME_title.png, GAME_logo.png, GAME_bezel.png.
+// Finds the pictures that a player has for a game: GAME_title.png, GAME_logo.png and GAME_bezel.png.
 #pragma once
 
 #include <string>
@@ -6,8 +6,8 @@
 
 namespace ivra {
 
-// The path of the game's picture of this kind, or of the fallback game's picture if the game has none. Empty
-// if neither exists. Capital and small letters count as the same, and `fallback_game` may be empty.
+// Returns the path of the game's picture. `kind` is "title", "logo" or "bezel". If the game has no such
+// picture, returns the fallback game's picture. Empty if neither exists. Ignores case in file names.
 std::string find_artwork(const std::string& folder, std::string_view game, std::string_view kind,
                          std::string_view fallback_game);
 

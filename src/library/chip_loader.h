@@ -28,11 +28,11 @@ public:
     bool find(const json_t* chip) { return look_up(chip).file.has_value(); }
     const std::optional<ChipEntry>& entry(const json_t* chip) { return look_up(chip).entry; }
 
-    // Reads chips that were found, in the order of their files, while other threads unpack and check them.
+    // Reads all these chips, while other threads unpack and check them. find() must have found every chip.
     void read_ahead(const std::vector<const json_t*>& chips);
 
-    // The chip's bytes, which can be taken only once. Empty if the chip is missing or damaged. Prints an
-    // error line if it is damaged.
+    // Returns the chip's bytes. Call this only once for each chip. Empty if the chip is missing or damaged.
+    // Prints an error line if the chip is damaged or has the wrong CRC.
     std::optional<std::vector<uint8_t>> load(const json_t* chip);
 
 private:
@@ -41,7 +41,7 @@ private:
         std::optional<GameFile> file;
         std::shared_future<void> reading;  // fills the members below
         std::optional<std::vector<uint8_t>> bytes;
-        std::optional<uint32_t> wrong_crc;  // the CRC of a plain file, if it is not the one in the games list
+        std::optional<uint32_t> wrong_crc;  // the CRC of a plain file, if it differs from the games list
     };
 
     Chip& look_up(const json_t* chip);

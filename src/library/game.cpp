@@ -252,7 +252,7 @@ bool has_control(const Game& game, ControlRole role, std::optional<size_t> playe
 }
 
 bool has_second_player(const Game& game) {
-    // A game that lists no controls has the usual ones, which are for two players.
+    // A game that lists no controls has the usual controls for two players.
     return game.controls.empty() || std::ranges::any_of(game.controls, [](const GameControl& control) {
                return control.player == 1 && control.role != ControlRole::Service;
            });

@@ -1,4 +1,5 @@
-// Everything that the program knows of a game. It is read from the games list and checked only once, here.
+// Everything that Ivra knows about a game. game_description() reads the game's entry in the games list and
+// checks it.
 #pragma once
 
 #include <array>
@@ -20,7 +21,7 @@ struct JvsSwitch {
 };
 extern const std::array<const char*, 16> jvs_switch_names;  // one name per bit of `mask`, highest bit first
 
-// A bit of the input bytes of a Gaelco board.
+// A bit in the input bytes of a Gaelco board.
 struct PortBit {
     uint8_t byte = 0;
     uint8_t bit = 0;
@@ -68,7 +69,7 @@ enum class ControlRole : uint8_t {
     GunX,
     GunY,
     Gear,
-    // The roles from here on belong to the cabinet's fixed controls, which no game's entry lists.
+    // The cabinet's fixed controls. No game's entry in the games list has these roles.
     Coin1,
     Coin2,
     Test,
@@ -93,8 +94,8 @@ struct Span {
 };
 
 struct GameControl {
-    std::string name;  // as the player sees it
-    std::string id;    // its key in the settings
+    std::string name;  // the name that the player sees
+    std::string id;    // the control's key in the settings
     ControlKind kind = ControlKind::Switch;
     ControlRole role = ControlRole::Start;
     uint8_t player = 0;
@@ -109,7 +110,7 @@ struct GameControl {
     // Only for ControlKind::Analog.
     uint8_t channel = 0;
     ControlLow low = ControlLow::Left;
-    std::optional<Span> span;  // what a Gaelco board reads at the two ends
+    std::optional<Span> span;  // the values that a Gaelco board reads at the two ends
     BallAxis ball = BallAxis::None;
     bool invertible = false;
     bool mouse = false;
@@ -139,7 +140,8 @@ struct GameOutput {
     uint8_t player = 0;
 };
 
-// A byte of a game's own settings that selects a cabinet.
+// A byte in a game's own settings that says which cabinet the game is in. It contains `value` in this
+// cabinet, and `standard` in the standard cabinet.
 struct SettingByte {
     uint16_t byte = 0;
     uint8_t value = 0;
@@ -180,19 +182,19 @@ struct SoundPart {
     SoundPartKind part = SoundPartKind::Speaker;
     SoundPlace at = SoundPlace::None;
     bool is_optional = false;        // driven by the optional sound board
-    std::optional<uint8_t> channel;  // 0 to 3, in a game with a woofer board
-    std::string cabinet;             // empty: every cabinet
+    std::optional<uint8_t> channel;  // the woofer board's channel, 0 to 3; empty without a woofer board
+    std::string cabinet;             // empty if every cabinet has this part
 };
 
 enum class SeatStore : uint8_t { None, Mie, Backup, Flash, Nand, Eeprom };
 
-// Where a game that links cabinets keeps its own place in the link.
+// Each linked cabinet has a number, its seat. A game stores the seat in these bits of its own settings.
 struct LinkSeat {
     SeatStore in = SeatStore::None;
     uint16_t byte = 0;
     uint8_t shift = 0;
     uint8_t bits = 8;
-    uint8_t first = 0;
+    uint8_t first = 0;    // the stored value for the first cabinet
     bool letter = false;  // the game shows seats as letters
 };
 
@@ -202,12 +204,12 @@ struct Game {
     std::string name;
     std::string title;
     std::string mach;
-    std::string parent;   // the game it is a clone of
-    std::string cloneof;  // the set whose files it shares
+    std::string parent;   // the original game, if this game is a variant
+    std::string cloneof;  // another set that contains chips of this game
     std::string io = "837-13551";
 
     bool is_played = true;              // false in the library, where only hotkeys work
-    std::vector<GameControl> controls;  // empty: the usual ones
+    std::vector<GameControl> controls;  // if empty, the game has the usual controls
     std::vector<GameOutput> outputs;
     std::vector<JvsSwitch> grounded;
     std::vector<PortBit> grounded_ports;
@@ -222,9 +224,9 @@ struct Game {
 
     bool optional_speakers = false;   // an optional sound board drives speakers
     bool optional_vibration = false;  // an optional sound board shakes the cabinet
-    double optional_level = 0;        // of the optional sound board, in dB
+    double optional_level = 0;        // volume of the optional sound board in dB
     bool woofer = false;              // there is a woofer board, but no optional sound board
-    bool cabinet_woofer = true;       // false: the chosen cabinet lacks the game's woofer or shaker
+    bool cabinet_woofer = true;       // false if the chosen cabinet lacks the game's woofer or shaker
     std::vector<SoundPart> sound_parts;
 
     bool wheel_motor = false;
@@ -232,7 +234,7 @@ struct Game {
     bool motion_platform = false;
     bool widescreen = false;
     bool seated = false;
-    uint32_t drive_board_first_output = 0;  // 0: no drive board
+    uint32_t drive_board_first_output = 0;  // 0 if there is no drive board
     std::string card_reader;
 
     uint32_t link_cabinets = 0;
@@ -249,19 +251,19 @@ class GameList;
 // call prints an error line.
 std::optional<Game> game_description(const GameList& list, std::string_view name);
 
-// Applies a variant of the cabinet. False if the game has no cabinet with that id.
+// Changes the game to one of its cabinets. Returns false if the game has no cabinet with this id.
 bool cabinet_choose(Game& game, std::string_view id);
 
 // The first loaded ROM section with that name. Empty if there is none.
 std::span<const uint8_t> game_section_data(const Game& game, std::string_view section);
 
-// Whether the game has a control with that role, for one player or for any.
+// True if the game has a control with this role. Without `player`, the control can belong to either player.
 bool has_control(const Game& game, ControlRole role, std::optional<size_t> player = {});
 
-// Whether the game has any control for a second player, apart from a service button.
+// True if the game has a control for a second player. A service button does not count.
 bool has_second_player(const Game& game);
 
-// Whether the optional sound board has a channel that drives no part of the chosen cabinet.
+// True if the optional sound board has a channel that is not connected in the chosen cabinet.
 bool optional_board_unwired(const Game& game);
 
 // The menu's text for the source of a player's vibration, such as "from the panel shaker". Empty if the game

@@ -1,6 +1,6 @@
-// Turns an entry of the games list into a Game. The functions that fill a Game stop at the first fault, print
-// an error line and return false. The functions that read one control or output print nothing, but write the
-// fault into `fault`.
+// Turns an entry of the games list into a Game. Functions that fill a Game stop at the first mistake, print
+// an error line and return false. Functions that return a single control or output do not print errors, but
+// write them into `fault`.
 #pragma once
 
 #include <optional>
@@ -65,8 +65,8 @@ std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault);
 // Says why the control's inputs do not fit the game's board. Empty if they fit.
 std::string board_fault(const GameControl& control, std::string_view mach);
 
-// A line for each control that has the same switch or analog channel as an earlier control: the two would
-// move together.
+// Returns a line for each control that has the same switch or analog channel as an earlier control. Such
+// controls would move together.
 std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls);
 
 // The names that a switch can have, for error lines.
@@ -82,7 +82,7 @@ bool sound_parts_entry(const json_t* entry, Game& game);
 bool boards_entry(const json_t* entry, Game& game);
 bool rom_board_entry(const json_t* entry, Game& game);
 
-// The serial EEPROM in which a Gaelco board keeps its game's settings.
+// The size of the serial EEPROM in which a Gaelco board keeps the game's settings.
 constexpr uint32_t gaelco_eeprom_bytes = 512;
 
 }  // namespace ivra

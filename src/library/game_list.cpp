@@ -51,7 +51,7 @@ std::string printable(std::string_view text) {
     return shown;
 }
 
-// Each of these functions returns the lines that say what is wrong, or an empty text.
+// These functions return error lines, or an empty text if nothing is wrong.
 
 std::string fault_of_version(const json_t* root) {
     const json_t* version = json_object_get(root, "version");
@@ -85,7 +85,7 @@ std::string fault_of_games(const json_t* games) {
     return {};
 }
 
-// Gives each clone the members of its parent that the clone lacks, except the title and the ROM sections.
+// Clones inherit missing members from their parents, but never the title or the ROM sections.
 std::string complete_clones(const json_t* games) {
     for (json_t* clone : JsonElements(games)) {
         if (!json_object_get(clone, "parent")) continue;
@@ -105,8 +105,8 @@ std::string complete_clones(const json_t* games) {
     return {};
 }
 
-// Reads a games list, checks it, and gives each clone what it inherits. Returns null, with the reason in
-// `fault`, if the list is not valid.
+// Reads and checks a games list, and completes the clones. If the list is not valid, returns null and writes
+// the reason into `fault`.
 JsonOwner read_list(const std::string& path, std::string& fault) {
     const auto text = read_text(path);
     if (!text) {

@@ -15,16 +15,16 @@ namespace ivra {
 
 class GameList {
 public:
-    // Empties the list, then loads the player's games list from the file. Prints an error line and returns
-    // false if the file is not valid: the list then stays empty.
+    // Empties the list, then loads the player's games list from the file. If the file is not valid, prints an
+    // error line and returns false. The list then stays empty.
     bool load(const std::string& path);
     bool has_players_list() const { return has_players_list_; }
 
-    // Adds the games of another list, except those that this one already has. Prints an error line and
-    // returns false if the file is not valid.
+    // Adds the games of another list. Games that are already in this list do not change. Prints an error line
+    // and returns false if the file is not valid.
     bool add(const std::string& path);
 
-    // Why the last file was refused: all that was printed after "ERROR: ".
+    // Why the last file was not valid. This is the text that was printed after "ERROR: ".
     const std::string& fault() const { return fault_; }
 
     // Returns the game's entry, or null if the list has no such game. The list owns the entry.
@@ -41,11 +41,11 @@ public:
     using Reader = std::optional<Game> (*)(const json_t* entry, std::string_view name);
     std::optional<Game> description(std::string_view name, Reader read) const;
 
-    // A copy with one game, for use on another thread.
+    // Returns a copy that contains only this game, for use on another thread.
     GameList with_only(std::string_view name) const;
 
-    std::vector<std::string> names() const;  // of every game
-    std::vector<Row> rows() const;           // in the order of the files
+    std::vector<std::string> names() const;  // the short names of all games
+    std::vector<Row> rows() const;           // all games that have controls, in the order of the files
 
 private:
     JsonOwner games_;  // the entries of all games, without duplicates

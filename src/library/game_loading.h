@@ -1,5 +1,5 @@
-// Reads a game's chips on a thread of its own, since that can take long: sets can be large and disks slow.
-// A GameLoading can be destroyed, and the program can end, while the thread still runs.
+// Reads a game's chips on a separate thread, because this can take a while. You can destroy a GameLoading or
+// end the program while the thread is still running.
 //
 //     GameLoading loading(games, "race", {run.rom_dir, run.bios_dir, run.opened_dir});
 //     while (!loading.has_ended(16ms)) ...  // the player may also leave
@@ -20,13 +20,13 @@ namespace ivra {
 
 struct GameFolders {
     std::string roms, bios;
-    std::string opened;  // the folder of the archive that the player opened; empty: none
+    std::string opened;  // the folder of the archive that the player opened; may be empty
 };
 
 class GameLoading {
 public:
     GameLoading(const GameList& list, std::string_view name, const GameFolders& folders);
-    ~GameLoading();  // the thread then reads no more files and prints nothing more
+    ~GameLoading();  // tells the thread to stop, but does not wait for it
     GameLoading(const GameLoading&) = delete;
     GameLoading& operator=(const GameLoading&) = delete;
 

@@ -1,4 +1,4 @@
-// Readers of the values in the games list.
+// Functions that read values from the games list.
 #pragma once
 
 #include <jansson.h>
@@ -19,7 +19,7 @@ struct JsonRelease {
 };
 using JsonOwner = std::unique_ptr<json_t, JsonRelease>;
 
-// The elements of a JSON list, to loop over. Empty for a missing value, and for one that is not a list.
+// The elements of a JSON list, for range-based loops. There are none if `list` is null or not a list.
 class JsonElements {
 public:
     explicit JsonElements(const json_t* list) : list_(list) {}
@@ -44,17 +44,18 @@ inline std::string_view json_text(const json_t* object, const char* key) {
     return json_text(json_object_get(object, key));
 }
 
-// The bytes of a hexadecimal text, which has two digits for each byte and nothing between the bytes.
+// Converts a text such as "0012abcd" to bytes. Empty if the text is not hexadecimal, or has an odd number of
+// digits.
 std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
 
-// The value of a hexadecimal string of exactly that many bytes (1 to 4), the highest byte first.
+// Reads a number from a hexadecimal text, for example 0x12 from "0012". The text must have two digits for
+// each byte. `bytes` can be 1 to 4.
 std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes);
 
-// What is wrong with a member's value, and which values are valid: "\"size\" is \"4 MB\"; it can be a number
-// of bytes".
+// Describes a wrong value and the valid values: "\"size\" is \"4 MB\"; it can be a number of bytes".
 std::string json_fault(const json_t* object, const char* key, std::string_view right);
 
-// Names to choose from, without the empty one: "left, right or up".
+// Joins the names that can be chosen: "left, right or up". Leaves out empty names.
 std::string name_choices(std::span<const char* const> names);
 
 // A whole number from 0 to the maximum.
@@ -64,8 +65,8 @@ std::optional<uint32_t> json_int(const json_t* value, uint32_t maximum);
 std::optional<uint32_t> json_int_member(const json_t* object, const char* key, uint32_t otherwise,
                                         uint32_t maximum);
 
-// Fills a bool or an optional bool, and leaves it alone if the key is missing. False if the value is neither
-// true nor false.
+// Reads a member into a bool or an optional bool. Changes nothing if the key is missing. Returns false if the
+// value is neither true nor false.
 template <class Bool>
 bool json_bool_member(const json_t* object, const char* key, Bool& flag) {
     const json_t* value = json_object_get(object, key);
@@ -74,8 +75,8 @@ bool json_bool_member(const json_t* object, const char* key, Bool& flag) {
     return true;
 }
 
-// Adds a member's texts. False if the member is not a list of one or more texts, or if one of them is empty.
-// True, with nothing changed, if the key is missing.
+// Adds a member's texts to `texts`, if the key exists. Returns false if the member is not a list of texts, or
+// if the list or one of its texts is empty.
 bool json_texts_member(const json_t* object, const char* key, std::vector<std::string>& texts);
 
 // The enumerator with that name. An enumerator whose name is empty cannot be chosen.

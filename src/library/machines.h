@@ -1,4 +1,4 @@
-// What Ivra knows of a machine by its name in the games list. machines.cpp has a row for each machine.
+// Looks up a machine by its name in the games list. machines.cpp has a row for each machine.
 //
 //     machine_traits(game.mach).title              // "Sega Hikaru"
 //     machine_traits(game.mach).has_network_board
@@ -15,13 +15,13 @@ namespace ivra {
 enum class PictureKind : uint8_t { Usual, Gaelco3d, RollingExtreme, Count };
 
 struct MachineTraits {
-    std::string_view name = {};                  // in the games list; empty: unknown machine
-    std::string_view title = {};                 // as the player sees it
-    std::span<const char* const> memories = {};  // valid names of ROM sections; empty: any name
+    std::string_view name = {};   // the name in the games list; empty if the machine is unknown
+    std::string_view title = {};  // the name that the player sees
+    std::span<const char* const> memories = {};  // valid names of ROM sections; if empty, all are valid
     PictureKind picture = PictureKind::Usual;
-    bool has_ports = false;  // controls are bits of its input ports, not JVS switches
-    // The machine has a board that links cabinets. If a linked game has not stored any settings yet, it
-    // restarts once by itself to take its place in the link.
+    bool has_ports = false;  // controls are bits of input ports, not JVS switches
+    // The machine has a board that links cabinets. When a linked game runs for the first time, it restarts
+    // once by itself to learn its cabinet's number in the link.
     bool has_network_board = false;
     // The machine always has a woofer with a filter, even if the game's entry mentions no woofer.
     bool has_woofer_filter = false;

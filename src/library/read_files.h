@@ -1,11 +1,10 @@
-// Remembers what was read from files, for code that needs it again and again. Only files that have changed
-// are read again:
+// Caches what was read from files. After look_again(), get() reads a file again only if it has changed:
 //
 //     ReadFiles<std::optional<uint32_t>> checksums;
 //     checksums.get(path, [&] { return checksum_of(path); });  // reads the file
-//     checksums.get(path, ...);                                // does not even look at it
+//     checksums.get(path, ...);                                // returns the same checksum
 //     checksums.look_again();
-//     checksums.get(path, ...);                                // reads it again if it has changed
+//     checksums.get(path, ...);                                // reads the file again if it has changed
 #pragma once
 
 #include <map>
@@ -20,12 +19,12 @@ namespace ivra {
 template <class Content>
 class ReadFiles {
 public:
-    // Valid until the file is read again. `read` is also called if there is no file.
+    // The result stays valid until the file is read again. `read` must also work if the file does not exist.
     template <class Read>
     const Content& get(const std::string& path, Read read) {
         File& file = files_[path];
         if (std::exchange(file.is_known, true)) return file.content;
-        const FileStamp stamp = file_stamp(path);  // taken first: the file may change while it is read
+        const FileStamp stamp = file_stamp(path);  // taken first, because the file may change during read()
         if (std::exchange(file.stamp, stamp) != stamp) file.content = read();
         return file.content;
     }
@@ -36,7 +35,7 @@ public:
 
 private:
     struct File {
-        bool is_known = false;  // since the last look_again()
+        bool is_known = false;  // true if the file was checked since the last look_again()
         std::optional<FileStamp> stamp;
         Content content;
     };

@@ -23,7 +23,7 @@ std::string join(const std::string& folder, std::string_view name) {
     return folder + "/" + std::string(name);
 }
 
-// Links count as what they point at; folders and devices have no size.
+// Follows links. False for folders and devices.
 bool has_size(const fs::path& path, uint64_t size) {
     std::error_code error;
     return fs::file_size(path, error) == size && !error;
@@ -43,7 +43,7 @@ bool is_closed(const fs::path& folder) {
     return error == std::errc::permission_denied;
 }
 
-// The file or folder beside `path` whose name differs only in capitals. Empty if there is none.
+// Finds a file or folder next to `path` whose name differs only in capital letters. Empty if there is none.
 std::string named_alike(const fs::path& path) {
     const std::string wanted = lower_ascii(path.filename().string());
     std::error_code error;
@@ -70,7 +70,7 @@ std::string size_and_crc(const ChipEntry& chip) {
 
 std::optional<std::vector<uint8_t>> read_file_exact(const std::string& path, uint64_t size) {
     auto bytes = has_size(path, size) ? read_file(path) : std::nullopt;
-    if (bytes && bytes->size() != size) bytes.reset();  // it has just changed
+    if (bytes && bytes->size() != size) bytes.reset();  // the file has just changed
     return bytes;
 }
 

@@ -17,21 +17,21 @@ struct ChipEntry {
     std::string name;  // the file name
     uint64_t size = 0;
     std::optional<uint32_t> crc;
-    std::string set;      // the set that has this chip; empty: the game's own set
-    std::string cloneof;  // the set whose files the game shares
+    std::string set;      // the set that contains this chip; empty for the game's own set
+    std::string cloneof;  // another set that contains chips of the game
 };
 std::string size_and_crc(const ChipEntry& chip);  // "1048576 bytes, CRC 0012ABCD"
 
 struct GameFile {
-    std::string path;            // of the file or of the archive
-    Archive* archive = nullptr;  // lives until the search ends
+    std::string path;            // the file, or the archive that contains it
+    Archive* archive = nullptr;  // null for a plain file; closed when the search ends
     size_t entry = 0;
 };
 
-// A search. Until it ends, it remembers what it has opened and read.
+// Searches for chips. A file that changes during the search is not read again until the next search.
 class RomFinder {
 public:
-    // An empty folder is not searched. `opened_dir`: the folder of the archive that the player opened.
+    // An empty folder is not searched. `opened_dir` is the folder of the archive that the player opened.
     RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir = {});
 
     // Looks for a file with the chip's name, first in the game's folder and archives, then in the chip's
@@ -45,11 +45,11 @@ public:
     // Lines that say why existing archives could not be opened. Each line is returned only once.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
-    // Ends the search and closes its archives. The next search only reads files that have changed since then.
-    // Chips in the closed archives can still be found, but no longer loaded.
+    // Ends the search and closes its archives. The next search only reads files that have changed in the
+    // meantime. It can find chips in the closed archives, but these chips cannot be loaded any more.
     void end_search();
 
-    // Can be called on any thread. After this, no more files are read, and nothing more is found.
+    // Stops the search early. Call this on any thread. The search may then miss chips that exist.
     void stop() { stops_ = true; }
     bool stops() const { return stops_; }
 
@@ -71,11 +71,11 @@ private:
     std::string opened_dir_;
     std::string own_dir_;  // the folder of the games that come with Ivra
     ArchiveCache archives_;
-    ReadFiles<std::optional<uint32_t>> crcs_;  // of plain files
+    ReadFiles<std::optional<uint32_t>> crcs_;  // the CRCs of plain files
     std::atomic<bool> stops_ = false;
 };
 
-// The file, if it has exactly that size.
+// Reads a file. Empty if the file does not have exactly this size.
 std::optional<std::vector<uint8_t>> read_file_exact(const std::string& path, uint64_t size);
 
 }  // namespace ivra

@@ -48,7 +48,8 @@ std::string section_fault(const json_t* section) {
     return {};
 }
 
-// Refuses an EPROM of the wrong size for the ROM board, since the game would read the wrong bytes from it.
+// Prints an error line and returns false if an EPROM has the wrong size for the ROM board. The game would
+// read wrong bytes from such an EPROM.
 bool eproms_fit(const Game& game, const json_t* section) {
     if (!game.has_rom_board || json_text(section, "name") != "eprom" ||
         are_of_size(json_object_get(section, "data"), json_int_t{game.eprom_mb} << 20))
@@ -158,7 +159,7 @@ void tell_troubles(RomFinder& finder) {
         std::fprintf(stderr, "ERROR: %s\n", trouble.c_str());
 }
 
-// A line for each missing chip, and for each archive that could not be read.
+// Prints the missing chips, the archives that could not be read, and where Ivra has searched.
 void tell_missing_chips(const GameList& list, RomFinder& finder, const std::string& game) {
     const std::vector<ChipEntry> missing = game_missing_chips(list.find(game), finder);
     if (finder.stops()) return;  // the search was stopped, so these chips may exist after all

@@ -12,8 +12,8 @@
 
 namespace ivra {
 
-// The game with its ROM sections. Reads and checks every chip. If a section that the game needs cannot be
-// loaded, prints error lines that say why, and returns nothing.
+// Reads and checks a game's chips, and returns the game with its ROM sections. If a required section cannot
+// be loaded, prints error lines and returns nothing.
 std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name);
 
 // Returns the chips that the game needs, but that are not in the player's folders. Prints nothing. Reads a

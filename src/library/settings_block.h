@@ -1,5 +1,5 @@
-// The 128 bytes of a serial EEPROM in which Hikaru games keep settings: two pages with the same data, each
-// with a check word at its end.
+// Hikaru games keep settings in a serial EEPROM of 128 bytes. The EEPROM has two pages with the same data,
+// each with a check word at its end.
 #pragma once
 
 #include <cstdint>
@@ -13,8 +13,8 @@ constexpr size_t settings_page_data_bytes = 62;
 // Computes the check word for a game's settings, both in the EEPROM and in the board's backup memory.
 uint16_t settings_crc(std::span<const uint8_t> data);
 
-// Sets `count` bits of a data byte, from bit `shift` on, in both pages. Returns false and changes nothing if
-// the pages have no such data byte, or if the byte does not have all these bits.
+// Sets `count` bits of a data byte in both pages. The lowest of these bits is bit `shift`. Returns false and
+// changes nothing if `byte`, `shift` or `count` is out of range.
 bool set_backup_bits(std::span<uint8_t, 2 * settings_page_bytes> block, unsigned byte, unsigned shift,
                      unsigned count, uint32_t value);
 
