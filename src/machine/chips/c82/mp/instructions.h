@@ -1,9 +1,9 @@
-// The table of the master processor's instructions, for execution, translator, disassembler and assembler. To
-// add an instruction, add a row, and a function in arithmetic.h, moves.h, control.h or floats.h. A function
-// that is called often can also have an inline form in translator_forms.cpp.
+// The table of the master processor's instructions. To add an instruction, add a row to the table, and a
+// function to arithmetic.h, moves.h, control.h or floats.h. Frequent instructions can also have an inline
+// form in translator_forms.cpp.
 //
-// An instruction has one of three forms. Its operand is a number of 15 bits in the short form, a register in
-// the register form, and the next word in the long form:
+// An instruction has one of three forms. Its operand is a 15-bit number in the short form, a register in the
+// register form, and the next word in the long form:
 //
 //     short      ddddd nnnnn ooooooo iiiiiiiiiiiiiii
 //     register   ddddd nnnnn 11 ooooooo 0 ....... sssss      d, n, s: registers
@@ -17,7 +17,7 @@
 
 namespace ivra {
 
-// `operand` has 32 bits, even if the instruction works on pairs of registers.
+// `operand` has 32 bits. If the operand is a pair of registers, the function reads the pair itself.
 using C82MpFunction = void (*)(C82::Mp&, uint32_t word, uint32_t operand);
 
 namespace c82_mp {
@@ -48,7 +48,7 @@ struct C82MpInstruction {
     uint8_t opcode;
     const char* name;  // "ADD d, s, n": small letters are operands
     C82MpFunction function;
-    bool small_is_signed = false;  // the short form's number has a sign
+    bool small_is_signed = false;  // true if the number in the short form is signed
 
     constexpr bool matches(c82_mp::Form form, uint32_t other) const {
         return (forms >> static_cast<unsigned>(form) & 1) && (other & mask) == opcode;
@@ -58,7 +58,7 @@ struct C82MpInstruction {
 // The first row that matches a word. The last row matches every word.
 const C82MpInstruction& c82_mp_instruction(uint32_t word);
 
-// The parts of a row that execution needs. c82_mp_codes is indexed by form and opcode.
+// The parts of a row that are needed to run an instruction. c82_mp_codes is indexed by form and opcode.
 struct C82MpCode {
     C82MpFunction function;
     uint32_t sign;  // sign bit of the short form's number, or 0 if the number is unsigned

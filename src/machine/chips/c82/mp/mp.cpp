@@ -17,8 +17,8 @@ namespace {
 constexpr uint32_t reset_address = 0xFFFFFFF8;
 constexpr uint32_t vector_address = 0x01010180;
 
-// Bits of FLTOP, which describes a refused access. fault_apart is set if the instruction is long, or if it is
-// in a delay slot.
+// Bits of FLTOP, which describes a refused access. fault_apart is set for instructions of two words, and for
+// instructions in a delay slot.
 constexpr uint32_t fault_in_fetch = 0x1000, fault_in_data = 0x400, fault_apart = 0x200;
 
 }  // namespace
@@ -56,7 +56,7 @@ void C82::Mp::run_to_jump(uint64_t time) {
     do {
         following = regs.next_pc;
         step();
-    } while (time_ < time && regs.pc - following <= 4);  // 4: a long instruction, not a jump
+    } while (time_ < time && regs.pc - following <= 4);  // a two-word instruction adds 4 without jumping
 }
 
 // Takes an exception or an interrupt, or runs an instruction.

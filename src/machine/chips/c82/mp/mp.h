@@ -1,5 +1,5 @@
-// The master processor of a TMS320C82: 32 registers, a floating-point unit, delayed branches, and control
-// registers that reach the rest of the chip. An instruction takes a cycle for each of its words.
+// The master processor of a TMS320C82. It has 32 registers, a floating-point unit and delayed branches, and
+// it controls the chip's other processors. Most instructions take one cycle per word.
 #pragma once
 
 #include <cstdint>
@@ -49,7 +49,7 @@ public:
     C82MpRegisters regs;
 
     // --- For instructions
-    uint32_t address() const { return address_; }  // of the running instruction
+    uint32_t address() const { return address_; }  // address of the current instruction
     void set(uint32_t number, uint32_t value) {
         if (number != 0) regs.r[number] = value;
     }
@@ -62,8 +62,8 @@ public:
 
     void take_exception(unsigned number) { take_exception(number, address_, regs.pc); }
 
-    // Load or store 1, 2, 4 or 8 bytes at any address. If there is no memory, an exception comes before the
-    // next instruction, with `data_register` in FLTOP.
+    // Load or store 1, 2, 4 or 8 bytes. The address may be unaligned. If the access is refused, an exception
+    // is raised before the next instruction. Its handler finds the number `data_register` in FLTOP.
     template <class T>
     std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false) {
         const uint8_t* const bytes = chip_.readable_at(address, mp_reach);
@@ -85,7 +85,7 @@ private:
     // --- mp.cpp
     void step();
     void run_to_jump(uint64_t time);
-    bool may_have_exception() const {  // an exception may come before the next instruction
+    bool may_have_exception() const {  // true if an exception may come before the next instruction
         const uint32_t due = regs.intpen & regs.ie & ~c82_mp::interrupts_on;
         return regs.fault_pending || message_delay_ != 0 || ((regs.ie & c82_mp::interrupts_on) && due != 0);
     }
@@ -126,7 +126,7 @@ private:
     uint64_t time_ = 0;
     uint8_t message_delay_ = 0;  // instructions until the MP's message to itself arrives
 
-    // About the running instruction.
+    // About the current instruction.
     uint64_t began_ = 0;
     uint32_t address_ = 0;
     bool in_slot_ = false;

@@ -10,7 +10,7 @@
 namespace ivra {
 
 struct C82MpRegisters {
-    // r0 is always 0. A double takes a pair of registers, with its upper half in the odd one.
+    // r0 is always 0. A double is stored in a pair of registers, with its upper half in the odd register.
     std::array<uint32_t, 32> r{};
     std::array<uint64_t, 4> accumulator{};  // each entry holds a double
     uint32_t pc = 0, next_pc = 0;           // addresses of the next instruction and the one after it
@@ -21,13 +21,13 @@ struct C82MpRegisters {
     uint64_t timer_due = 0;      // when the timer runs out; may be in the past, since INTPEN is updated late
 
     // --- Control registers
-    uint32_t epc = 0, eip = 0;    // EIP: the instruction at which an exception came; EPC: the next one
+    uint32_t epc = 0, eip = 0;    // addresses of the interrupted instruction (EIP) and the next one (EPC)
     uint32_t intpen = 0, ie = 0;  // pending and enabled interrupts
     uint32_t config = 0, fpst = 0, pktreq = 0;
     uint32_t tscale = 0;                                                 // the timer's period minus one
     uint32_t fltop = 0, fltadr = 0, flttag = 0, fltdtl = 0, fltdth = 0;  // the last refused access
     uint32_t sysstk = 0, systmp = 0, mpc = 0, mip = 0, ecomcntl = 0, anastat = 0, brk1 = 0, brk2 = 0;
-    uint32_t in0p = 0, in1p = 0, outp = 0;  // where vector instructions load and store
+    uint32_t in0p = 0, in1p = 0, outp = 0;  // addresses for the loads and stores of vector instructions
     std::array<uint32_t, 16> itag{}, dtag{};
     uint32_t ilru = 0, dlru = 0;
 
@@ -51,17 +51,17 @@ extern const std::span<const C82MpControl> c82_mp_controls;
 
 namespace c82_mp {
 
-// Interrupts. Each number is the interrupt's bit in INTPEN and IE, and the number of its exception.
+// Interrupts. For example, interrupt 10 has bit 10 in INTPEN and IE, and raises exception 10.
 constexpr unsigned int_invalid = 2, int_zero_divisor = 3, int_overflow = 5, int_underflow = 6,
                    int_inexact = 7;
 constexpr unsigned int_timer = 10, int_frame = 11, int_fault = 14, int_integer_overflow = 15;
-constexpr unsigned int_pp_command = 16;  // from PP0; 17 is the one from PP1
+constexpr unsigned int_pp_command = 16;  // from PP0; PP1's interrupt is 17
 constexpr unsigned int_message = 25, int_packet_done = 26, int_packet_twice = 27, int_packet_fault = 28;
 constexpr unsigned int_pp_illegal = 31;
 // Other exceptions.
 constexpr unsigned exception_floats_off = 36, exception_illegal = 38;
 
-constexpr uint32_t interrupts_on = 1;  // in IE
+constexpr uint32_t interrupts_on = 1;  // the global enable bit in IE
 
 }  // namespace c82_mp
 

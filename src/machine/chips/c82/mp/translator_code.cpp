@@ -14,7 +14,7 @@ static constexpr uint32_t longest_block = 64;
 
 static constexpr int64_t pc_at = offsetof(C82MpRegisters, pc), next_pc_at = offsetof(C82MpRegisters, next_pc),
                          slot_follows_at = offsetof(C82MpRegisters, slot_follows);
-static_assert(next_pc_at == pc_at + 4);  // both are written at once
+static_assert(next_pc_at == pc_at + 4);  // keep_place() writes pc and next_pc with one MOV
 
 // --- Shared code
 
@@ -89,7 +89,7 @@ void C82MpCodeWriter::write_run(C82MpPlace place) {
         const auto word = read_word(*place.pc);
         const bool is_long = word && form_of(*word) == Form::Long;
         const auto immediate = is_long && place.is_known() ? read_word(*place.next_pc) : std::nullopt;
-        if (!word || (is_long && !immediate)) return jmp(exit_to(place));  // to be interpreted
+        if (!word || (is_long && !immediate)) return jmp(exit_to(place));  // the interpreter takes over
 
         Label& differs = exit_to(place, renewed_);
         compare_word(*place.pc, *word, differs);

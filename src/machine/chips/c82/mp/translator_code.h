@@ -68,7 +68,7 @@ public:
     void write_exit(const C82MpPlace& place);
     void write_block(const C82MpPlace& begin, RunRow run_row, Links& links);
 
-    // --- The inline forms. False: the instruction table's function has to be called instead.
+    // --- The inline forms. They return false if the instruction table's function has to be called instead.
     template <uint32_t table>
     bool logic();
     template <bool subtracts, bool may_overflow>
@@ -165,10 +165,10 @@ private:
     RunRow run_row_ = nullptr;
     Links* links_ = nullptr;
 
-    uint32_t instructions_ = 0;  // written so far
-    C82MpPlace place_;           // of the instruction being written
-    // If the next instructions have changed in memory, the program is translated again from this place, a
-    // C82MpPlace::key(). It is the last place where the code can be entered.
+    uint32_t instructions_ = 0;  // number of instructions written so far
+    C82MpPlace place_;           // the place of the instruction being written
+    // The last place where the code can be entered, as a C82MpPlace::key(). If the instructions that are
+    // written next change in memory, they are translated again from here.
     uint64_t renewed_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;

@@ -14,7 +14,8 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
-// Powers of 2 as singles and doubles, shifted to the left by one bit, which drops the sign.
+// These functions return the bits of 2^exponent, shifted to the left by one. Other numbers are shifted in the
+// same way before they are compared, so that their signs don't matter.
 static constexpr uint32_t power_of_2(int exponent) {
     return static_cast<uint32_t>(exponent + 127) << 24;
 }
@@ -104,7 +105,7 @@ bool C82MpCodeWriter::calculate_vector() {
 // Writes a vector instruction without its load or store. False if there is no inline form.
 bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
     const uint32_t operation = bits(word_, 13, 3), d = field_d(word_), n = field_n(word_);
-    if (bit(word_, 5)) return false;  // a double
+    if (bit(word_, 5)) return false;  // the operand is a double
     if (operation <= VectorMultiply) {
         if (bit(word_, 7)) return false;
         const bool subtracts = operation == VectorSubtract;  // subtracts the operand from the register
@@ -221,8 +222,8 @@ void C82MpCodeWriter::widen(Mem<64> destination, uint32_t number) {
     keep_status(SoftFloat::Double, number);
 }
 
-// Adds a product of singles to a double, or subtracts it. As a double, the product is exact. The result goes
-// to RSI, and ECX is 1 if the result is inexact.
+// Writes code that multiplies two singles, and adds the product to a double or subtracts it. The result goes
+// to RSI. ECX is 1 if the result is inexact.
 void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
     constexpr Gp64 limit = rdi;
@@ -232,7 +233,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     cvtss2sd(x, x);
     cvtss2sd(y, y);
     mulsd(x, y);
-    if (bit(word_, 8)) {  // starts from 0 instead of the accumulator
+    if (bit(word_, 8)) {  // adds the product to 0 instead of the accumulator
         xorps(y, y);
     } else {
         mov(rax, sum);
@@ -258,7 +259,8 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     movq(rsi, result);
 }
 
-// Lets the instruction table's function take over unless 2^least <= |result| < 2^limit.
+// Checks the size of the result in RSI. If it is below 2^least, or if it reaches 2^limit, the instruction
+// table's function takes over. The sign doesn't matter.
 void C82MpCodeWriter::expect_size(int least, int limit) {
     lea(rax, Address(rsi * 2));
     mov(rdi, double_power_of_2(least));
@@ -286,8 +288,9 @@ void C82MpCodeWriter::keep_cut(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    // Here, RSI was rounded to a double that happens to fit in a single. If the exact sum is slightly nearer
-    // to zero, the right result is the next single toward zero. The instruction table's function finds out.
+    // Here, the sum was rounded to a double that also fits into a single. If it was rounded away from zero,
+    // the result is wrong. For example, 1 - 2^-60 became 1, but the right result is 1 - 2^-24. The
+    // instruction table's function always finds the right result.
     jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);

@@ -38,7 +38,8 @@ bool C82MpCodeWriter::call_without_exceptions() {
 
 // --- Logic and arithmetic
 
-// Each `table` is an AND, OR or XOR whose operands or result may be inverted.
+// `table` is the truth table of c82_mp::logic(). It always stands for an AND, OR or XOR whose inputs or
+// result may be inverted.
 template <uint32_t table>
 bool C82MpCodeWriter::logic() {
     constexpr bool a_inverted = table == 2 || table == 11, b_inverted = table == 4 || table == 13;
@@ -49,7 +50,7 @@ bool C82MpCodeWriter::logic() {
     const uint32_t n = field_n(word_);
     Value b = operand_;
     if (b_inverted && b.number) b.number = ~*b.number;
-    if (n == 0 && !a_inverted && op != Alu::And) {  // a move
+    if (n == 0 && !a_inverted && op != Alu::And) {  // r0 is 0, so the result only depends on b
         mov(eax, b);
         if (b_inverted && !b.number) not_(eax);
     } else {
@@ -231,7 +232,8 @@ bool C82MpCodeWriter::address() {
     return true;
 }
 
-// Loads the register that the instruction names, or its pair. Memory is big-endian.
+// Loads a value from big-endian memory into the instruction's destination. A 64-bit value goes to a pair of
+// registers.
 template <class T>
 void C82MpCodeWriter::load_register(Address place) {
     if constexpr (sizeof(T) == 8) {

@@ -1,6 +1,7 @@
-// Assembles instructions of the C82's master processor, written as the disassembler writes them. Small
-// letters in an instruction's name stand for operands. For each letter, the assembler tries the operand's
-// possible bits, and keeps those that the disassembler turns into the given text.
+// Assembles instructions of the C82's master processor, in the syntax of its disassembler.
+//
+// To find the bits of an operand, the assembler tries all values. The right value is the one for which the
+// disassembler returns the given text.
 #pragma once
 
 #include <charconv>
@@ -55,7 +56,8 @@ private:
         return rest_.empty();
     }
 
-    // Returns a mask of the bits in an instruction that decide the text of an operand.
+    // In an instruction's name, small letters stand for operands. Returns a mask of the instruction's bits
+    // that contain the operand.
     static uint32_t mask_of(char letter) {
         switch (letter) {
             case 'd':
@@ -82,8 +84,9 @@ private:
         }
     }
 
-    // Finds the bits of an operand: those for which the disassembler writes the longest matching text. Begins
-    // with the word's current bits, since some of them may already be set for another operand.
+    // Finds the bits of an operand. If several values match, the longest text wins. For example, "r12, r3"
+    // begins with "r1", but also with "r12". The current bits are tried first, since another operand may
+    // already have set some of them.
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;

@@ -77,7 +77,7 @@ TEST(C82MpAssembler, ReadsWhatTheDisassemblerWrites) {
         const std::vector<uint32_t> words = C82MpAssembler::assemble(text, sample.address);
         EXPECT_EQ(c82_mp_disassemble(words[0], words.back(), sample.address), text) << c.name;
     });
-    // Code of a game, which waits for something in memory.
+    // A game's idle loop, which waits for a value in memory.
     constexpr uint32_t waiting[] = {0x1D510000, 0x90E68004, 0x1032E01E, 0xF838A003,
                                     0xF7AC8001, 0x15110000, 0x90A6FFFA};
     for (const uint32_t word : waiting) {

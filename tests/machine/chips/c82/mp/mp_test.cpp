@@ -73,11 +73,11 @@ TEST_F(MasterProcessor, ReachesOverTheEndsOfMemories) {
     handle(14);
     struct Case {
         uint32_t address;
-        const char* reads;  // the first read that reaches the board's bus
+        const char* reads;  // the expected first entry in the board's log, or empty
         bool refused;
     };
     for (const Case& c : {
-             Case{0x00000FFE, "", false},  // in two blocks of RAM
+             Case{0x00000FFE, "", false},  // crosses from one block of RAM to the next
              {0x00001FFE, "", true},       // no memory for the last two bytes
              {0x4007FFFD, "", false},
              {0x400FFFFE, "read1 40100000", false},  // the last two bytes come from the bus
@@ -164,7 +164,7 @@ TEST_F(MasterProcessor, CommandsTheOthersAndItself) {
     board.start(program, {"rdcr r1, pperror", "cmnd 0x20000001", "rdcr r2, pperror", "cmnd 0x40000001",
                           "rdcr r3, pperror", "cmnd 0x2100", "or r4, r20, r0", "or r5, r20, r0"});
     board.run(60);
-    EXPECT_EQ(regs.r[1], 0x30000u);  // both were halted
+    EXPECT_EQ(regs.r[1], 0x30000u);  // PP0 and PP1 are halted
     EXPECT_EQ(regs.r[2], 0x20000u);
     EXPECT_EQ(regs.r[3], 0x30000u);
     EXPECT_EQ(regs.r[4], 0u);  // a message arrives an instruction later
