@@ -21,16 +21,18 @@ public:
     constexpr AluFunction() = default;
     constexpr explicit AluFunction(uint32_t code) : without_c_(code), change_(code ^ code >> 1) {}
 
-    // Splits the result into two terms: the result for c = 0, and the bits that change because of c. The ALU
-    // either adds the terms, or combines them with XOR, which gives the result of the Boolean function.
+    // Returns two terms. `without_c` is the result for c = 0, and `change` contains the bits that c inverts.
+    // The function's result is without_c ^ change. For sums, the ALU adds the terms instead.
     constexpr Terms operator()(uint32_t a, uint32_t b, uint32_t c) const {
         return {without_c_(a, b), change_(a, b) & c};
     }
     constexpr void ignore_c() { change_ = {}; }
 
 private:
-    // A Boolean function of a and b, where bit 4a + 2b of the truth table is the result. It is stored as the
-    // formula constant ^ (times_a & a) ^ (times_b & b) ^ (times_both & a & b).
+    // A Boolean function of a and b. Bits 0, 2, 4 and 6 of `code` are the results for ab = 00, 01, 10 and 11.
+    // The function is stored as a formula:
+    //
+    //     constant ^ (times_a & a) ^ (times_b & b) ^ (times_both & a & b)
     struct OfTwo {
         uint32_t constant = 0, times_b = 0, times_a = 0, times_both = 0;
 
@@ -71,7 +73,7 @@ constexpr bool is_search(unsigned variant) {
 
 // --- Lanes. A word can hold one, two or four numbers, each in its own lane. Lane 0 has the lowest bits.
 
-// The number of lanes for a size in SR: 4 stands for four, 5 for two.
+// The number of lanes for a size code in SR: four for code 4, two for code 5, otherwise one.
 constexpr unsigned lanes_of(unsigned size) {
     return size == 4 ? 4 : size == 5 ? 2 : 1;
 }
@@ -111,7 +113,8 @@ struct LaneSum {
 constexpr LaneSum add_lanes(uint32_t x, uint32_t y, uint32_t carries_in, unsigned lanes) {
     const unsigned sign = lane_width(lanes) - 1;
     const uint32_t signs = first_bits(lanes) << sign, others = ~signs;
-    // The sum leaves out the sign bits, so that no carry reaches the next lane. The XOR then adds them.
+    // The sign bits are left out of the addition, so that no carry reaches the next lane. The XOR then
+    // calculates the sign bits.
     const uint32_t value = ((x & others) + (y & others) + scatter(carries_in, lanes)) ^ ((x ^ y) & signs);
     const uint32_t carries = (x & y) | ((x | y) & ~value), non_zeros = ((value & others) + others) | value;
     LaneSum sum{value, gather(carries >> sign, lanes), gather(~non_zeros >> sign, lanes),

@@ -3,9 +3,8 @@
 //     add d1, d2, 5 || ld.h d3, [a0 + x1]! || st.w x8, [a9] + 4
 //     sum4.12.3 d5, d4, ##0xff || if ge
 //
-// The data unit's operation comes first. Some operations have a name, such as "add". The others are
-// written as numbers: in "sum4.12.3", 4 chooses the inputs, 12 the terms that are added, and 3 how they are
-// added.
+// The data unit's operation comes first. Common operations have a name, such as "add". All others are written
+// as numbers. For example, "sum4.12.3" means that C82PpWord::operation is 4, sum() is 12 and variant() is 3.
 //
 // In "if ge:rt/nz", the letters after the colon say what depends on the condition "ge" (s: source 1, r: the
 // result, t: the transfer). The letters after the slash are the flags of SR that stay unchanged.

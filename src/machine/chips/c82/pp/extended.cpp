@@ -1,5 +1,5 @@
 // The data unit's rarer operations: sums in lanes, searches for bits, products, and ALU operations that are
-// described by register D0.
+// controlled by register D0.
 #include <bit>
 
 #include "machine/chips/c82/pp/pp.h"
@@ -12,7 +12,7 @@ using Instruction = C82PpInstruction;
 
 constexpr unsigned no_bit_found = 32;
 
-// Searches for this bit, and returns how many bits are to its left:
+// Finds a bit, and returns how many bits are to the left of it. The variant decides which bit to look for:
 //
 //     variant 2  the leftmost 1
 //     variant 3  the rightmost 1
@@ -93,7 +93,7 @@ void search_bits(C82::Pp& pp, const Instruction& i, bool condition) {
 
 namespace {
 
-// The product of the lower halves.
+// Multiplies the lower 16 bits of `a` and `b`.
 uint32_t product(uint32_t a, uint32_t b, bool is_unsigned) {
     if (is_unsigned) return (a & 0xFFFF) * (b & 0xFFFF);
     return static_cast<uint32_t>(sign_extend(a, 16) * sign_extend(b, 16));

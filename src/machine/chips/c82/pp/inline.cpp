@@ -50,8 +50,8 @@ Value C82PpInlineForms::value_of(unsigned place) {
     return {{}, reg(place)};
 }
 
-// True if give() can write to the register. It cannot turn on loops, and cannot write to the registers for
-// packets and interrupts.
+// True if give() can write to the register. False for LCTL, LRS and LRSE, which turn on loops, and for the
+// registers that control packets and interrupts.
 bool C82PpInlineForms::can_give(unsigned place) {
     const bool is_of_loop =
         ((place >= lc_code && place < lrse_code) || (place >= ls_code && place < le_code + 4u)) &&
@@ -204,8 +204,8 @@ static constexpr uint32_t not_own = ~0x01008FFFu;
 
 // Finds the memory of all transfers before any of them changes something.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
-    // If the code jumps to `otherwise`, EBP must be unchanged. With two transfers, the jump can come after
-    // one waiting time has been subtracted, so the code subtracts from a copy of EBP.
+    // EBP must still have its old value if the code jumps to `otherwise`. With two transfers, the code may
+    // have subtracted cycles for one of them before it jumps. So it subtracts them from a copy of EBP.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
     if (i.transfer_count == 2) mov(cycles_left, ebp);
     for (unsigned n = i.transfer_count; n-- > 0;) {
@@ -318,7 +318,7 @@ void C82PpInlineForms::write_addresses(const C82PpInstruction& i) {
             alu(op, to, GpOrMem<32>(eax));
         }
     }
-    // If both transfers update the same base register, it keeps the first one's value.
+    // If both transfers update the same base register, the first one wins. So its value is written last.
     for (unsigned n = i.transfer_count; n-- > 0;) {
         const Transfer& t = i.transfers[n];
         give(i, t.updated, t.offset_counts ? addresses[n] : moved_bases[n]);

@@ -6,7 +6,7 @@
 //     EBP         the cycles that are left
 //     R12D, R13D  the addresses of the transfers in the execute stage
 //
-// All host registers that a called function may change are free.
+// Each instruction's code may overwrite all caller-saved registers.
 #pragma once
 
 #include <cstdint>
@@ -36,15 +36,16 @@ public:
 
     // Writes the execute stage, or returns false if there is no inline form. The code subtracts waiting times
     // from EBP. If only the interpreter can handle the operands, the code jumps to `otherwise` before it
-    // changes anything. `i` must exist as long as the code.
+    // changes anything. `i` must outlive the code.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
-    // Like write_execute(), for an instruction that always jumps. Its code leaves the target in ECX; the
-    // caller deals with IPRS and pc's flags.
+    // Like write_execute(), but for an instruction that always jumps. The code puts the jump's target into
+    // ECX. The caller has to write the code that updates IPRS and pc's flags.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
     // Writes the address stage, which calculates addresses and updates base registers.
     void write_addresses(const C82PpInstruction& i);
-    // True if `executing` changes a register that `addressing` needs for an address. The address depends on
-    // the old value, so it cannot be calculated after the execute stage.
+    // True if `executing` writes to a register that `addressing` uses for an address. The address must be
+    // calculated with the register's old value. So the code can't run the execute stage first, as it usually
+    // does.
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
     // Writes code that tests a condition. Returns the host's condition for "true". EAX is overwritten.
@@ -55,12 +56,12 @@ private:
     enum Input : uint8_t { A, B, C, Count };  // the ALU's inputs, and the count for masks and rotations
     // The truth table of a function of A, B and C. Bit 4a + 2b + c is the result for the inputs a, b and c.
     using Truth = uint8_t;
-    // A function, split into two simpler functions: `if_0` is used where the input `by` is 0, and `if_1`
-    // where it is 1.
+    // A function in the form `by ? if_1 : if_0`, for each bit. if_0 and if_1 are simpler functions, which
+    // don't depend on the input `by`.
     struct Split {
         Input by = A;
         Truth if_0 = 0, if_1 = 0;
-        unsigned length = ~0u;  // how many host instructions it takes
+        unsigned length = ~0u;  // number of host instructions for this form
     };
 
     // --- inline.cpp

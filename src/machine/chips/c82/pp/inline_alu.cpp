@@ -16,7 +16,8 @@ using DataUnit = C82PpInstruction::DataUnit;
 
 // --- Functions of the ALU's inputs
 
-// The truth tables of the inputs a, b and c themselves.
+// The truth tables of three simple functions. The first returns a, the second returns b, and the third
+// returns c.
 static constexpr uint8_t columns[] = {0xF0, 0xCC, 0xAA};
 static constexpr uint8_t never = 0, ever = 0xFF;
 
@@ -24,7 +25,7 @@ static constexpr uint8_t inverted(uint8_t truth) {
     return static_cast<uint8_t>(~truth);
 }
 
-// Simplifies a truth table for an input that is always 0, or always 1 if `is_1` is true.
+// Returns the truth table for the case that an input is constant: 1 if `is_1` is true, otherwise 0.
 static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
     const unsigned distance = 4u >> input;
     const unsigned half = truth & (is_1 ? columns[input] : ~columns[input]);
@@ -36,8 +37,8 @@ static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
 struct Terms {
     uint8_t x, y;
 
-    // i.alu() usually takes the values of a, b and c. Here it takes their truth tables, and so returns truth
-    // tables.
+    // i.alu() usually calculates with the values of a, b and c. With their truth tables instead, it returns
+    // the truth tables of both terms.
     explicit Terms(const C82PpInstruction& i) {
         const auto [without_c, change] = i.alu(columns[0], columns[1], columns[2]);
         x = static_cast<uint8_t>(i.parts.sums ? without_c : without_c ^ change);
@@ -94,8 +95,9 @@ unsigned C82PpInlineForms::length(Truth f) const {
     return best_split(f).length;
 }
 
-// Writes code that puts the result of a function of the ALU's inputs into `to`. Overwrites ECX. Afterwards,
-// the host's flags match the result, unless plain() has a value for the function: a MOV sets no flags.
+// Writes code that calculates a function of the ALU's inputs. The result goes to `to`. Overwrites ECX. The
+// code also sets the host's flags to match the result. But if plain() returns a value, the code is only a
+// MOV, which sets no flags.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);
@@ -278,7 +280,8 @@ bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     const bool has_carry = i.carry.one || i.carry.sign || i.carry.status || i.carry.input_a;
     if ((i.parts.operation != 3 && i.parts.operation != 4) || has_carry || !(left || right)) return false;
     const Value count = input(Count, i);
-    // A count of 0 would be a shift to the right by 32, which the host doesn't have.
+    // The program shifts to the right by 32 - count. If the count is 0, the host can't do that, since it
+    // shifts by 31 bits at most.
     if (right && !i.none_is_all && (!count.number || *count.number % 32 == 0)) return false;
 
     const Shift op = left ? Shift::Shl : i.inverts_by_sign ? Shift::Sar : Shift::Shr;

@@ -203,8 +203,8 @@ struct Sum {
         Plain,
         // If source 1 is negative, the first term is XORed with ~a.
         BySign,
-        // Usually like BySign, but a negative source 1 also inverts the carry-in. If input a consists of
-        // flags, source 1 does not matter. A flag that is set then inverts the carry-in.
+        // If input a consists of flags, a flag that is set inverts the carry-in. For all other inputs, this
+        // is like BySign, but a negative source 1 also inverts the carry-in.
         ByInput,
     } kind = Plain;
 };

@@ -1,7 +1,7 @@
-// An instruction of a parallel processor, decoded from its word alone. An object whose bytes are all 0 stands
-// for the word 0, which is an illegal instruction.
+// A decoded instruction of a parallel processor. It depends on the instruction word, but not on the address.
+// If all its bytes are 0, it is the illegal instruction with the word 0.
 //
-// Registers are given by their places: the index in C82PpRegisters::r, or the code of a control register.
+// A register's place is its index in C82PpRegisters::r, or the code of a control register.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@
 namespace ivra {
 
 namespace c82_pp {
-constexpr uint32_t read_waits = 10, write_waits = 7;  // cycles that an access to the board waits
+constexpr uint32_t read_waits = 10, write_waits = 7;  // extra cycles for an access to the board
 }
 
 struct C82PpTransfer {
@@ -28,7 +28,7 @@ struct C82PpTransfer {
     // True if the instruction has another transfer, which goes first. This one then takes an extra cycle,
     // unless it accesses the processor's own memory.
     bool shares_cycle = false;
-    uint8_t flags_of_jump = 0;  // flags of pc that are loaded together with pc or IPA
+    uint8_t flags_of_jump = 0;  // flags of pc that also change if the transfer loads pc or IPA
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
     uint8_t updated = c82_pp::nowhere;
@@ -37,7 +37,7 @@ struct C82PpTransfer {
     bool subtracts = false, offset_counts = false;
 
     bool gives() const { return does != Does::Store; }  // true if its register is written
-    // What the base register becomes after the transfer.
+    // The base register's value after the transfer.
     uint32_t moved_base(const C82PpRegisters& regs) const {
         const uint32_t distance = (offset + regs.r[index]) << shift;
         return regs.r[base] + (subtracts ? 0 - distance : distance);
@@ -45,7 +45,7 @@ struct C82PpTransfer {
 };
 
 struct C82PpInstruction {
-    using Addresses = std::array<uint32_t, 2>;  // of the transfers
+    using Addresses = std::array<uint32_t, 2>;  // an address for each transfer
     using Function = void (*)(C82::Pp&, const C82PpInstruction&, const Addresses&);
 
     uint64_t word = 0;
@@ -78,11 +78,12 @@ struct C82PpInstruction {
         bool one = false, sign = false, status = false, input_a = false;
     } carry;
 
-    // --- What is seldom needed
+    // --- Rarely needed
     bool moves = false, moves_part = false;  // moves a register to another one, or only a part of it
     C82PpWord parts;
 
-    // What pc becomes when this instruction is fetched.
+    // Returns `pc` with interrupts_let_in set by EI or cleared by DI. All other instructions leave `pc`
+    // unchanged.
     uint32_t switched(uint32_t pc) const {
         using c82_pp::interrupts_let_in;
         if (!switches_interrupts) return pc;

@@ -215,7 +215,7 @@ inline void C82::Pp::move_pc(const Next& next) {
 
 // --- Loops
 
-// Called again whenever LCTL or the end of a loop changes.
+// Updates loop_ends_. Call this whenever LCTL or the end of a loop has changed.
 void C82::Pp::find_loop_ends() {
     loop_ends_ = 0;
     for (unsigned n = 0; n < regs.le.size(); ++n) {
@@ -227,8 +227,9 @@ inline C82::Pp::Next C82::Pp::next_of(uint32_t pc) const {
     return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{pc_after(pc)};
 }
 
-// What runs next: the start of a loop that ends here and isn't done, or else the following instruction. If
-// several loops end here, the one with the highest number is checked first.
+// Finds the next instruction at the end of a loop. If the loop has rounds left, the program returns to its
+// start. Otherwise, it continues with the following instruction. If several loops end here, the loop with the
+// highest number is checked first.
 C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
     Next next{pc_after(pc), true, regs.lc};
     for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
@@ -257,7 +258,7 @@ bool C82::Pp::begin_sequence_step() {
     fetching_->instruction = &sequence_steps[1 + step];
     if (sequence_.kind == Sequence::Reset || step > 2) return false;
     if (step == 0) fetching_->pc |= no_loop_ends;
-    // The interrupt saves the addresses of the next three instructions, which run after its handler.
+    // The next three instructions run after the interrupt's handler. So the interrupt saves their addresses.
     const bool advances = step < 2;
     sequence_.saved[2 - step] = advances ? regs.pc | no_loop_ends : regs.pc & ~no_loop_ends;
     return advances;
@@ -414,8 +415,8 @@ void C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t va
     }
 }
 
-// Returns the address, rounded down to a multiple of the size. If another transfer of the same instruction
-// went first, the access waits a cycle, except in this processor's own memory.
+// Returns the address, rounded down to a multiple of the transfer's size. Also adds a waiting cycle if the
+// instruction's other transfer goes first. Accesses to the processor's own memory never wait.
 uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) {
     if (transfer.shares_cycle) {
         const uint32_t block = address & ~0xFFFu;

@@ -35,7 +35,7 @@ public:
     void run_until(uint64_t time);  // runs this processor alone; its last instruction may end after `time`
     void take_turn(uint64_t time);  // only call this between begin_run() and end_run()
     void begin_run(), end_run();
-    void start(uint32_t pc);        // at once, with an empty pipeline
+    void start(uint32_t pc);        // runs the program at `pc`, with an empty pipeline
     void set_translation(bool on);  // translates the program, if the host allows that
     void program_moved();           // called when the board has changed the memory map
     uint64_t time() const { return time_; }
@@ -68,7 +68,8 @@ public:
     void set_status(const C82PpInstruction& i, uint32_t flags) {
         regs.sr = (regs.sr & ~i.status_written) | (flags & i.status_written);
     }
-    // `flags`: the flags of pc that are taken from the target. The others stay.
+    // The lowest bits of `target` can contain new flags for pc. `flags` is a mask of the flags to use. All
+    // other flags of pc stay unchanged.
     void jump(uint32_t target, uint32_t flags = 0);
     void call(uint32_t target, uint32_t flags = 0);
 
@@ -122,7 +123,7 @@ private:
     using Bases = std::array<uint32_t, 2>;  // the base registers after the transfers
     struct Next {
         uint32_t pc;
-        bool counts = false;  // true: a loop ends here, and changes the loops' counters to `counters`
+        bool counts = false;  // true if the loops' counters change to `counters`
         std::array<uint32_t, 3> counters{};
     };
 
@@ -134,7 +135,7 @@ private:
     const C82PpInstruction* decode(uint32_t address, uint64_t word);
     Bases make_addresses();
     void move_bases(const Bases& moved);
-    uint32_t target_pc() const;  // of the jump
+    uint32_t target_pc() const;  // pc after the current instruction's jump
     void move_pc(const Next& next);
 
     void find_loop_ends();

@@ -1,7 +1,7 @@
 // The registers of a parallel processor of the TMS320C82.
 //
-// An instruction names a register by a code of 7 bits, of which the upper four choose a bank of registers:
-// a0-a7, a8-a15, x0-x7, x8-x15 or d0-d7. The codes from 40 on belong to control registers.
+// Each register has a 7-bit code. The upper four bits choose a bank of registers: a0-a7, a8-a15, x0-x7,
+// x8-x15 or d0-d7. The codes from 40 on belong to control registers.
 #pragma once
 
 #include <array>
@@ -16,12 +16,12 @@ namespace c82_pp {
 
 // Codes of registers, and their places in C82PpRegisters::r.
 constexpr uint8_t sp = 6, zero = 7, sp_of_lower_unit = 14, command_word = 15, x0 = 16, d0 = 32;
-constexpr uint8_t nowhere = 40;        // takes what is written to registers that can't be changed
+constexpr uint8_t nowhere = 40;        // writes to read-only registers go here
 constexpr uint8_t dba = 41, pba = 42;  // addresses of the processor's data and parameters; only used as bases
 constexpr unsigned general_count = 40;
 
 constexpr uint8_t sr_code = 41, mf_code = 42;
-constexpr uint8_t pc_code = 56, ipa_code = 57;  // a write to pc is a call, a write to ipa a jump
+constexpr uint8_t pc_code = 56, ipa_code = 57;  // writes to pc are calls, and writes to IPA are jumps
 constexpr uint8_t ipe_code = 58, iprs_code = 59;
 constexpr uint8_t inten_code = 60, intflg_code = 61, comm_code = 62, lctl_code = 63;
 constexpr uint8_t lc_code = 96, lr_code = 100, lrse_code = 104, lrs_code = 108, ls_code = 112,
@@ -68,7 +68,7 @@ struct C82PpRegisters {
     uint32_t sr = 0;  // status
     uint32_t mf = 0;  // flags of the data unit's lanes, for later operations
     uint32_t pc = 0;
-    uint32_t iprs = 0;  // where a call returns to
+    uint32_t iprs = 0;  // return address of a call
     uint32_t inten = 0, intflg = 0;
     uint32_t comm = 0;
     uint32_t lctl = 0;  // four bits per loop: bit 3 turns the loop on, bits 0 to 2 choose its counter

@@ -161,8 +161,8 @@ const uint8_t* C82PpTranslator::code_after(C82PpStop& stop) {
     auto& known = jump.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
-    // If the jump has just let interrupts in, its target isn't cached. The code then returns to run() after
-    // each such jump, and run() checks whether an interrupt is due.
+    // Some jumps also let interrupts in. Their targets must not be cached, so that the code returns to run()
+    // after each of these jumps. run() then checks whether an interrupt is due.
     if (code && (jump.interrupts_let_in || !(pc & interrupts_let_in))) known = {pc, code};
     return code;
 }
@@ -194,8 +194,8 @@ bool C82PpTranslator::came_before() {
     return in_one || in_other;
 }
 
-// True if the processor is still at `place`, where translated code left it. Only translated code puts
-// elements of `instructions_` in the pipeline, so it is enough to compare pointers and pc.
+// True if the processor is still at `place`, where translated code left it. If the interpreter had run since
+// then, the pipeline would point to the interpreter's decoded instructions.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;
@@ -234,8 +234,8 @@ const uint8_t* C82PpTranslator::program_at(uint32_t pc) {
     return pp_.chip_.readable_at(pc & ~7u, C82::code_reach);
 }
 
-// Replaces the translator's decoded instructions in the pipeline with the processor's own. Call this before
-// deleting the translator's instructions.
+// Call this before deleting elements of `instructions_`. The pipeline may point to them, so this function
+// makes it point to the interpreter's decoded instructions instead.
 void C82PpTranslator::give_instructions_back() {
     for (C82::Pp::Stage* const stage : {pp_.addressing_, pp_.executing_}) {
         const C82PpInstruction& i = *stage->instruction;

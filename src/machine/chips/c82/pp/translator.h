@@ -1,8 +1,8 @@
 // Translates the programs of a TMS320C82's parallel processors into x86-64 code if they run often.
 //
-// What a cycle does depends only on its place in the program: the two instructions in the pipeline, the
-// address that is fetched, and the loops that are on. The code for a cycle first checks that the word being
-// fetched is still the one that was translated.
+// The code for a cycle depends on the two instructions in the pipeline, the address of the next instruction,
+// and the active loops. C82PpPlace contains all of them. The code first checks that the next instruction
+// hasn't changed since it was translated.
 //
 // The interpreter runs resets, interrupts, and instructions that control interrupts, packets or other
 // processors. Translated code doesn't check for interrupts, since it ends wherever an interrupt may become
@@ -22,7 +22,7 @@
 
 namespace ivra {
 
-// The loops that are on. All values of the other loops are 0.
+// The active loops. For all other loops, the values are 0.
 struct C82PpLoops {
     uint32_t lctl = 0;
     std::array<uint32_t, 3> starts{}, ends{};

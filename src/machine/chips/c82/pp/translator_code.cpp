@@ -14,7 +14,7 @@ namespace {
 constexpr Gp64 frame = r15;
 constexpr Gp32 cycles_left = ebp, address1 = r12d, address2 = r13d;
 
-constexpr uint32_t most_cycles = 64;  // in a block
+constexpr uint32_t most_cycles = 64;  // maximum length of a block
 
 constexpr size_t addresses_at = offsetof(C82PpFrame, addresses);
 
@@ -176,8 +176,8 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // --- Ways out
 
-// Writes code that counts a cycle. Returns false if the cycle has just let interrupts in. Translated code
-// then always stops at `next`, because an interrupt may be due.
+// Writes code that counts a cycle, and stops at `next` if no cycles remain. After an EI instruction, the code
+// always stops there, since an interrupt may be due. In that case, this function returns false.
 bool C82PpCodeWriter::pay(C82PpStop& next) {
     sub(cycles_left, 1);
     if (next.place.addressing->lets_interrupts_in) {

@@ -67,8 +67,8 @@ private:
     void take_target(const C82PpPlace& here);
     void jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next);
 
-    // Writes an instruction that sets up a loop, and returns the loops that are on afterwards. If these
-    // depend on values that are unknown during translation, writes nothing and returns no value.
+    // Writes an instruction that sets up a loop, and returns the active loops after this instruction. Writes
+    // nothing and returns an empty value if the translator can't know which loops will be active.
     std::optional<C82PpLoops> write_loop_register(C82PpStop& at);
     C82PpLoops loops_after(uint8_t place, uint32_t value, C82PpStop& at);
     void begin_loop(uint8_t place, const C82PpPlace& here);

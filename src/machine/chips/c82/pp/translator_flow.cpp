@@ -24,7 +24,8 @@ unsigned loop_of(uint8_t place) {
     return place & 3;
 }
 
-// True for "set d1, 0x12345678", "jump 0x40000000" and "call 0x40000000 || if z".
+// True if the instruction writes a 32-bit constant to a register, as in "set d1, 0x12345678". A jump to a
+// constant address also counts, since it writes to pc or IPA.
 bool gives_number(const C82PpInstruction& i) {
     return i.parts.has_long_number() && !i.parts.sums && i.parts.operation == 1 &&
            i.parts.function == c82_pp_gives_number;
@@ -32,8 +33,8 @@ bool gives_number(const C82PpInstruction& i) {
 
 }  // namespace
 
-// True for instructions that control interrupts, packets or other processors. Also true for jumps that write
-// IPRS or a loop's register as well, but no known program contains such jumps.
+// True for instructions that control interrupts, packets or other processors. Also true for an instruction
+// that jumps and writes to IPRS or a loop register at the same time. No known program does that.
 bool C82PpCodeWriter::is_for_interpreter(const C82PpInstruction& i) {
     return writes(i, [](uint8_t place) { return place >= inten_code && place < lctl_code; }) ||
            (i.moves && !i.moves_part && i.parts.move.to == command_word) ||
@@ -48,8 +49,8 @@ bool C82PpCodeWriter::sets_up_loop(const C82PpInstruction& i) {
 
 // --- Ends of loops
 
-// If several loops end here, the one with the highest number is checked first. False if one of them has no
-// counter, and so never ends.
+// Writes code for all loops that end here, beginning with the highest loop number. Returns false if a loop
+// has no counter. Such a loop never ends, so the program never reaches the following instruction.
 bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links) {
     if (here.pc & no_loop_ends) return true;
     for (unsigned n = 3; n-- > 0;) {
@@ -88,7 +89,8 @@ static std::optional<uint8_t> loop_register(const C82PpInstruction& i) {
     return is_certain ? place : std::nullopt;
 }
 
-// The same instruction, but writing LR instead of LRS or LRSE. Empty if there is no such instruction.
+// Returns the word of an instruction that does the same as `i`, but writes to LR instead of LRS or LRSE.
+// Empty if there is no such instruction.
 static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uint8_t place) {
     C82PpWord parts = i.parts;
     bool any = false;
@@ -100,8 +102,9 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // The lowest bits of a destination's code also choose an input of the ALU, and LR differs from LRSE in
-    // these bits. So LR can only replace LRSE as the destination if the instruction ignores this input.
+    // The lowest three bits of the destination's code also choose an input of the ALU. These bits are the
+    // same for LR and LRS, but not for LRSE. So LRSE can only be replaced if the instruction ignores this
+    // input.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
@@ -134,8 +137,8 @@ std::optional<C82PpLoops> C82PpCodeWriter::write_loop_register(C82PpStop& at) {
     return loops;
 }
 
-// Returns the loops that are on after a write to a loop register. `value` is only needed for LCTL, and for
-// the start or end (LS or LE) of a loop that is already on.
+// Returns the active loops after a write to a loop register. `value` is only used for LCTL, and for LS and LE
+// of an active loop.
 C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop& at) {
     C82PpLoops loops = *at.place.loops;
     const unsigned n = loop_of(place);

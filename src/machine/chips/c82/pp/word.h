@@ -1,8 +1,9 @@
 // A parallel processor's instruction word, split into its fields. The decoder, the disassembler and the
 // assembler all use visit_word(), which knows where each field is.
 //
-// The upper half is an operation of the data unit, the lower half is what happens at the same time: up to two
-// transfers between registers and memory, one by each address unit, or a move between registers.
+// The upper half is an operation of the data unit. The lower half contains other actions, which happen at the
+// same time. Each of the two address units can transfer data between a register and memory. There can also be
+// a move between registers.
 #pragma once
 
 #include <array>
@@ -26,8 +27,8 @@ struct C82PpWord {
         uint8_t size = 0;  // 0: byte, 1: halfword, 2 and 3: word
         bool scaled = false;
         uint8_t data, base;   // codes of registers
-        uint8_t place = 0;    // where the address starts. 2: dba, 3: pba, else the base register
-        uint16_t offset = 0;  // or the number of an index register
+        uint8_t place = 0;    // what the offset is added to. 2: dba, 3: pba, otherwise the base register
+        uint16_t offset = 0;  // the offset, or the number of its index register if has_number() is false
 
         bool is_there() const { return mode >= 4; }
         bool subtracts() const { return mode & 1; }
@@ -48,17 +49,18 @@ struct C82PpWord {
 
     // --- The data unit
     Unit unit = Unit::Illegal;
-    uint8_t operation = 0;  // decides which inputs the ALU takes
+    uint8_t operation = 0;  // chooses the ALU's inputs
     bool sums = false;      // the ALU calculates a sum, not a Boolean function
     uint8_t function = 0;
     uint8_t destination = c82_pp::d0, source1 = c82_pp::d0;
     Source2 source2_is = Source2::Small;
-    uint32_t source2 = 0;  // the register's number among d0-d7, or the number itself
+    uint32_t source2 = 0;  // 0 to 7 for d0 to d7, or an immediate value
     uint8_t product = 0, factor1 = 0, factor2 = 0;
 
     // --- The rest of the word
     uint8_t layout = 0;  // row of c82_pp_layouts
-    // The bases are a0-a7 in `upper`, and a8-a15 in `lower`.
+    // The transfers of the two address units. The base register is one of a0-a7 in `upper`, and one of a8-a15
+    // in `lower`.
     Transfer upper{.data = c82_pp::d0, .base = 0}, lower{.data = 0, .base = 8};
     Move move;
     uint8_t condition = 0;
@@ -84,7 +86,8 @@ private:
     }
 };
 
-// With this `function`, operation 1 returns source 2 unchanged, as in "set d1, 0x1234" and "jump 0x40000100".
+// The `function` of instructions that copy source 2, such as "set d1, 0x1234" and "jump 0x40000100". Their
+// `operation` is 1.
 constexpr uint8_t c82_pp_gives_number = 0xF0;
 
 // What a word can contain besides the data unit's operation.
@@ -96,9 +99,9 @@ struct C82PpLayout {
 };
 extern const std::span<const C82PpLayout> c82_pp_layouts;
 
-// These functions call v(field, bit, width) for each field, whose lowest bit in the word is `bit`. The upper
-// part of a split field has a call of its own. This call has a fourth argument: the number of bits in the
-// lower part.
+// These functions call v(field, bit, width) for each field. For example, v(t.mode, 35, 4) means that bits 35
+// to 38 of the word contain t.mode. Some fields are split. For example, v(t.data, 18, 4, 3) means that bits
+// 18 to 21 contain t.data from its bit 3 on.
 namespace c82_pp {
 
 template <class Visitor>
@@ -190,7 +193,7 @@ void visit_word(Visitor& v, C82PpWord& w) {
             v(w.source2, 0, 32);
             v(w.destination, 39, 4, 3);
             v(w.source1, 36, 3, 3);
-            v(w.condition, 32, 4);  // the result depends on it, even though condition_for_result is false
+            v(w.condition, 32, 4);  // here, the result always depends on the condition
             return;
     }
     visit_beside(v, w);
