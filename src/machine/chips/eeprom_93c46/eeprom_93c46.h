@@ -1,7 +1,8 @@
-// 93C46: a serial EEPROM of 128 bytes, or of 64 words if a pin says so. The 93C66 has 512 bytes.
+// 93C46: a serial EEPROM of 128 bytes. A pin selects whether the board accesses bytes or words. The 93C66 has
+// 512 bytes.
 //
-// Its board calls set_pins() whenever a pin may have changed, reads data_out(), and calls pass() with the
-// time that passed, in cycles of the board's own clock.
+// The board calls set_pins() whenever a pin may have changed, and reads data_out(). It also calls pass() with
+// the cycles that have passed, which may be of any clock. `write_cycles` must be of the same clock.
 #pragma once
 
 #include <algorithm>

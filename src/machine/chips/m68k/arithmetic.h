@@ -1,5 +1,5 @@
-// Arithmetic that the 68000 and the 68020 share: pure functions of values and condition codes. An operand's
-// size is its type: uint8_t, uint16_t or uint32_t. `ccr` is the low byte of SR before the instruction.
+// Arithmetic that is the same on the 68000 and the 68020. T is the type of the operands: uint8_t, uint16_t or
+// uint32_t. `ccr` is the low byte of SR before the instruction.
 #pragma once
 
 #include <bit>
@@ -19,14 +19,14 @@ constexpr bool negative(T value) {
     return value >> (width<T> - 1) & 1;
 }
 
-// Replaces the low byte or word of a data register, or all of it.
+// Replaces the low byte or word of a data register, or the whole register.
 template <std::unsigned_integral T>
 constexpr void set_low(uint32_t& reg, T value) {
     constexpr uint32_t taken = static_cast<T>(-1);
     reg = (reg & ~taken) | value;
 }
 
-// A result and the condition codes that it leaves.
+// A result and its condition codes.
 template <class T>
 struct Flagged {
     T value;
@@ -93,14 +93,14 @@ template <class T>
 constexpr Flagged<T> subtract(T x, T y, uint8_t) {
     return subtract_with_borrow<T>(x, y, false);
 }
-// Comparisons keep X.
+// Comparisons don't change the X flag.
 template <class T>
 constexpr uint8_t compare_flags(T x, T y, uint8_t ccr) {
     return (subtract_with_borrow<T>(x, y, false).ccr & ~flag_x) | (ccr & flag_x);
 }
 
-// ADDX, SUBX, NEGX and the decimal instructions work on long numbers piece by piece: Z stays set only if all
-// pieces are zero.
+// ADDX, SUBX, NEGX and the decimal instructions process a long number piece by piece. Each piece can clear Z,
+// but never sets it. After the last piece, Z therefore shows whether the whole number is zero.
 template <class T>
 constexpr Flagged<T> piece(Flagged<T> result, uint8_t ccr) {
     if (result.value == 0) result.ccr = (result.ccr & ~flag_z) | (ccr & flag_z);
@@ -124,8 +124,8 @@ constexpr Flagged<T> negate_extended(T x, uint8_t ccr) {
     return subtract_extended<T>(0, x, ccr);
 }
 
-// --- Two decimal digits in a byte. V is set if the decimal correction changes bit 7 of a sum from 0 to 1, or
-// bit 7 of a difference from 1 to 0.
+// --- Decimal arithmetic with two digits in a byte. V is set if the decimal correction changes bit 7 of a sum
+// from 0 to 1, or bit 7 of a difference from 1 to 0.
 
 constexpr Flagged<uint8_t> decimal_piece(unsigned result, bool overflow, bool carry, uint8_t ccr) {
     const auto value = static_cast<uint8_t>(result);
@@ -157,7 +157,8 @@ constexpr Flagged<T> lsl(T value, unsigned count, uint8_t ccr) {
     const uint64_t wide = uint64_t{value} << count;
     return shifted(static_cast<T>(wide), wide >> width<T> & 1, false, count, ccr);
 }
-// V is set if the sign changed during the shift, so that shifting back would not restore the value.
+// V is set if the sign bit changes at any point during the shift. Shifting the result back then gives a
+// different value.
 template <class T>
 constexpr Flagged<T> asl(T value, unsigned count, uint8_t ccr) {
     using Signed = std::make_signed_t<T>;
@@ -190,7 +191,7 @@ constexpr Flagged<T> ror(T value, unsigned count, uint8_t ccr) {
     return {result, static_cast<uint8_t>(logic_flags(result, ccr) | carry)};
 }
 
-// X takes part in the rotation as one more bit.
+// ROXL and ROXR rotate through X, as if X were an extra bit above the highest bit.
 template <class T>
 constexpr Flagged<T> roxl(T value, unsigned count, uint8_t ccr) {
     constexpr unsigned circle = width<T> + 1;

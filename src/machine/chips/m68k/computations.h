@@ -118,7 +118,8 @@ void swap(auto& cpu, uint16_t opcode) {
     cpu.set_ccr(logic_flags(d, cpu.ccr()));
     cpu.prefetch();
 }
-// TAS keeps the bus between its read and its write, so a 68000 fetches the next word only after both.
+// TAS doesn't release the bus between its read and its write. A 68000 therefore has to finish the write
+// before it fetches the next word.
 void tas(auto& cpu, uint16_t opcode) {
     if (!in_memory(opcode)) {
         uint32_t& d = cpu.regs.d(reg_y(opcode));
@@ -139,7 +140,7 @@ void tas(auto& cpu, uint16_t opcode) {
 template <class T>
 using Shift = Flagged<T> (*)(T value, unsigned count, uint8_t ccr);
 
-// Returns the number of places by which it shifted.
+// Returns the shift count.
 template <class T, Shift<T> shift>
 unsigned shift_data_register(auto& cpu, uint16_t opcode) {
     const unsigned count = opcode & 0x20 ? cpu.regs.d(reg_x(opcode)) & 63 : quick(opcode);
@@ -154,7 +155,8 @@ void shift_memory(auto& cpu, uint16_t opcode) {
     change_operand<uint16_t>(cpu, opcode, [&](uint16_t value) { return shift(value, 1, cpu.ccr()); });
 }
 
-// --- Single bits: one of 32 in a register, or of 8 in memory. Z is set if the bit was 0.
+// --- Single bits. The bit number is taken modulo 32 in a register, and modulo 8 in memory. Z is set if the
+// bit was 0.
 
 unsigned bit_number(auto& cpu, uint16_t opcode) {
     return opcode & 0x0100 ? cpu.regs.d(reg_x(opcode)) : immediate<uint8_t>(cpu);

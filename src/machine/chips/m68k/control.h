@@ -1,4 +1,4 @@
-// Exceptions, conditions and the status register, as both the 68000 and the 68020 have them.
+// Exception vectors, conditions and writes to the status register, for both the 68000 and the 68020.
 #pragma once
 
 #include <array>
@@ -8,7 +8,7 @@
 
 namespace ivra::m68k {
 
-// --- Exceptions, by their vectors
+// --- Exception vectors
 
 inline constexpr unsigned vector_address_error = 3, vector_illegal = 4, vector_zero_divide = 5;
 inline constexpr unsigned vector_bounds = 6, vector_trapv = 7, vector_privilege = 8, vector_trace = 9;
@@ -21,7 +21,8 @@ constexpr bool compute_condition(unsigned number, unsigned ccr) {
     const bool holds[8] = {true, !c && !z, !c, !z, !v, !n, n == v, n == v && !z};
     return holds[number >> 1] != (number & 1);
 }
-// A word for each condition. Its 16 bits say for which values of N, Z, V and C the condition holds.
+// Contains a word for each condition. Bit n of the word is 1 if the condition holds while the low four bits
+// of CCR (N, Z, V and C) are n.
 inline constexpr std::array<uint16_t, 16> condition_table = [] {
     std::array<uint16_t, 16> table{};
     for (unsigned number = 0; number < 16; ++number) {

@@ -92,7 +92,7 @@ protected:
         const std::string distance = displacement(base, here, static_cast<int8_t>(extension));
         return "(" + distance + "," + base + "," + index_register(extension) + ")";
     }
-    // A displacement from PC is shown as the address that it leads to.
+    // For PC-relative addresses, returns the target address instead of the displacement.
     static std::string displacement(std::string_view base, uint32_t here, int32_t distance) {
         return base == "pc" ? hex(here + distance) : std::to_string(distance);
     }

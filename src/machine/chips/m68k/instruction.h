@@ -1,4 +1,4 @@
-// The fields of an opcode of the 68000 or the 68020, and the rows of their instruction tables.
+// Opcode fields and the rows of instruction tables, for both the 68000 and the 68020.
 #pragma once
 
 #include <array>
@@ -30,7 +30,7 @@ constexpr Mode mode_of(unsigned effective_address) {
     return reg < 5 ? static_cast<Mode>(7 + reg) : Mode::None;
 }
 
-// The six bits of an effective address that uses a register.
+// Returns the effective address (six bits) for a mode that uses a register.
 constexpr unsigned operand_of(Mode mode, unsigned reg) {
     return static_cast<unsigned>(mode) << 3 | reg;
 }
@@ -75,7 +75,7 @@ struct Instruction {
     uint16_t value;
     const char* name;               // "ADD.z e,Dx": small letters stand for operands
     ModeSet modes;                  // allowed addressing modes, or 0 if there is no effective address
-    Function execute[3];            // one for each size in bits 6 and 7 (byte, word, long), or one for all
+    Function execute[3];            // for bytes, words and longs, or only execute[0] for all sizes
     ModeSet destination_modes = 0;  // MOVE only: the allowed addressing modes of its destination
 
     bool has_sizes() const { return execute[1] != nullptr; }

@@ -87,7 +87,7 @@ void movem_from_memory(auto& cpu, uint16_t opcode) {
     cpu.prefetch();
 }
 
-// Writes to every second byte in memory, the highest byte first.
+// Writes the value to every second byte in memory, highest byte first.
 template <class T>
 void movep_to_memory(auto& cpu, uint16_t opcode) {
     uint32_t address = cpu.regs.a(reg_y(opcode)) + extend(cpu.fetch());

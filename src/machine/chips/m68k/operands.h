@@ -1,7 +1,7 @@
 // Finds, reads and changes the operands of an instruction.
 //
-// The 68000 and the 68020 share this code, so `cpu` is either an M68000Core or an M68020Core. The calls of
-// work() and the order of accesses follow the 68000. The 68020 ignores both.
+// The 68000 and the 68020 share this code, so `cpu` is either an M68000Core or an M68020Core. work() and
+// prefetch() reproduce the 68000's timing and the order of its bus accesses. They do nothing on the 68020.
 #pragma once
 
 #include <concepts>
@@ -15,7 +15,7 @@ namespace ivra::m68k {
 
 using enum Mode;
 
-// --- What an effective address says
+// --- Properties of an effective address
 
 constexpr bool is_indexed(unsigned operand) {
     const Mode mode = mode_of(operand);
@@ -29,7 +29,8 @@ constexpr Space space_of(unsigned operand) {
     return mode_of(operand) >= PcDisplaced ? Space::Program : Space::Data;
 }
 
-// How far (An)+ and -(An) move the register. A byte moves the stack pointer by 2, so that it stays even.
+// How much (An)+ and -(An) change the register. For a byte, the stack pointer changes by 2, so that it stays
+// even.
 constexpr uint32_t stride(unsigned operand, unsigned size) {
     return size == 1 && (operand & 7) == 7 ? 2 : size;
 }

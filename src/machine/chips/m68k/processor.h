@@ -1,8 +1,8 @@
-// The part that the cores of the 68000 and the 68020 share: the functions with which a board runs them.
+// The base class of the 68000's and the 68020's cores, with the functions that run them.
 //
-// The board sets the interrupt level and calls run() or run_until(). During an access to the bus, the board
-// may end the run early. A loop in which the program only waits can be skipped: the board sets `idle_address`
-// to the loop's first instruction, and idle() of its bus says whether the program is waiting.
+// The board sets the interrupt level and calls run() or run_until(). During a bus access, the board can end
+// the run early. To have an idle loop skipped, the board sets `idle_address` to the loop's first instruction.
+// The core then calls idle() of the board's bus to ask whether the program is waiting.
 #pragma once
 
 #include <algorithm>
@@ -18,14 +18,14 @@ class Processor {
 public:
     static constexpr uint32_t no_address = 0xFFFFFFFF;
 
-    void set_level(uint8_t level);  // of the interrupt that the board asks for, 0 to 7
+    void set_level(uint8_t level);  // 1 to 7 requests an interrupt of this level, 0 requests none
 
-    void run_until(uint64_t time);  // the last instruction may end later
-    uint64_t run(uint64_t count);   // like run_until(), for a number of cycles; returns how many passed
+    void run_until(uint64_t time);  // the last instruction may end after `time`
+    uint64_t run(uint64_t count);   // like run_until(), but for `count` cycles; returns how many passed
     void end_run_at(uint64_t time) { run_end_ = std::min(run_end_, time); }
     void end_run() { end_run_at(cycles); }
 
-    uint64_t cycles = 0;  // since construction; the board may add to them
+    uint64_t cycles = 0;  // the current time; the board may change it
     uint32_t idle_address = no_address;
 
     template <class Visitor>
@@ -38,7 +38,7 @@ protected:
         const auto& regs = static_cast<const Core*>(this)->regs;
         return regs.nmi_pending || regs.level > (regs.sr >> 8 & 7);
     }
-    unsigned accept_interrupt();  // returns its level
+    unsigned accept_interrupt();  // returns the interrupt's level
 
     uint64_t run_end_ = 0;
 
@@ -56,7 +56,7 @@ void Processor<Core>::set_level(uint8_t level) {
     regs.level = level;
 }
 
-// Inlining the calls makes this loop a tenth faster.
+// Inlining the calls makes this loop 10% faster.
 template <class Core>
 [[gnu::flatten]] void Processor<Core>::run_until(uint64_t time) {
     run_end_ = time;

@@ -64,7 +64,7 @@ TEST(Eeprom93c46, WritesOnlyWhatItMay) {
     struct Case {
         bool words;
         std::string_view command;
-        uint8_t byte_0, byte_6, byte_7;  // after the command
+        uint8_t byte_0, byte_6, byte_7;  // expected contents after the command
     };
     for (const Case& c : {Case{false, "1 01 0000111 10100101", 0x00, 0x06, 0xA5},
                           {false, "1 11 0000111", 0x00, 0x06, 0xFF},
@@ -138,14 +138,14 @@ TEST(Eeprom93c66, HasEightTimesTheWords) {
         }
     };
     const auto word = [&](unsigned number) { return load_le<uint16_t>(&eeprom.bytes[2 * number]); };
-    command("10011000000");  // writing is allowed
+    command("10011000000");  // enables writing
     command(
         "10111111110"
-        "0001001000110100");  // word 254
+        "0001001000110100");  // writes to word 254
     EXPECT_EQ(word(254), 0x1234);
     command(
         "10001000000"
-        "1111000011110000");  // a write to all words, which can only clear bits
+        "1111000011110000");  // writes to all words, which can only clear bits
     EXPECT_EQ(word(254), 0x1030);
     EXPECT_EQ(word(0), 0xF0F0);
 
@@ -160,7 +160,7 @@ TEST(Eeprom93c66, HasEightTimesTheWords) {
               "0001000000110000"
               "1");  // the first bit of the next word
 
-    command("10010000000");  // erases all
+    command("10010000000");  // erases all words
     EXPECT_EQ(word(254), 0xFFFF);
 }
 

@@ -1,5 +1,5 @@
-// Assembles instructions of the C82's parallel processors, as the disassembler writes them
-// (c82/pp/disassembler.h). The "##" before a long number can be left out if the number is above 31.
+// Turns text into instructions of the C82's parallel processors. c82/pp/disassembler.h explains the notation.
+// The "##" before a long number is optional if the number is above 31.
 #pragma once
 
 #include <algorithm>
@@ -131,7 +131,7 @@ private:
         if (!size || !take(" ") || !read_registers({&t.data}) || !take(", [")) return false;
         t.size = *size;
         t.place = take("dba") ? 2 : take("pba") ? 3 : 0;
-        // Both address units can use dba and pba. If the instruction has a condition, the transfer gets the
+        // dba and pba work in both address units. If the instruction has a condition, the transfer needs the
         // lower unit (a8 to a15), since the upper unit ignores conditions.
         if (t.place != 0) t.base = rest_.find(" || if ") == rest_.npos ? 7 : 15;
         if (t.place == 0 && !read_registers({&t.base})) return false;
@@ -220,7 +220,7 @@ private:
         return false;
     }
 
-    // Transfers of bytes never scale their offset: the scale bit is the offset's highest bit instead.
+    // Byte transfers never scale their offset. Their scale bit holds the highest bit of the offset instead.
     static Word::Transfer with_offset(Word::Transfer t, Layout::Offset offset) {
         if (!t.has_number() || t.size != 0) return t;
         const unsigned width = offset == Layout::Long ? 15 : 3;

@@ -57,7 +57,7 @@ protected:
 
     static constexpr uint32_t places[] = {0,          0x1000,     0x8000,     0x9000,     0x01000000,
                                           0x01001000, 0x01010000, 0x01810000, 0x40000000, 0x40001000};
-    // Small numbers, numbers near the ends of the range, and any others.
+    // Returns a random number, which is often small or near the limits of signed numbers.
     uint32_t number() {
         const auto any = static_cast<uint32_t>(random());
         switch (random() % 4) {
@@ -84,7 +84,8 @@ protected:
     }
 };
 
-// Runs every kind of instruction twice: in the pipeline of one processor, and as its inline form on another.
+// Runs random instructions in one processor's pipeline and as inline code on another processor. The results
+// must be the same.
 TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
     if (!buffer) GTEST_SKIP() << "no executable memory";
     constexpr uint32_t program = C82Board::memory_address + 0x80000;

@@ -16,7 +16,7 @@ using Program = std::initializer_list<const char*>;
 constexpr uint32_t program = C82Board::memory_address, handler = program + 0x8000;
 constexpr uint32_t parameters = 0x01000000, vectors = parameters + 0x180;
 constexpr uint32_t reset_pp0 = 0x80000001, release_pp0 = 0x20000001, halt_pp0 = 0x40000001;
-constexpr uint32_t lets_in = 2;  // bit of pc, and of addresses in the vector table: lets interrupts in
+constexpr uint32_t lets_in = 2;  // the bit of pc that enables interrupts
 
 class ParallelProcessor : public testing::Test {
 protected:
@@ -32,9 +32,9 @@ protected:
         assemble(board, program, lines);
         pp.start(program);
     }
-    // Installs a handler that counts interrupts in d7. An interrupt displaces three instructions. The
-    // handler's last three lines jump to their saved addresses, so that the processor fetches these
-    // instructions after all.
+    // Installs a handler that counts interrupts in d7. An interrupt saves the addresses of the next three
+    // instructions instead of running them. The handler's last three lines jump to these addresses in turn,
+    // so that the instructions run after the handler.
     void handle(unsigned number) {
         board.put(vectors + 4 * number, {handler});
         assemble(board, handler,
@@ -45,8 +45,8 @@ protected:
     }
 };
 
-// The program gives the right result wherever the interrupt comes: in a loop, at its end or after a jump. If
-// another chip loads a state from just after the interrupt, its result is right, too.
+// An interrupt must not change the program's result, whether it comes in a loop, at the end of a loop or
+// after a jump. A second chip that loads a state saved shortly after the interrupt must get the same result.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {
@@ -96,7 +96,7 @@ TEST_F(ParallelProcessor, StartsAtItsVectorAfterAReset) {
     board.run(100);
     EXPECT_EQ(d(1), before);
     EXPECT_EQ(pp.errors(board.chip.time()), 1u << 16);
-    // The MP sees the end of a reset even before this processor's next turn.
+    // A reset takes 4 cycles, even if the processor doesn't run in the meantime.
     pp.command(reset_pp0, board.chip.time());
     EXPECT_EQ(pp.errors(board.chip.time() + 3), 0u);
     EXPECT_EQ(pp.errors(board.chip.time() + 4), 1u << 16);
@@ -136,7 +136,7 @@ TEST_F(ParallelProcessor, CommandsOthers) {
     struct Case {
         uint32_t command;
         bool halts;
-        uint32_t mp, pp0, pp1;  // the interrupts that each of them gets
+        uint32_t mp, pp0, pp1;  // the interrupts that each processor gets
     };
     for (const Case& c : {
              Case{0x00002101, false, 1 << 16, 1 << 24, 0},
@@ -221,7 +221,7 @@ uint64_t random_instruction(std::mt19937_64& random) {
     }
 }
 
-// In the middle of a random program, a second chip gets the state of the first. Both must then do the same.
+// Copies the state to a second chip while random programs run. Both chips must then do the same.
 TEST(ParallelProcessors, RunWhateverAProgramIs) {
     constexpr uint32_t data = program + 0x20000, size = 0x2000;
     for (uint32_t seed = 0; seed < 40; ++seed) {

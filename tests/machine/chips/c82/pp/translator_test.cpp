@@ -1,5 +1,5 @@
-// Compares a parallel processor's translated programs with interpreted ones, in cases that random programs
-// seldom contain.
+// Checks that a parallel processor does the same with and without translation, in cases that random programs
+// rarely contain.
 #include <gtest/gtest.h>
 
 #include <initializer_list>
@@ -34,7 +34,7 @@ protected:
     }
 };
 
-// Loops begin, end and share counters in every way, and are set up while other loops run.
+// Runs random loops, which may overlap, share counters or be set up while other loops run.
 TEST_F(PpTranslation, ClosesLoops) {
     constexpr uint32_t length = 20;
     const LockstepCase fresh = both;
@@ -71,8 +71,8 @@ TEST_F(PpTranslation, ClosesLoops) {
     }
 }
 
-// pc passes two instructions twice: when the interrupt begins, and after its handler. If a loop ends at one
-// of these instructions, the loop's counter must count the round only once.
+// When an interrupt begins, pc still moves past two instructions that don't run until after the handler. If a
+// loop ends at one of these instructions, the loop's counter must count the round only once.
 TEST_F(PpTranslation, ComesBackFromInterrupts) {
     constexpr uint32_t vector = 0x01000180 + 4 * 14, interrupt_pp0 = 0x00004001, lets_in = 2;
     put(program,
