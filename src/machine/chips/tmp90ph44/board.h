@@ -9,7 +9,7 @@ class Tmp90ph44Board {
 public:
     virtual ~Tmp90ph44Board() = default;
 
-    // Memory outside the chip: 4000 to FDBF.
+    // Memory outside the chip, at 0x4000 to 0xFDBF.
     virtual uint8_t ext_read(uint16_t address) = 0;
     virtual void ext_write(uint16_t address, uint8_t value) = 0;
 

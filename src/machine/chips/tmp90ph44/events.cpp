@@ -1,4 +1,5 @@
-// Timers, watchdog and transmitter. They are only brought up to date when one of them may do something.
+// Timers, watchdog and transmitter. They are not updated after every instruction. Instead, catch_up() updates
+// them when the next interrupt or the end of a transmission is due.
 #include <algorithm>
 
 #include "base/bytes.h"
@@ -78,7 +79,7 @@ void Tmp90ph44::count_timer(unsigned timer, uint64_t states) {
     if (timer == 3) requests_ |= 1u << timer_3_interrupt.request;
 }
 
-uint32_t Tmp90ph44::watchdog_period() const {  // 0 while it is off
+uint32_t Tmp90ph44::watchdog_period() const {  // 0 while the watchdog is off
     const uint8_t mode = reg(WatchdogMode);
     return mode & 0x80 ? 1u << (13 + 2 * bits<uint8_t>(mode, 5, 2)) : 0;
 }

@@ -8,7 +8,7 @@ namespace ivra::tmp90ph44 {
 inline constexpr uint16_t ram_begin = 0xFDC0, registers_begin = 0xFFC0;
 
 enum Register : uint16_t {
-    Port0 = 0xFFC0,  // ports 0 to 4: latch and direction of each
+    Port0 = 0xFFC0,  // ten registers: latch and direction of ports 0 to 4
     Port3 = 0xFFC6,
     Port5 = 0xFFCA,
     Port6 = 0xFFCB,
@@ -30,11 +30,11 @@ enum Register : uint16_t {
     Enable = 0xFFF4,        // two registers
 };
 
-inline constexpr uint8_t prescaler_runs = 0x20;  // in TimerRun
-inline constexpr uint8_t receiver_on = 0x20;     // in SerialControl
-inline constexpr uint8_t overrun = 0x10;         // in SerialStatus
+inline constexpr uint8_t prescaler_runs = 0x20;  // a bit of TimerRun
+inline constexpr uint8_t receiver_on = 0x20;     // a bit of SerialControl
+inline constexpr uint8_t overrun = 0x10;         // a bit of SerialStatus
 
-// An interrupt source. `interrupts` lists them in the order in which they are taken.
+// An interrupt source. `interrupts` lists the sources in order of priority, the highest first.
 struct Interrupt {
     uint8_t request;  // the number of its bit in Tmp90ph44::requests_
     uint16_t handler;

@@ -1,9 +1,8 @@
-// Toshiba TMP90PH44: a TLCS-90 with 16 KB of program, 512 bytes of RAM, ports, four timers, a watchdog, a
-// serial port and an A/D converter.
+// Toshiba TMP90PH44: a TLCS-90 with 16 KB of ROM, 512 bytes of RAM, ports, four timers, a watchdog, a serial
+// port and an A/D converter.
 //
-// A board creates the chip with its program, runs it up to a time, counted in states, and passes it the bytes
-// that reach its serial port. Timers, watchdog and transmitter are only brought up to date when one of them
-// may do something.
+// A board creates the chip with its program, calls run_until() to run it, and passes the bytes for its serial
+// port to receive(). Time is counted in states (see `clock`).
 #pragma once
 
 #include <array>
@@ -22,13 +21,13 @@ public:
     static constexpr size_t rom_bytes = 0x4000;
     static constexpr uint32_t clock = 7'372'800;  // states a second
 
-    Tmp90ph44(Tmp90ph44Board& board, std::span<const uint8_t> rom);  // copies the program
+    Tmp90ph44(Tmp90ph44Board& board, std::span<const uint8_t> rom);  // copies `rom`
 
     // --- tmp90ph44.cpp
-    void reset();  // RAM keeps its bytes; the time starts again from 0
+    void reset();  // keeps RAM, and sets the time to 0
     void run_until(uint64_t time);
     uint64_t states() const { return states_; }
-    void set_states(uint64_t time);  // call this after loading a state, which doesn't contain the time
+    void set_states(uint64_t time);  // call this after loading a saved state, which doesn't contain the time
     void receive(uint8_t byte);
     // Call this whenever an input of a port or of the converter changes.
     void inputs_changed() { idle_loop_finder_.disturb(); }
@@ -59,7 +58,7 @@ private:
     void skip_idle_rounds(uint64_t end);
     uint16_t acknowledge(bool interrupts_enabled) override;
 
-    // --- events.cpp: what happens by itself
+    // --- events.cpp: timers, watchdog and transmitter
     void catch_up();
     void count_timer(unsigned timer, uint64_t states);
     void finish_sending();
@@ -76,13 +75,13 @@ private:
     std::array<uint8_t, 64> registers_{};
 
     uint64_t states_ = 0;
-    uint64_t caught_up_ = 0;  // the time up to which timers, watchdog and transmitter are up to date
+    uint64_t caught_up_ = 0;  // when timers, watchdog and transmitter were last updated
     uint64_t next_event_ = 0;
 
     uint64_t prescaler_ = 0;
     std::array<uint8_t, 4> timers_{};
     uint32_t watchdog_ = 0;
-    uint32_t requests_ = 0;  // a bit for each interrupt
+    uint32_t requests_ = 0;  // pending interrupts; Interrupt::request is the bit's number
 
     uint8_t received_ = 0;
     bool receive_full_ = false;

@@ -9,12 +9,13 @@ class Tms32031Bus {
 public:
     virtual ~Tms32031Bus() = default;
 
-    // Words at 24-bit addresses that are neither on the chip nor in the ROM that the board has mapped.
+    // Called for words outside the chip. Addresses have 24 bits. The core reads the ROM passed to
+    // Tms32031::map_rom() without calling read().
     virtual uint32_t read(uint32_t address) = 0;
     virtual void write(uint32_t address, uint32_t value) = 0;
 
-    // Called by the IACK instruction. Programs use it to end a list of polygons. The core then reads from the
-    // address.
+    // The IACK instruction calls this. Programs use IACK to end a list of polygons. After the call, the core
+    // reads from `address`.
     virtual void end_list(uint32_t address) = 0;
 };
 

@@ -94,7 +94,7 @@ constexpr Tms32031Function three_operands(uint32_t word) {
 
 // --- Two parallel instructions in one word
 
-// Computes, and at the same time stores the value that a register had before the computation.
+// A computation and a store to memory. The store uses the register's value from before the computation.
 template <auto operation>
 [[gnu::flatten]] void compute_and_store(Tms32031& dsp, uint32_t word) {
     using T = OperandOf<operation>;
@@ -109,8 +109,8 @@ template <auto operation>
     dsp.write(addresses.second, stored);
 }
 
-// An instruction that multiplies and adds has four operands: two factors and two terms. Operands 0 and 1 are
-// in registers. Operands 2 and 3 are in memory.
+// Which operands of a parallel multiplication and addition are multiplied, and which are added. Operands 0
+// and 1 are in registers. Operands 2 and 3 are in memory.
 struct Sharing {
     uint8_t factors[2], terms[2];
 };

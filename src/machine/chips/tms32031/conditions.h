@@ -1,4 +1,4 @@
-// The conditions of instructions, and for which values of the flags they hold.
+// Checks the conditions of instructions such as BEQ.
 #pragma once
 
 #include <array>

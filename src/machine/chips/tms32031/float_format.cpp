@@ -10,7 +10,8 @@ float tms_to_ieee(uint32_t word) {
     if (number.is_zero()) return 0;
     const uint32_t sign = number.mantissa & 0x80000000;
     const uint32_t fraction = (sign ? 0 - number.mantissa : number.mantissa) >> 8;
-    // For the mantissa -2, `fraction` is 2^23, which adds 1 to the exponent: -2 * 2^n = -1 * 2^(n + 1).
+    // -2 * 2^n must become -1 * 2^(n + 1). In this case `fraction` is 2^23, so adding it raises the exponent
+    // by 1.
     return std::bit_cast<float>(sign | ((static_cast<uint32_t>(number.exponent + 127) << 23) + fraction));
 }
 

@@ -5,8 +5,8 @@
 
 namespace ivra {
 
-// The mantissa is a sign bit and a fraction of 31 bits. A positive number is (1 + fraction) * 2^exponent, a
-// negative one (-2 + fraction) * 2^exponent.
+// The mantissa is a sign bit and a 31-bit fraction. Positive numbers are (1 + fraction) * 2^exponent, and
+// negative numbers are (-2 + fraction) * 2^exponent.
 struct TmsFloat {
     uint32_t mantissa;
     int32_t exponent;  // -128 to 127; -128 means zero, whatever the mantissa
@@ -19,13 +19,13 @@ struct TmsFloat {
         return int64_t{static_cast<int32_t>(mantissa)} ^ int64_t { 0x80000000 };
     }
 
-    // Memory keeps the upper 24 bits of the mantissa.
+    // A word in memory holds the exponent and the upper 24 bits of the mantissa.
     static constexpr TmsFloat from_word(uint32_t word) {
         return {word << 8, static_cast<int32_t>(word) >> 24};
     }
     constexpr uint32_t word() const { return static_cast<uint32_t>(exponent) << 24 | mantissa >> 8; }
 
-    // Instructions have room for 4 bits of exponent and 12 of mantissa.
+    // An immediate value has a 4-bit exponent and a 12-bit mantissa.
     static constexpr TmsFloat from_immediate(uint32_t word) {
         const auto half = static_cast<int16_t>(word);
         if (half == INT16_MIN) return {0, -128};
@@ -35,8 +35,8 @@ struct TmsFloat {
     bool operator==(const TmsFloat&) const = default;
 };
 
-// Convert between words of the chip's memory and the host's floats. The result is exact, except for numbers
-// between -2^-126 and 2^-126. Infinities and NaN become the largest number with their sign.
+// Convert between words in the chip's memory and floats on this computer. The result is exact, except for
+// numbers between -2^-126 and 2^-126. Infinities and NaN become the largest number with their sign.
 float tms_to_ieee(uint32_t word);
 uint32_t ieee_to_tms(float value);
 

@@ -1,4 +1,4 @@
-// Floating-point operations: functions of the same form as those in integers.h.
+// Floating-point operations. They are called in the same way as the integer operations in integers.h.
 #pragma once
 
 #include <algorithm>
@@ -26,8 +26,8 @@ inline TmsFloat normalized(uint32_t& status, int64_t significand, int32_t expone
         const uint32_t largest = significand < 0 ? 0x80000000 : 0x7FFFFFFF;
         return with_flags(status, {largest, 127}, flag_v | flag_lv);
     }
-    // Drops all copies of the sign bit and keeps the next 32 bits. The first of them is always the inverse of
-    // the sign, so inverting it gives the sign bit of the mantissa.
+    // The top bit of `digits` is the highest bit that differs from the sign. Inverting this bit gives the
+    // sign bit of the mantissa.
     const auto digits = static_cast<uint32_t>(significand << (signs - 1) >> 31);
     return with_flags(status, {digits ^ 0x80000000, exponent});
 }
@@ -43,7 +43,7 @@ inline TmsFloat absf(uint32_t& status, TmsFloat a) {
     return a.is_negative() ? negf(status, a) : with_flags(status, a);
 }
 
-// The significands of two numbers, both in the units of the larger one.
+// Two significands, shifted so that both numbers have the same exponent.
 struct Aligned {
     int64_t a, b;
     int32_t exponent;
@@ -77,14 +77,14 @@ inline void cmpf(uint32_t& status, TmsFloat a, TmsFloat b) {
     subf(status, a, b);
 }
 
-// The multiplier takes the upper 24 bits of each mantissa.
+// The multiplier uses only the upper 24 bits of each mantissa.
 inline TmsFloat mpyf(uint32_t& status, TmsFloat a, TmsFloat b) {
     if (a.is_zero() || b.is_zero()) return with_flags(status, zero);
     const int64_t product = (a.significand() >> 8) * (b.significand() >> 8);
     return normalized(status, product, a.exponent + b.exponent - 15);
 }
 
-// --- Other forms of a number
+// --- Conversions and rounding
 
 inline uint32_t fix(uint32_t& status, TmsFloat a) {
     if (a.is_zero()) return with_flags(status, 0u);
@@ -97,13 +97,13 @@ inline TmsFloat float_(uint32_t& status, uint32_t a) {
     return normalized(status, static_cast<int32_t>(a), 31);
 }
 
-// Takes the mantissa as a signed integer, without a hidden bit.
+// Treats the mantissa as a signed integer without a hidden bit.
 inline TmsFloat norm(uint32_t& status, TmsFloat a) {
     if (a.mantissa == 0) return with_flags(status, zero);
     return normalized(status, a.is_zero() ? 0 : static_cast<int32_t>(a.mantissa), a.exponent);
 }
 
-// Rounds the mantissa to the 24 bits that memory keeps. Z does not change.
+// Rounds the mantissa to the 24 bits that fit into a word in memory. Z does not change.
 inline TmsFloat rnd(uint32_t& status, TmsFloat a) {
     const uint32_t z = status & flag_z;
     TmsFloat value = a.is_zero() ? with_flags(status, {a.mantissa + 0x80, a.exponent}, flag_uf | flag_luf)

@@ -13,14 +13,14 @@ using Tms32031Function = void (*)(Tms32031&, uint32_t word);
 struct Tms32031Instruction {
     uint32_t mask;
     uint32_t value;
-    const char* name;                                // "ADDI s,d": small letters are operands
-    Tms32031Function (*function_of)(uint32_t word);  // depends on the form of the operands
+    const char* name;                                // such as "ADDI s,d"; small letters are operands
+    Tms32031Function (*function_of)(uint32_t word);  // returns the function for the operands in `word`
 };
 
 // The first row that matches a word. The last row matches every word.
 const Tms32031Instruction& tms32031_instruction(uint32_t word);
 
-// The functions of all instructions, indexed by the upper 11 bits of a word. Only these bits matter.
+// The function of each instruction, indexed by the upper 11 bits of the instruction's word.
 extern const std::array<Tms32031Function, 2048> tms32031_functions;
 
 }  // namespace ivra

@@ -1,5 +1,5 @@
-// Integer operations. They take the status and the operands, return the result and update the status. If an
-// instruction names only two registers, the first operand is also the destination.
+// Integer operations. They return the result and update the status. In an instruction such as "ADDI s,d", `a`
+// is the old value of the destination, and `b` is the source.
 #pragma once
 
 #include <algorithm>
@@ -24,8 +24,8 @@ inline void set_carry(uint32_t& status, bool carry) {
 
 // --- Arithmetic
 
-// Sets the flags for `value`. If there was an overflow and the chip saturates results, returns the lowest
-// integer if `negative`, and the highest one otherwise.
+// Sets the flags and returns `value`. After an overflow in saturation mode, returns the lowest integer if
+// `negative` is true, and otherwise the highest integer.
 inline uint32_t arithmetic(uint32_t& status, uint32_t value, bool overflow, bool negative) {
     with_flags(status, value, overflow ? flag_v | flag_lv : 0);
     if (overflow && status & status_saturate) return 0x7FFFFFFFu + negative;
@@ -118,7 +118,7 @@ inline void tstb(uint32_t& status, uint32_t a, uint32_t b) {
 // --- Shifts and rotations
 
 // Shifts to the left, or to the right if the count is negative. C is the last bit shifted out.
-template <class Wide>  // int64_t for arithmetic shifts
+template <class Wide>  // int64_t for arithmetic shifts, uint64_t for logical shifts
 uint32_t shift(uint32_t& status, Wide value, uint32_t count_operand) {
     const int32_t count = sign_extend(count_operand, 7);
     if (count >= 0) {

@@ -23,8 +23,8 @@ T copy(uint32_t&, T value) {
 inline bool load_condition(Tms32031& dsp, uint32_t word) {
     return condition_holds(dsp.regs.status(), bits(word, 23, 5));
 }
-// If the condition is false, LDIcond still reads its operand. LDFcond only updates the auxiliary register of
-// an indirect address.
+// If the condition is false, LDIcond still reads its operand. LDFcond doesn't, but it still updates the
+// auxiliary register of an indirect address.
 inline void ldi_if(Tms32031& dsp, uint32_t word, uint32_t value) {
     if (load_condition(dsp, word)) compute_with<copy<uint32_t>>(dsp, word, value);
 }

@@ -1,4 +1,4 @@
-// Where instructions find their operands and leave their results.
+// Reads the operands of instructions and writes their results.
 #pragma once
 
 #include <bit>
@@ -11,7 +11,7 @@
 
 namespace ivra::tms32031 {
 
-// --- Indirect addresses. The lower 3 bits select an auxiliary register, and the next 5 bits the mode.
+// --- Indirect addresses. Bits 0 to 2 of a field select an auxiliary register, and bits 3 to 7 the mode.
 
 constexpr uint32_t reversed(uint32_t value) {
     value = (value & 0x55555555) << 1 | (value >> 1 & 0x55555555);
@@ -20,7 +20,8 @@ constexpr uint32_t reversed(uint32_t value) {
     return swap_bytes(value);
 }
 
-// A circular buffer of BK words begins at a multiple of the next power of two above BK.
+// Steps through a circular buffer of `size` words. The buffer is aligned to the next power of two. For
+// example, a buffer of 5 words begins at a multiple of 8.
 inline uint32_t circular(uint32_t address, uint32_t size, bool backward, uint32_t step) {
     const auto mask = static_cast<uint32_t>((uint64_t{1} << std::bit_width(size)) - 1);
     uint32_t place = address & mask;
@@ -76,7 +77,7 @@ inline Addresses two_indirect(Tms32031Registers& regs, uint32_t first_field, uin
     return {first.address, second.address};
 }
 
-// --- Operands are integers, or floating-point numbers as TmsFloat
+// --- Operands. T is uint32_t for integers and TmsFloat for floating-point numbers.
 
 template <class T>
 T from_register(const Tms32031Registers& regs, uint32_t number) {
@@ -96,7 +97,7 @@ template <class T>
 T from_memory(Tms32031& dsp, uint32_t address) {
     return from_word<T>(dsp.read(address));
 }
-// A register's value as a word in memory.
+// Converts a register's value to a word for memory.
 template <class T>
 uint32_t stored_word(const Tms32031Registers& regs, uint32_t number) {
     if constexpr (std::is_same_v<T, TmsFloat>)
@@ -131,8 +132,7 @@ T source_operand(Tms32031& dsp, uint32_t word) {
 
 inline void nothing(Tms32031&, uint32_t) {}
 
-// [[gnu::flatten]] inlines everything that a function calls. The functions that have this attribute, here and
-// in computations.h, are a quarter faster with it.
+// [[gnu::flatten]] inlines everything that a function calls. This makes the instructions a quarter faster.
 template <class T, void (*action)(Tms32031&, uint32_t word, T operand), Source source>
 [[gnu::flatten]] void act_on_operand(Tms32031& dsp, uint32_t word) {
     action(dsp, word, source_operand<T, source>(dsp, word));
@@ -157,7 +157,7 @@ constexpr Tms32031Function with_address(uint32_t word) {
     return forms[bits(word, 21, 2)];
 }
 
-// --- Results. Only those in R0 to R7 set flags.
+// --- Results. Only results in R0 to R7 set flags.
 
 inline void put_register(Tms32031& dsp, uint32_t number, uint32_t value) {
     dsp.regs.r[number] = value;

@@ -16,7 +16,7 @@ inline constexpr unsigned reg_rs = 25, reg_re = 26, reg_rc = 27;
 
 inline constexpr uint32_t flag_c = 1 << 0, flag_v = 1 << 1, flag_z = 1 << 2, flag_n = 1 << 3;
 inline constexpr uint32_t flag_uf = 1 << 4;                     // a float underflowed
-inline constexpr uint32_t flag_lv = 1 << 5, flag_luf = 1 << 6;  // V and UF, kept until ST is written
+inline constexpr uint32_t flag_lv = 1 << 5, flag_luf = 1 << 6;  // sticky copies of V and UF
 inline constexpr uint32_t status_saturate = 1 << 7;             // integers saturate on overflow
 inline constexpr uint32_t status_repeat = 1 << 8;               // repeats the code from RS to RE
 inline constexpr uint32_t status_interrupts = 1 << 13;
@@ -24,7 +24,7 @@ inline constexpr uint32_t status_interrupts = 1 << 13;
 
 struct Tms32031Registers {
     std::array<uint32_t, 32> r;       // R0 to R7 hold integers or mantissas
-    std::array<int32_t, 8> exponent;  // of R0 to R7
+    std::array<int32_t, 8> exponent;  // the exponents of R0 to R7
     uint32_t pc;                      // 24 bits
 
     uint32_t& status() { return r[tms32031::reg_st]; }

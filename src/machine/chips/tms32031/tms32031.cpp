@@ -97,7 +97,7 @@ void Tms32031::end_round() {
     if (!bit(rounds_left, 31)) {
         jump(regs.r[reg_rs]);
         if (regs.pc != end) return;
-        rounds_left = 0xFFFFFFFF;  // the block is empty, so its other rounds take no time
+        rounds_left = 0xFFFFFFFF;  // the block is empty, so the remaining rounds take no time
     }
     regs.status() &= ~status_repeat;
     release_interrupts();
@@ -115,7 +115,8 @@ void Tms32031::take_interrupt() {
         return;
     }
     const int number = std::countr_zero(due);
-    flags = (flags & ~(1u << number)) | (lines_ & external_lines);  // a line that stays active asks again
+    // A line that is still active requests its interrupt again.
+    flags = (flags & ~(1u << number)) | (lines_ & external_lines);
     push(regs.pc);
     regs.status() &= ~status_interrupts;
     jump(boot_rom_[static_cast<size_t>(number) + 1]);

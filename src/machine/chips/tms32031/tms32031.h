@@ -1,9 +1,8 @@
 // Texas Instruments TMS320C31 without its timers, serial port and DMA.
 //
-// A board creates a core with its Tms32031Bus and the image of the boot ROM, maps its data ROM into the
-// chip's memory, drives the chip's lines and runs it up to a point in time. Memory has words of 32 bits at
-// addresses of 24 bits; higher bits of an address are ignored. An instruction takes one cycle, or four if it
-// jumps.
+// A board creates a core with its Tms32031Bus and the contents of the boot ROM, maps its data ROM and calls
+// run_until(). Memory consists of 32-bit words. Only the lower 24 bits of an address count. An instruction
+// takes one cycle, or four if it jumps.
 #pragma once
 
 #include <array>
@@ -20,17 +19,17 @@ public:
     Tms32031(Tms32031Bus& bus, std::span<const uint8_t> boot_rom);
     Tms32031(const Tms32031&) = delete;
 
-    // --- What the board drives
-    void map_rom(uint32_t address, std::span<const uint32_t> words);  // read without calling the bus
+    // --- For the board
+    void map_rom(uint32_t address, std::span<const uint32_t> words);  // the core reads `words` directly
     void set_halted(bool halted);               // a change to false restarts the chip at its reset vector
     void set_line(unsigned line, bool active);  // INT0 to INT3
 
     // --- tms32031.cpp
-    void run_until(uint64_t time);  // in cycles; the last instruction may end later
+    void run_until(uint64_t time);  // `time` is in cycles; the last instruction may end later
     uint64_t cycles() const { return cycles_; }
 
     template <class Visitor>
-    void visit_state(Visitor& v);  // 8472 bytes
+    void visit_state(Visitor& v);  // a saved state has 8472 bytes
 
     Tms32031Registers regs{};
 
@@ -49,7 +48,7 @@ public:
     void branch_delayed(bool taken, uint32_t target);
     void repeat_next(uint32_t count);
     void wait_for_interrupt();
-    void take_interrupt();  // if one is due; call this whenever one may have become due
+    void take_interrupt();  // call this whenever an interrupt may be due
 
 private:
     static constexpr uint32_t address_bits = 0xFFFFFF;
@@ -70,15 +69,15 @@ private:
     std::array<uint32_t, 0x800> ram_{};
     uint32_t bus_control_ = 0;
     uint16_t lines_ = 0;
-    bool held_ = false;      // interrupts wait for the slots of a delayed branch, or for the end of RPTS
+    bool held_ = false;      // interrupts must wait until a delayed branch or RPTS has finished
     bool deferred_ = false;  // an interrupt became due while held_ was set
     bool idle_ = false;
     bool low_power_ = false;
     bool halted_ = false;
     bool in_slots_ = false;
 
-    uint64_t cycles_ = 0;  // at the start of this run
-    int64_t budget_ = 0;   // cycles left in this run
+    uint64_t cycles_ = 0;  // cycles before the current run
+    int64_t budget_ = 0;   // cycles left in the current run
 };
 
 inline uint32_t Tms32031::read(uint32_t address) {

@@ -17,7 +17,7 @@ using namespace tlcs90;
 
 constexpr uint16_t data = 0x9000;
 
-// --- Arithmetic, checked with plain numbers
+// --- Arithmetic, compared with C++ integers
 
 template <class T>
 struct Outcome {
@@ -110,8 +110,9 @@ TEST(Tlcs90Instructions, DaaCorrectsDecimalSumsAndDifferences) {
     }
 }
 
-// --- One instruction at a time. IX holds `data`, and `memory` is the word at that address.
+// --- Single instructions
 
+// The registers, and the word in memory that IX points to.
 struct Values {
     uint16_t af = 0, bc = 0, de = 0, hl = 0, memory = 0;
     bool operator==(const Values&) const = default;
@@ -326,7 +327,7 @@ TEST(Tlcs90Instructions, BlocksRepeatUntilTheyAreDone) {
         machine.put(data, {1, 2, 3, 0, 5});
         Tlcs90Registers& regs = machine.core.regs;
         regs.bc = b.bc, regs.hl = data, regs.de = data + 0x100;
-        if (b.bc == 0) regs.de = regs.hl;  // copies memory onto itself, to keep the program
+        if (b.bc == 0) regs.de = regs.hl;  // leaves memory unchanged, including the program
         unsigned steps = 0;
         uint32_t states = 0;
         while (regs.pc == 0x8000) states += machine.core.step(), ++steps;

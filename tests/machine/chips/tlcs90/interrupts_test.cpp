@@ -40,7 +40,7 @@ TEST(Tlcs90Interrupts, SwiIsTakenWithInterruptsOff) {
 TEST(Tlcs90Interrupts, WaitForTheInstructionAfterEi) {
     struct Case {
         std::initializer_list<uint8_t> program;
-        int steps;  // before the interrupt is taken; 0 for never
+        int steps;  // instructions before the interrupt is taken; 0 if it never is
         const char* why;
     };
     for (const Case& c :

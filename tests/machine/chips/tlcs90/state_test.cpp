@@ -44,7 +44,7 @@ TEST(Tlcs90State, ResetKeepsWhatTheProcessorKeeps) {
 TEST(Tlcs90Decoding, HappensOnceInRomAndEveryTimeElsewhere) {
     struct Case {
         uint16_t address;
-        unsigned reads;  // when the instruction runs again
+        unsigned reads;  // bytes read when the instruction runs a second time
     };
     for (const Case& c :
          {Case{0x0000, 0}, Case{0x3FFD, 0}, Case{0x3FFE, 3}, Case{0x4000, 3}, Case{0xFFFE, 3}}) {

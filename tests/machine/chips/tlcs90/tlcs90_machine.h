@@ -1,4 +1,4 @@
-// A small machine for tests of the TLCS-90: memory at all addresses, and a list of what is written.
+// A machine for testing the TLCS-90. All addresses are RAM, and every write is recorded.
 #pragma once
 
 #include <algorithm>
@@ -14,7 +14,7 @@ namespace ivra {
 
 class Tlcs90Machine : public Tlcs90Bus {
 public:
-    // The program starts at 0x8000, the stack below it.
+    // The program begins at 0x8000, and the stack grows down from there.
     explicit Tlcs90Machine(std::initializer_list<uint8_t> program = {}) {
         core.regs.pc = core.regs.sp = 0x8000;
         put(0x8000, program);
@@ -45,9 +45,9 @@ public:
     }
 
     std::array<uint8_t, 0x10000> memory{};
-    uint16_t interrupt = 0;  // the handler of the requested interrupt; 0: none
+    uint16_t interrupt = 0;  // the handler's address if an interrupt is requested, otherwise 0
     unsigned reads = 0;
-    std::string writes;  // "7ffe 34\n"
+    std::string writes;  // a line for each write, such as "7ffe 34\n"
     Tlcs90Core core{*this};
 };
 

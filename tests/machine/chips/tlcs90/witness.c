@@ -30,13 +30,13 @@ static uint16_t any_word(void) {
     return choice & 3 ? next_random() : edges[(choice >> 2) % 7];
 }
 
-// --- Every operator of the language on every size of number
+// --- All operators of C on integers of all sizes
 
 #define OPERATORS(name, type, unsigned_type)                                                      \
     static uint32_t name(type a, type b) {                                                        \
         const uint8_t count = (uint8_t)b & 7;                                                     \
         const type divisor = b == 0 || b == (type)-1 ? 3 : b;                                     \
-        unsigned_type shifted = a; /* sdcc 4.2 forgets to cut a shift off within an expression */ \
+        unsigned_type shifted = a; /* sdcc 4.2 doesn't truncate a shift in a longer expression */ \
         shifted <<= count;                                                                        \
         uint32_t sum = shifted;                                                                   \
         sum = sum * 31 + (unsigned_type)(a + b);                                                  \

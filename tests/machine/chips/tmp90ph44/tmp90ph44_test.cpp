@@ -16,9 +16,9 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// A program that sets registers from a list at 4000, which ends with a 0. If the byte after the list is also
-// 0, the program then halts; otherwise it polls port 0. Interrupt handlers write their address, or the
-// received byte, to 5000.
+// The program sets registers from a list at 0x4000. Each entry holds the low byte of a register's address and
+// the new value. A zero ends the list. If the next byte is also 0, the program halts. Otherwise it polls port
+// 0. Interrupt handlers write their address, or the received byte, to 0x5000.
 const Bytes& rom() {
     static const Bytes code = [] {
         const TemporaryFolder folder;

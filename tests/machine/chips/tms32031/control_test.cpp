@@ -99,7 +99,7 @@ TEST(Tms32031Repetition, ABlock) {
     EXPECT_EQ(machine.r(reg_st) & status_repeat, 0u);
 }
 
-// The program repeats an empty block two billion times, and does so a thousand times.
+// The program runs the block a thousand times, with two billion rounds each time.
 TEST(Tms32031Repetition, AnEmptyBlockTakesNoTime) {
     Tms32031Machine machine{0x081B0001,   // ldi r1,rc
                             0x64400001,   // rptb 0x400001
@@ -220,7 +220,7 @@ TEST(Tms32031Board, HoldsAndRestartsIt) {
     EXPECT_EQ(machine.r(0), 5u);
     EXPECT_EQ(machine.core.read(0x808064), 0x10F8u);
     EXPECT_EQ(machine.run(1), 1u);
-    machine.core.set_halted(false);  // it is already running
+    machine.core.set_halted(false);  // no effect, since the chip is already running
     EXPECT_EQ(machine.core.regs.pc, start + 1);
 }
 

@@ -1,4 +1,4 @@
-// Compares arithmetic with exact 128-bit integers, and conversions with the host's floats.
+// Compares arithmetic with exact 128-bit integers, and conversions with floats on this computer.
 #include "machine/chips/tms32031/floats.h"
 
 #include <gtest/gtest.h>

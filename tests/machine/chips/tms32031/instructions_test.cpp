@@ -28,7 +28,7 @@ uint32_t some_word(std::mt19937& random) {
 
 // --- Integers
 
-// The flags follow from exact results: V from signed operands, C from unsigned ones.
+// The expected flags come from exact results: V from signed operands, and C from unsigned operands.
 TEST(Tms32031Instructions, SumsAndDifferences) {
     struct Case {
         uint32_t word;
@@ -206,7 +206,8 @@ TEST(Tms32031Instructions, ConditionsAfterAComparison) {
 }
 
 TEST(Tms32031Instructions, ConditionsOfSingleFlags) {
-    // For each condition from 11 on: the flags that it tests, and whether one of them must be set.
+    // The flags that conditions 11 to 20 test. The second value is true if one of these flags must be set,
+    // and false if they must all be clear.
     constexpr std::pair<uint32_t, bool> asked[] = {
         {0, true},        {flag_v, false}, {flag_v, true},    {flag_uf, false}, {flag_uf, true},
         {flag_lv, false}, {flag_lv, true}, {flag_luf, false}, {flag_luf, true}, {flag_z | flag_uf, true}};
@@ -342,7 +343,7 @@ TEST(Tms32031Instructions, FlagsOfAProductAndASum) {
     run_one(machine, 0x8A1AC1C0);
     EXPECT_EQ(machine.r(reg_st), flag_c | flag_luf | flag_v | flag_lv);
 
-    // A product that is too large, and a sum that is not.
+    // A product that overflows, and a sum that doesn't.
     machine.core.write(Tms32031Machine::ram, ieee_to_tms(0x1p120f));
     machine.core.regs.set_real(2, {0, 1});
     machine.core.regs.set_real(3, {0, 0});
@@ -366,7 +367,8 @@ TEST(Tms32031Instructions, NumbersInAnInstruction) {
     }
 }
 
-// Integers in R0 to R7 leave the exponents alone. LDE changes only the exponent, LDM only the mantissa.
+// Writing an integer to R0 to R7 doesn't change the exponent. LDE changes only the exponent. LDM changes only
+// the mantissa.
 TEST(Tms32031Instructions, HalvesOfANumber) {
     Tms32031Machine machine;
     machine.core.regs.set_real(0, {0x12345678, 5});

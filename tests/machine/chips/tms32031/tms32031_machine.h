@@ -1,4 +1,4 @@
-// A TMS32031 on a small board: its program is in the ROM, and accesses to other memory are listed.
+// A TMS32031 with a program in ROM. Accesses to memory outside the chip and the ROM are recorded.
 #pragma once
 
 #include <cstdio>
@@ -14,8 +14,8 @@ namespace ivra {
 class Tms32031Machine : public Tms32031Bus {
 public:
     static constexpr uint32_t program_address = 0x400000;
-    static constexpr uint32_t ram = 0x809800, stack = 0x809F00;  // on the chip
-    // The address of a vector's handler, which the boot ROM's table of vectors contains.
+    static constexpr uint32_t ram = 0x809800, stack = 0x809F00;  // addresses in the chip's RAM
+    // The vectors in the boot ROM point to these handlers.
     static constexpr uint32_t handler(unsigned vector) { return program_address + 0x100 * vector; }
 
     explicit Tms32031Machine(std::initializer_list<uint32_t> program = {}) : core(*this, boot_rom()) {
@@ -44,8 +44,8 @@ public:
     void end_list(uint32_t address) override { note('e', address, 0); }
 
     std::vector<uint32_t> rom = std::vector<uint32_t>(0x5000);
-    uint32_t device = 0;   // the value of every read outside the chip and the ROM
-    std::string accesses;  // "w c00000 1f\n"
+    uint32_t device = 0;   // every read outside the chip and the ROM returns this value
+    std::string accesses;  // a line for each access, such as "w c00000 1f\n"
     Tms32031 core;
 
 private:
