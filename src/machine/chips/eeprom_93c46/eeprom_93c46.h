@@ -2,7 +2,7 @@
 // 512 bytes.
 //
 // The board calls set_pins() whenever a pin may have changed, and reads data_out(). It also calls pass() with
-// the cycles that have passed, which may be of any clock. `write_cycles` must be of the same clock.
+// the number of cycles since the last call. `write_cycles` counts the same cycles.
 #pragma once
 
 #include <algorithm>

@@ -18,7 +18,7 @@ class M68000Bus {
 public:
     virtual ~M68000Bus() = default;
 
-    // Addresses have 24 bits, and those of words are even. A long is read or written as two words.
+    // Addresses have 24 bits. Words are always at even addresses. A long is read or written as two words.
     virtual uint16_t read16(uint32_t address, M68000FunctionCode code) = 0;
     virtual uint8_t read8(uint32_t address, M68000FunctionCode code) = 0;
     virtual void write16(uint32_t address, uint16_t value, M68000FunctionCode code) = 0;
@@ -30,7 +30,8 @@ public:
     // Called by the RESET instruction.
     virtual void reset() {}
 
-    // True if the program waits in the loop at the core's idle address until something outside changes.
+    // Called when the program reaches the core's idle address. True if the program is waiting there for an
+    // interrupt or another chip.
     virtual bool idle() { return false; }
 };
 

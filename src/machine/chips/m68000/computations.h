@@ -1,4 +1,5 @@
-// Instructions that compute in the 68000's own way; m68k/computations.h has the others.
+// Computations that the 68000 does differently from the 68020. m68k/computations.h contains the shared
+// computations.
 #pragma once
 
 #include <bit>
@@ -47,7 +48,7 @@ void memory_piece(M68000Core& cpu, uint16_t opcode) {
 
 // --- Comparing
 
-// Ay is incremented after each word that is read, Ax after the whole operand.
+// Reading a long increments Ay after each word, but Ax only after the whole long.
 template <class T>
 void cmpm(M68000Core& cpu, uint16_t opcode) {
     const unsigned y_operand = operand_of(Increment, reg_y(opcode));
@@ -106,7 +107,7 @@ inline void refuse_quotient(M68000Core& cpu) {
     cpu.prefetch();
 }
 
-// The chip subtracts the divisor step by step, and the time of a step depends on its result.
+// The chip divides bit by bit. Some steps take longer than others.
 constexpr unsigned divu_cycles(uint32_t dividend, uint16_t divisor) {
     const uint32_t subtracted = divisor << 16;
     unsigned cycles = 72;

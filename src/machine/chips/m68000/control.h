@@ -13,7 +13,7 @@ using namespace m68k;
 
 // --- Branches
 
-// The distance is a byte in the opcode or, if that is 0, the word after it.
+// The distance is the opcode's low byte. If this byte is 0, the distance is in the next word instead.
 inline uint32_t branch_target(M68000Core& cpu, uint16_t opcode) {
     const uint32_t distance = static_cast<int8_t>(opcode);
     return cpu.regs.pc - 2 + (distance != 0 ? distance : extend(cpu.regs.irc));
@@ -124,7 +124,7 @@ inline void trapv(M68000Core& cpu, uint16_t) {
 
 using StatusWrite = void (*)(M68000Core&, uint16_t value);
 
-// The new mode may have other program memory, so the chip fetches the next words again.
+// The new mode may use different program memory, so the chip fetches the next words again.
 template <StatusWrite write>
 void move_to_status(M68000Core& cpu, uint16_t opcode) {
     const auto value = read_operand<uint16_t>(cpu, opcode);

@@ -10,7 +10,7 @@ using namespace m68000;
 
 namespace {
 
-// The first rows are the 68000's own. m68k/disassembly.h explains the small letters in names.
+// The first rows are only for the 68000. m68k/disassembly.h explains the small letters in names.
 constexpr M68000Instruction table[] = {
     {0xFFC0, 0x40C0, "MOVE SR,e", DataAlterable, {move_from_sr}},
     {0xFFF8, 0x4E50, "LINK.W Ay,#i", 0, {link}},

@@ -1,6 +1,6 @@
 // Motorola MC68000. Its bus accesses come in the same order as on the chip, and each takes 4 cycles.
 //
-// A board creates a core with its M68000Bus and runs it as m68k/processor.h explains.
+// A board creates a core with its M68000Bus. m68k/processor.h explains how to run the core.
 #pragma once
 
 #include <concepts>
@@ -21,17 +21,17 @@ public:
 
     // --- m68000.cpp
     void reset();
-    uint32_t step();  // runs an instruction or accepts an interrupt; returns the cycles
+    uint32_t step();  // runs an instruction or accepts an interrupt; returns how many cycles passed
     bool execute();   // runs an instruction, without interrupts or tracing; false after an address error
     bool idle() { return bus_.idle(); }
 
     M68000Registers regs{};
 
-    // --- For instructions. An instruction keeps running after an address error, but no longer accesses the
-    // bus. When it has ended, the core restores the registers from the time of the error.
+    // --- For instructions. After an address error, the instruction runs to its end, but no longer accesses
+    // the bus. The core then undoes all register changes since the error.
     using Space = m68k::Space;
 
-    void work(unsigned count) { cycles += count; }  // without using the bus
+    void work(unsigned count) { cycles += count; }  // takes time without using the bus
 
     template <std::unsigned_integral T>
     T read(uint32_t address, Space space = Space::Data);
@@ -39,7 +39,7 @@ public:
     void write(uint32_t address, T value);
     template <std::unsigned_integral T>
     void write_low_word_first(uint32_t address, T value);
-    // MOVEM reads a word more than its registers need.
+    // MOVEM reads one more word than it needs.
     void read_one_more(uint32_t address, Space space) { read<uint16_t>(address, space); }
     void push(uint32_t value) {
         regs.sp() -= 4;
@@ -72,7 +72,7 @@ public:
     }
 
     // --- addresses.cpp
-    uint32_t address_of(unsigned operand, unsigned size);  // of an operand with `size` bytes
+    uint32_t address_of(unsigned operand, unsigned size);  // `size` is the operand's size in bytes
     uint32_t jump_target(unsigned operand);
 
 private:
@@ -80,7 +80,7 @@ private:
         uint32_t address;
         Space space;
         bool write;
-        M68000Registers regs;  // as they were at the access
+        M68000Registers regs;  // the values at the time of the access
         uint64_t cycles;
     };
 

@@ -1,4 +1,4 @@
-// Instructions that move data in the 68000's own way; m68k/moves.h has the others.
+// Moves that the 68000 does differently from the 68020. m68k/moves.h contains the shared moves.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// The registers of a 68000 and what it remembers between two steps. A copy is a snapshot: it can be compared,
-// and assigned back.
+// Everything that a 68000 remembers between two steps. A copy is a snapshot, which can be compared or
+// assigned back.
 #pragma once
 
 #include <array>
@@ -14,15 +14,15 @@ inline constexpr uint16_t sr_bits = 0xA71F;  // existing bits: T, S, the interru
 
 struct M68000Registers {
     std::array<uint32_t, 16> r;  // D0 to D7, A0 to A7
-    uint32_t other_sp;           // the stack pointer of the mode that the processor is not in
+    uint32_t other_sp;           // USP in supervisor mode, SSP in user mode
     uint32_t pc;                 // address of the next fetch, 4 bytes after the opcode in `ir`
     uint16_t sr;
     uint16_t ir, irc;  // the next instruction's opcode and the word after it
     uint8_t level;     // the interrupt level that the board requests
-    // The level has risen to 7. This causes one interrupt, even if SR's interrupt mask is 7.
+    // True if an interrupt of level 7 is waiting to be accepted. SR's interrupt mask doesn't block it.
     bool nmi_pending;
-    bool stopped;  // by STOP, until an interrupt
-    bool halted;   // by a double fault, until a reset
+    bool stopped;  // waiting for an interrupt after STOP
+    bool halted;   // waiting for a reset after a double fault
 
     uint32_t& d(unsigned number) { return r[number]; }
     uint32_t& a(unsigned number) { return r[8 + number]; }

@@ -1,5 +1,5 @@
 // Bit fields: 1 to 32 consecutive bits in memory or in a data register. A field may begin at any bit. In a
-// register, it continues with bit 31 after bit 0.
+// register, it can wrap around from bit 0 to bit 31.
 #pragma once
 
 #include <bit>
@@ -14,18 +14,18 @@ using namespace m68k;
 
 struct BitField {
     uint16_t extension;
-    uint32_t offset;   // of the field's first bit
+    uint32_t offset;   // the field's first bit, counted from the operand's highest bit
     unsigned width;    // 1 to 32
-    uint32_t address;  // of the byte that holds the first bit, if the field is in memory
-    // If the field is in memory, these are the five bytes from `address` on. If it is in a register, they are
-    // the register's four bytes, rotated so that the field comes first, and then a byte that is 0.
+    uint32_t address;  // the address of the first bit's byte, if the field is in memory
+    // Five bytes that contain the field. In memory, they begin at `address`. For a register, the first four
+    // are the register's value, rotated so that the field comes first. The fifth is 0.
     uint64_t bytes;
     unsigned shift;  // how many bits of `bytes` follow the field
 
     uint32_t mask() const { return 0xFFFFFFFF >> (32 - width); }
     uint32_t value() const { return static_cast<uint32_t>(bytes >> shift) & mask(); }
     uint32_t at_top() const { return value() << (32 - width); }
-    // The data register that receives the result or, for BFINS, holds the new value.
+    // BFINS reads the new value from this data register. BFEXTU, BFEXTS and BFFFO write their result to it.
     unsigned reg() const { return extension >> 12 & 7; }
 };
 

@@ -24,7 +24,8 @@ public:
     // Called by the RESET instruction.
     virtual void reset() {}
 
-    // True if the program waits in the loop at the core's idle address until something outside changes.
+    // Called when the program reaches the core's idle address. True if the program is waiting there for an
+    // interrupt or another chip.
     virtual bool idle() { return false; }
 };
 

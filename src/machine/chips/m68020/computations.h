@@ -1,4 +1,5 @@
-// Instructions that compute in the 68020's own way; m68k/computations.h has the others.
+// Computations that the 68000 lacks or does differently. m68k/computations.h contains the shared
+// computations.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +26,7 @@ void cmpm(M68020Core& cpu, uint16_t opcode) {
     const T y = read_operand<T>(cpu, operand_of(Increment, reg_y(opcode)));
     compare(cpu, read_operand<T>(cpu, operand_of(Increment, reg_x(opcode))), y);
 }
-// CMP2 and CHK2. One comparison works for signed and unsigned bounds, because `lower` is subtracted first.
+// CMP2 and CHK2. Subtracting `lower` first makes the comparison work for both signed and unsigned bounds.
 template <class T>
 void compare_with_bounds(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
@@ -141,7 +142,7 @@ std::optional<Quotient<T>> divide(Wide dividend, T divisor, bool with_sign) {
                        static_cast<T>(minus ? -remainder : remainder)};
 }
 
-// Calls `keep` with the quotient, if there is one.
+// Calls `keep` with the result, unless the divisor is 0 or the quotient doesn't fit.
 template <class T, class Wide, class Keep>
 void divide_or_trap(M68020Core& cpu, Wide dividend, T divisor, bool with_sign, unsigned cycles, Keep keep) {
     const unsigned kept_flags = cpu.ccr() & ~(flag_v | flag_c);

@@ -37,7 +37,8 @@ inline void trapv(M68020Core& cpu, uint16_t) {
 
 // --- Branches
 
-// The distance is a byte in the opcode or, if that is 0 or -1, the word or long after it.
+// The distance is the opcode's low byte. If this byte is 0, the distance is in the next word instead. If it
+// is -1, the distance is in the next long.
 inline uint32_t branch_target(M68020Core& cpu, uint16_t opcode) {
     const uint32_t base = cpu.regs.pc, distance = extend(static_cast<uint8_t>(opcode));
     if (distance == 0) return base + extend(cpu.fetch());
@@ -118,7 +119,7 @@ inline void rte(M68020Core& cpu, uint16_t) {
         const unsigned format = pop_word(cpu) >> 12;
         cpu.regs.sp() += further_bytes(format);
         cpu.set_sr(sr);
-        // After a throwaway frame comes the real one, on the stack that the new SR selects.
+        // A throwaway frame only restores SR. The real frame is on the stack that SR now selects.
         if (format == 1 && frame < frames_in_memory) continue;
         cpu.regs.pc = return_address;
         return;
@@ -154,7 +155,7 @@ inline void nop(M68020Core&, uint16_t) {}
 
 // --- Control registers
 
-// A register that MOVEC can name, and the bits of it that exist.
+// A register that MOVEC can access. `bits` is a mask of the bits that exist.
 struct ControlRegister {
     uint16_t code;
     const char* name;
@@ -167,15 +168,15 @@ inline constexpr ControlRegister control_registers[] = {
     {0x801, "VBR", &M68020Registers::vbr},      {0x802, "CAAR", &M68020Registers::caar},
     {0x803, "MSP", &M68020Registers::msp},      {0x804, "ISP", &M68020Registers::isp},
 };
-// Null for a register that the processor does not have.
+// Null if the processor doesn't have the register.
 constexpr const ControlRegister* control_register(uint16_t extension) {
     for (const ControlRegister& candidate : control_registers)
         if (candidate.code == (extension & 0x0FFF)) return &candidate;
     return nullptr;
 }
 
-// The stack pointer in use is in A7, but MOVEC can also name it as USP, ISP or MSP. So A7 is first copied to
-// that control register. After a write to a control register, A7 is loaded from there again.
+// The current stack pointer is in A7, but MOVEC can also access it as USP, ISP or MSP. A7 is therefore copied
+// to that control register first. After a write, it is loaded from there again.
 inline void movec(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
     const ControlRegister* control = control_register(extension);

@@ -21,7 +21,8 @@ namespace {
 //   u  the register that CAS stores
 //   j  all operands of CAS2
 //
-// If a row has two names with a bar between them, the second name is for words with bit 11 set.
+// A row can have two names, separated by a bar. The second name applies if bit 11 of the word after the
+// opcode is set.
 class Disassembly68020 : public m68k::Disassembly {
 public:
     using Disassembly::Disassembly;

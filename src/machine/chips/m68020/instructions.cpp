@@ -15,7 +15,7 @@ constexpr ModeSet PcRelative = modes({PcDisplaced, PcIndexed});
 constexpr ModeSet ControlOrData = Control | modes({DataRegister});
 constexpr ModeSet ControlAlterableOrData = ControlAlterable | modes({DataRegister});
 
-// The first rows are the 68020's own. m68k/disassembly.h and disassembler.cpp explain the small letters in
+// The first rows are only for the 68020. m68k/disassembly.h and disassembler.cpp explain the small letters in
 // names.
 constexpr M68020Instruction table[] = {
     {0xFF00, 0x0C00, "CMPI.z #i,e", PcRelative, {cmpi<uint8_t>, cmpi<uint16_t>, cmpi<uint32_t>}},

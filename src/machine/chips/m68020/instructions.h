@@ -1,4 +1,4 @@
-// The table of 68020 instructions. Both execution and the disassembler use it.
+// The table of 68020 instructions, which the core and the disassembler use.
 #pragma once
 
 #include "machine/chips/m68k/instruction.h"
@@ -8,7 +8,7 @@ namespace ivra {
 class M68020Core;
 using M68020Instruction = m68k::Instruction<M68020Core>;
 
-// Returns the row ILLEGAL for unknown opcodes.
+// Returns the ILLEGAL row for unknown opcodes.
 const M68020Instruction& m68020_instruction(uint16_t opcode);
 
 const m68k::Functions<M68020Core>& m68020_functions();

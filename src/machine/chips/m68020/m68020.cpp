@@ -53,8 +53,9 @@ void M68020Core::exception(unsigned vector, uint32_t return_address, Frame frame
     spend(20);
 }
 
-// The handler runs on the interrupt stack. If M is set, the real frame goes to the master stack, and a
-// throwaway frame on the interrupt stack leads RTE to it.
+// The handler always runs on the interrupt stack. If SR's M bit is set, however, the normal frame is pushed
+// onto the master stack. An extra frame on the interrupt stack, the throwaway frame, makes RTE switch to the
+// master stack.
 void M68020Core::interrupt() {
     const unsigned level = accept_interrupt();
     const unsigned vector = bus_.acknowledge(level).value_or(m68k::vector_autovector + level);

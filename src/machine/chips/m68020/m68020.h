@@ -1,6 +1,6 @@
 // Motorola MC68020 without its caches.
 //
-// A board creates a core with its M68020Bus and runs it as m68k/processor.h explains.
+// A board creates a core with its M68020Bus. m68k/processor.h explains how to run the core.
 #pragma once
 
 #include <concepts>
@@ -21,7 +21,7 @@ public:
 
     // --- m68020.cpp
     void reset();
-    uint32_t step();  // returns the cycles. An accepted interrupt and its first instruction are one step.
+    uint32_t step();  // accepts any interrupt that is due, then runs an instruction; returns the cycles
     bool idle() { return bus_.idle(); }
 
     M68020Registers regs{};
@@ -29,9 +29,9 @@ public:
     // --- For instructions
     void spend(unsigned count) { cycles += count; }
 
-    // An access takes the same time at any address, even if it reaches the bus in several pieces.
+    // Every access takes 3 cycles, even if it is unaligned and reaches the bus in several pieces.
     template <std::unsigned_integral T>
-    T read(uint32_t address, m68k::Space = m68k::Space::Data) {  // no 68020 board tells address spaces apart
+    T read(uint32_t address, m68k::Space = m68k::Space::Data) {  // boards have only one address space
         spend(3);
         return read_pieces<T>(address);
     }
@@ -65,7 +65,7 @@ public:
     void reset_board() { bus_.reset(); }
 
     // --- addresses.cpp
-    uint32_t address_of(unsigned operand, unsigned size);  // of an operand with `size` bytes
+    uint32_t address_of(unsigned operand, unsigned size);  // `size` is the operand's size in bytes
 
     // --- Called by the instructions shared with the 68000. Only the 68000's versions do anything special.
     void work(unsigned /*cycles*/) {}  // takes no extra time, since a 68020 computes while the bus is busy
@@ -94,7 +94,7 @@ private:
     uint32_t instruction_address_ = 0;
 };
 
-// The bus takes only aligned words and longs; others are split into halves.
+// The bus only accepts aligned words and longs. Unaligned values are split into halves.
 template <std::unsigned_integral T>
 T M68020Core::read_pieces(uint32_t address) {
     address &= 0xFFFFFF;

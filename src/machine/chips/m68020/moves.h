@@ -1,4 +1,4 @@
-// Instructions that move data in the 68020's own way; m68k/moves.h has the others.
+// Moves that the 68000 lacks or does differently. m68k/moves.h contains the shared moves.
 #pragma once
 
 #include <concepts>
@@ -60,7 +60,8 @@ void link(M68020Core& cpu, uint16_t opcode) {
     sp += size;
 }
 
-// --- Comparing and swapping. If memory does not hold the expected value, the register gets the value found.
+// --- CAS and CAS2. If memory doesn't contain the expected value, the register that holds the expected value
+// is set to the value in memory.
 
 template <class T>
 void cas(M68020Core& cpu, uint16_t opcode) {

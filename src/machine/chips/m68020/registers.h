@@ -1,5 +1,5 @@
-// The registers of a 68020 and what it remembers between two instructions. A copy is a snapshot: it can be
-// compared, and assigned back.
+// Everything that a 68020 remembers between two instructions. A copy is a snapshot, which can be compared or
+// assigned back.
 #pragma once
 
 #include <array>
@@ -14,21 +14,21 @@ inline constexpr uint16_t sr_bits = 0xF71F;  // existing bits: T1, T0, S, M, int
 
 struct M68020Registers {
     std::array<uint32_t, 16> r;  // D0 to D7, A0 to A7
-    uint32_t usp, isp, msp;      // the stack pointers; the one in use is in A7
-    uint32_t pc;                 // the next word to fetch
+    uint32_t usp, isp, msp;      // saved stack pointers; the current stack pointer is in A7
+    uint32_t pc;                 // the address of the next word to fetch
     uint32_t vbr, sfc, dfc, cacr, caar;
     uint16_t sr;
-    uint8_t level;  // of the interrupt that the board asks for
-    // The level has risen to 7. This causes one interrupt, even if SR's interrupt mask is 7.
+    uint8_t level;  // the interrupt level that the board requests
+    // True if an interrupt of level 7 is waiting to be accepted. SR's interrupt mask doesn't block it.
     bool nmi_pending;
-    bool stopped;  // by STOP, until an interrupt
+    bool stopped;  // waiting for an interrupt after STOP
 
     uint32_t& d(unsigned number) { return r[number]; }
     uint32_t& a(unsigned number) { return r[8 + number]; }
     uint32_t& sp() { return r[15]; }
     // Between two instructions, this is the address of the next one.
     uint32_t instruction_address() const { return pc; }
-    // The field that keeps the current mode's stack pointer while another mode uses A7.
+    // The current mode's stack pointer is in A7. When the mode changes, A7 is saved in this field.
     uint32_t& sp_slot() {
         if (!(sr & m68020::sr_supervisor)) return usp;
         return sr & m68020::sr_master ? msp : isp;

@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// What JVS devices answer to a packet.
+// The JVS devices' answer to a packet.
 struct MieReply {
     std::vector<uint8_t> bytes;  // empty: no device answers
     uint32_t cycles = 0;         // MIE cycles until the answer begins; 0: unknown
@@ -30,13 +30,13 @@ public:
     virtual bool io_write(uint8_t /*port*/, uint8_t /*value*/) { return false; }
 
     // jvs_status() is called when the program reads the JVS line's state from port 0x91. If it returns empty,
-    // the MIE finds out the state itself. jvs_control() is called when the program writes to port 0x90, which
-    // controls the line.
+    // the MIE determines the state itself. jvs_control() is called when the program writes to port 0x90,
+    // which controls the line.
     virtual std::optional<uint8_t> jvs_status() { return {}; }
     virtual void jvs_control(uint8_t /*value*/) {}
 
-    // These functions are only called if there is no MieLine. jvs_receive() is called when a byte has left
-    // the MIE, jvs_answer() when the MIE's program has ended the packet.
+    // These functions are only called if there is no MieLine. jvs_receive() gets each byte that the MIE has
+    // sent. jvs_answer() is called at the end of the packet, and returns the devices' answer.
     virtual void jvs_receive(uint8_t /*byte*/) {}
     virtual MieReply jvs_answer() { return {}; }
 };
@@ -45,8 +45,8 @@ public:
 class MieLine {
 public:
     virtual ~MieLine() = default;
-    // Called when the MIE begins to send a byte. `time` counts from the start of the current Mie::run(), in
-    // line units (1/9,216,000,000 s).
+    // Called when the MIE begins to send a byte. `time` is the time since the current Mie::run() began, in
+    // line units of 1/9,216,000,000 s.
     virtual void push(uint8_t byte, uint64_t time) = 0;
 };
 
@@ -56,7 +56,7 @@ public:
     virtual ~MieSerialDevice() = default;
     virtual void receive(uint8_t byte) = 0;
     virtual bool has_output() const = 0;
-    virtual uint8_t take_output() = 0;  // 0 if there is none
+    virtual uint8_t take_output() = 0;  // returns 0 if there is no output
 };
 
 }  // namespace ivra

@@ -1,19 +1,19 @@
 // Sega's MIE (315-6146): a Z80 at 16 MHz with memory, parallel ports, a UART for the JVS line and a second
-// serial channel. The processors of its board access its memory and its ports through a window.
+// serial channel. The board's processors can access the MIE's memory and ports through a window.
 //
 // How to write a program for it
 //
-//   Memory   0000-07FF  ROM, where the Z80 starts. If it has more than 2 KB, it reaches up to 7FFF.
+//   Memory   0000-07FF  ROM, where the Z80 starts. A larger ROM fills all addresses up to 7FFF.
 //            7000-77FF  36 bytes that the Z80 shares with the board's processors, repeated every 64 bytes
 //            7800-7FFF  RAM
-//            8000-FFFF  RAM that belongs to the board, whose processors put programs there
+//            8000-FFFF  RAM on the board, where the board's processors put programs
 //
 //   Ports    00-07  parallel ports; the board decides what they are wired to
 //            08     directions of the parallel ports: 1 is an input. All are inputs after a reset.
-//            0F     the next of 8 analog inputs. A write starts again with the first input.
-//            10-17  the UART, like a 16550; LSR is port 15. Its clock gives 921,600 baud / divisor.
-//            30     enables interrupts with bits 0 to 5. Bit 6 lets the board have the bus.
-//            70     requests interrupts with bits 0 to 5. The UART also requests interrupt 3.
+//            0F     reads the 8 analog inputs in turn. A write starts again with the first input.
+//            10-17  the UART, which works like a 16550. LSR is port 15. The baud rate is 921,600 / divisor.
+//            30     Bits 0 to 5 enable interrupts. Bit 6 lets the board have the bus.
+//            70     Bits 0 to 5 request interrupts. The UART also requests interrupt 3.
 //                   In interrupt mode 2, interrupt n has the vector F2 + 2n.
 //            90     JVS control
 //            91     JVS state: 8E if every device has an address, 8C if not, 8D if there is no device
@@ -63,16 +63,17 @@ public:
     static constexpr uint64_t cycle = line_clock / clock;  // in line units
     static constexpr uint32_t shared_bytes = 0x8000;
 
-    // The board owns both memories.
+    // `rom` and `shared_memory` must outlive the MIE.
     Mie(MieHost& host, std::span<const uint8_t> rom, std::span<uint8_t> shared_memory);
 
-    // The chip at the other end of the JVS line. If there is none, the MIE passes JVS packets to its MieHost.
+    // Connects the chip at the other end of the JVS line. Without such a chip, the MIE passes JVS packets to
+    // its MieHost.
     void set_line(MieLine* line) { line_ = line; }
     void set_serial_device(MieSerialDevice* device) { serial_device_ = device; }
 
     // --- mie.cpp
     void reset();
-    uint32_t run(uint32_t cycles);  // returns the cycles run, including all of the last instruction
+    uint32_t run(uint32_t cycles);  // returns how many cycles passed, which can be slightly more
     uint64_t line_time() const { return (cycles_ - run_begin_) * cycle; }  // since the current run() began
     bool skips_idle_rounds = true;
     // Set this if the board calls inputs_changed() whenever an input of a parallel port changes.
@@ -98,9 +99,8 @@ public:
     uint8_t latch(unsigned port) const { return regs_.latches[port]; }
 
     // --- trace.cpp
-    // Begins a trace in `file`. It lists all accesses that the board's processors make through the window.
-    // Once the Z80 reaches `start`, it also lists the Z80's accesses during the next `instructions`
-    // instructions.
+    // Begins a trace in `file`. The trace lists all accesses by the board's processors. When the Z80 first
+    // reaches `start`, the trace also lists its accesses during the next `instructions` instructions.
     void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 
@@ -111,9 +111,9 @@ public:
     }
 
 private:
-    static constexpr uint8_t bus_request = 0x40;  // a bit of port 30: the board may have the bus
+    static constexpr uint8_t bus_request = 0x40;  // the bit of port 30 that lets the board have the bus
 
-    // What a reset clears.
+    // The state that a reset clears.
     struct Registers {
         std::array<uint8_t, 36> storage{};  // at 7000
         std::array<uint8_t, 8> latches{};

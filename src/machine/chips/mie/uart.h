@@ -20,13 +20,12 @@ public:
     bool interrupt() const;
 
     void receive(uint8_t byte);  // the byte is lost if the buffer is full
-    // `in` is the delay before the reply begins to arrive. If the delay is unknown, pass 0: the UART then
-    // waits for as long as one byte takes.
+    // Makes `reply` arrive after the delay `in`. If the delay is unknown, pass 0. The UART then waits for as
+    // long as one byte takes.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
-    // Lets `time` pass. `begin` is the time since Mie::run() was called. `line` gets each byte when the UART
-    // begins to send it. If `line` is null, `host` gets each byte when it has been sent. Returns true if a
-    // byte was sent or received.
+    // Lets `time` pass. Returns true if a byte was sent or received. Sent bytes go to `line`, or to `host` if
+    // `line` is null. `begin` is how much time has already passed in the current Mie::run().
     bool pass(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
         const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, begin, line, host);
         const bool received = reply_position_ != reply_length_ && take_reply(time);
@@ -67,7 +66,7 @@ private:
 
     std::array<uint8_t, 16> fifo_{};
     uint8_t sending_ = 0;      // bytes in the FIFO
-    uint32_t shift_time_ = 0;  // until shift_byte_ has left; 0: no byte is leaving
+    uint32_t shift_time_ = 0;  // the time until shift_byte_ has been sent, or 0 if no byte is being sent
     uint8_t shift_byte_ = 0;
     bool transmitter_ready_ = false;  // the transmitter asks for an interrupt
 
@@ -78,7 +77,7 @@ private:
     std::array<uint8_t, 512> reply_{};  // the reply that is arriving
     uint32_t reply_position_ = 0;
     uint32_t reply_length_ = 0;
-    uint32_t reply_time_ = 0;  // until its next byte arrives
+    uint32_t reply_time_ = 0;  // the time until the next byte of the reply arrives
 };
 
 }  // namespace ivra

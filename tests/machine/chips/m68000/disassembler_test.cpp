@@ -1,4 +1,4 @@
-// Compares the text of every opcode with another disassembler's. This also checks which opcodes exist.
+// Compares the text of every opcode with the output of objdump. This also checks which opcodes exist.
 #include "machine/chips/m68000/disassembler.h"
 
 #include <gtest/gtest.h>
@@ -80,8 +80,8 @@ std::string plain_numbers(const std::string& text) {
     return result;
 }
 
-// True if both texts are the same instruction, such as "add.w d0,d1" and "addw d0,d1". The size may be
-// missing from instructions that have only one.
+// True if both texts mean the same instruction, such as "add.w d0,d1" and "addw d0,d1". `ours` has no size if
+// the instruction exists in only one size.
 bool same(const std::string& ours, const std::string& theirs) {
     const std::string name = ours.substr(0, ours.find(' ')), operands = ours.substr(name.size());
     std::string their_name = theirs.substr(0, theirs.find(' '));
@@ -116,8 +116,8 @@ TEST(M68000Disassembler, AgreesWithObjdump) {
         const auto ours = plain_numbers(
             m68000_disassemble(std::span(code).subspan(address, bytes_each), static_cast<uint32_t>(address))
                 .text);
-        // Objdump also knows the instructions of coprocessors, a SUBQ.B of address registers, and an
-        // instruction of a later processor.
+        // Objdump also knows coprocessor instructions, SUBQ.B with an address register, and an instruction of
+        // a later processor.
         const size_t opcode = address / bytes_each;
         const bool beyond_68000 = opcode >= 0xF000 || (opcode & 0xF1F8) == 0x5108 || opcode == 0x4AFD;
         const bool unknown = ours == "illegal" || ours.starts_with("line ");

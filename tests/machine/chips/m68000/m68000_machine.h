@@ -1,4 +1,4 @@
-// A small machine for tests of the 68000: 64 KB of memory, and a list of what reaches the bus.
+// A small machine for tests of the 68000, with 64 KB of memory and a list of all bus accesses.
 #pragma once
 
 #include <array>
@@ -17,7 +17,7 @@ class M68000Machine : public M68000Bus {
 public:
     static constexpr uint32_t start = 0x1000, stack = 0x8000;
 
-    // The handler of vector n is at 0x2000 + 16 n, and is a STOP #0x2700.
+    // Every vector has its own handler, which consists of STOP #0x2700.
     explicit M68000Machine(std::initializer_list<uint16_t> program = {}) {
         put(0, {0, stack, 0, start});
         for (unsigned vector = 2; vector < 256; ++vector) {
@@ -65,7 +65,7 @@ public:
     bool idle() override { return waits; }
 
     std::array<uint8_t, 0x10000> memory{};
-    std::string accesses;           // "r6:1000 w5:7ffe ", with function codes
+    std::string accesses;           // "r6:1000 " is a read at 0x1000 with function code 6
     std::optional<uint8_t> answer;  // what acknowledge() returns
     std::function<void(uint32_t address)> on_write;
     int resets = 0;

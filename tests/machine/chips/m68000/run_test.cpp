@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t start = M68000Machine::start;
 
-// The shortest and longest times, which the random numbers of the step tests hardly ever cause.
+// Tests the shortest and longest times, which hardly ever occur with the random numbers of the step tests.
 TEST(M68000Run, TimesOfTheExtremes) {
     struct Case {
         const char* name;
@@ -85,7 +85,7 @@ TEST(M68000Run, EndsWithTheInstructionThatReachesTheEnd) {
 }
 
 TEST(M68000Run, SkipsALoopThatWaits) {
-    // again: TST.B (A0); BEQ again: rounds of 18 cycles
+    // again: TST.B (A0); BEQ again. Each round takes 18 cycles.
     M68000Machine machine{0x4A10, 0x67FC, 0x4E71};
     M68000Core& core = machine.core;
     core.regs.a(0) = 0x3000;

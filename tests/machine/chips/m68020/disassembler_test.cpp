@@ -18,7 +18,7 @@ namespace {
 
 constexpr size_t bytes_each = 32;
 
-// Every opcode, each followed by copies of the same word.
+// Every opcode, followed by copies of `word`.
 std::vector<uint8_t> every_instruction(uint16_t word) {
     std::vector<uint8_t> code(0x10000 * bytes_each);
     for (size_t at = 0; at < code.size(); at += 2) store_be<uint16_t>(&code[at], word);
@@ -31,8 +31,8 @@ std::string text_at(std::span<const uint8_t> code, size_t at) {
     return m68020_disassemble(code.subspan(at), static_cast<uint32_t>(at)).text;
 }
 
-// True if the assembler turns `text` back into this opcode. It doesn't for "ADD #1,D0", for example, which
-// becomes the opcode of ADDI.
+// True if the assembler turns `text` back into this opcode. False if it chooses another opcode, such as ADDI
+// for "ADD #1,D0".
 bool can_be_written(uint16_t opcode, const std::string& text) {
     const bool long_branch = (opcode & 0xF0FF) == 0x60FF, btst_immediate = (opcode & 0xF1FF) == 0x013C;
     const bool unknown_register = text.starts_with("movec") && text.find("0x") != text.npos;

@@ -95,7 +95,7 @@ TEST(M68020Interrupts, AreTakenAboveTheMask) {
     struct Case {
         uint8_t level;
         uint16_t sr;
-        unsigned taken;  // the level that is taken; 0: none
+        unsigned taken;  // the level of the accepted interrupt, or 0
     };
     for (const Case& c : {Case{2, 0x2200, 0}, Case{3, 0x2200, 3}, Case{7, 0x2000, 7}, Case{7, 0x2700, 7}}) {
         M68020Machine machine({0x4E71});

@@ -33,7 +33,7 @@ constexpr uint16_t count_up = 0x528E;
 constexpr uint32_t refused = 0xFFFFFFFF;
 
 using Memory = std::array<uint8_t, memory_size>;
-using Longs = std::array<uint32_t, 18>;  // D0 to A7, condition codes and, after a run, the memory's checksum
+using Longs = std::array<uint32_t, 18>;  // D0 to A7, condition codes, and the memory's checksum after a run
 
 struct Case {
     Longs start;
@@ -170,8 +170,8 @@ private:
     std::mt19937 random_{1};
 };
 
-// True if the witness doesn't have the instruction, or may crash. It crashes when it divides the most
-// negative number by -1.
+// True if the witness, the other emulator, lacks the instruction or may crash. Dividing the most negative
+// number by -1 makes it crash.
 bool beyond_witness(const Case& test) {
     const std::string text = test.text();
     const auto is = [&](auto... names) { return (text.starts_with(names) || ...); };
@@ -179,24 +179,24 @@ bool beyond_witness(const Case& test) {
            (is("divs") && std::ranges::count(test.start.begin(), test.start.begin() + 8, 0x80000000) != 0);
 }
 
-// True if the witness is wrong, or the manual leaves the result open.
+// True if the results may differ, because the witness is wrong or the manual doesn't define the result.
 bool excused(const Cases& cases, const Case& test, const Longs& end, const Longs& witness_end) {
     const std::string text = test.text();
     const auto is = [&](auto... names) { return (text.starts_with(names) || ...); };
     const auto has = [&](const char* part) { return text.find(part) != text.npos; };
 
-    // In these instructions on bytes, the witness moves A7 by one instead of two.
+    // For these byte instructions, the witness changes A7 by 1 instead of 2.
     if (is("tas", "cas.b", "addx.b", "subx.b", "abcd", "sbcd") && (has("(a7)+") || has("-(a7)"))) return true;
     // The witness gets the sign wrong when it shifts a word in memory.
     if (is("asr ") && !is("asr.") && (end[16] & flag_n)) return true;
     if (is("lsr ") && (witness_end[16] & flag_n)) return true;
     if (is("asl ") && (end[16] & flag_v)) return true;
-    // In these cases, the instruction uses one register for two things.
+    // Here, the instruction uses the same register for two purposes.
     if (is("link.w a7", "link.l a7", "unlk a7")) return true;
     if (is("cas2")) return (test.word(1) & 7) == (test.word(2) & 7);
     if (is("mulu.l", "muls.l")) return (test.word(1) & 0x0400) && (test.word(1) & 7) == test.word(1) >> 12;
     if (is("movem") && has(",-(")) return test.word(1) >> (7 - (test.word(0) & 7)) & 1;
-    // The manual leaves the result open for digits above 9.
+    // The manual doesn't define the result for digits above 9.
     const unsigned x = test.word(0) >> 9 & 7, y = test.word(0) & 7, before = test.word(0) & 8 ? 4 << 3 : 0;
     if (is("nbcd")) return !cases.has_digits(test, test.word(0));
     if (is("abcd", "sbcd"))
@@ -222,7 +222,7 @@ std::string lines_of(const Longs& longs) {
 }
 
 struct Trial {
-    std::string name;  // of the instruction, from its row in the table
+    std::string name;  // the instruction's name in the table
     Case test;
     Longs end;
 };

@@ -73,7 +73,7 @@ take:   in a,(0x10)
         return code;
     }
 
-    // Sends a packet and returns the answer; run() lets the board run for a while.
+    // Sends a packet and returns the answer. `run` must let the board run for a while.
     template <class Run>
     static std::vector<uint8_t> exchange(std::span<uint8_t> shared, std::span<const uint8_t> packet,
                                          Run run) {
