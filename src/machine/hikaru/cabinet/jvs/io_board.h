@@ -1,5 +1,5 @@
-// A JVS I/O board, imitated at the level of its commands. All models share this code, and differ only in
-// their JvsModel.
+// A JVS I/O board, emulated by answering the game's commands. All models share this code. JvsModel describes
+// how they differ.
 #pragma once
 
 #include <array>
@@ -32,27 +32,27 @@ enum class JvsCommand : uint8_t {
 };
 
 struct JvsModel {
-    std::string_view name;      // as the games list writes it
-    std::string_view identity;  // as the board sends it
+    std::string_view name;      // the name in the games list, such as "837-13551"
+    std::string_view identity;  // the board's answer to the Identity command
     std::array<uint8_t, 16> features;
 
     uint8_t system_mask;   // a bit for each system switch that the board has
     uint16_t switch_mask;  // a bit for each switch that the board has per player
-    // A request for switches gives a number of players and a number of bytes per player. If this is true, the
-    // board refuses requests in which only one of these numbers is 0.
+    // True if the board refuses a Switches request for 0 players or for 0 bytes per player. If both numbers
+    // are 0, the board accepts the request.
     bool asks_for_whole_switches;
 
     uint8_t most_output_bytes;
     uint8_t output_mask;
-    // What the board does after refusing SetOutputs. True: skips the command's data. False: runs this data as
-    // further commands.
+    // True if the board skips the data of a SetOutputs command that it has refused. Otherwise, it runs the
+    // data as further commands.
     bool skips_refused_outputs;
 
-    bool any_coin_slot;  // every slot number above 1 means the second slot
+    bool any_coin_slot;  // true if every slot number above 1 means the second slot
     bool answers_broadcasts;
 
-    // Delays before the answer, in cycles of the MIE. If all are 0, the delay is as long as one byte on the
-    // line.
+    // Delays before the answer, in cycles of the MIE. If all are 0, the answer is delayed by the time of one
+    // byte on the line.
     uint32_t (*command_cycles)(std::span<const uint8_t> command, JvsResult result);
     uint32_t packet_cycles, cycles_per_received_byte, cycles_per_sent_byte;
     uint32_t bad_packet_cycles;

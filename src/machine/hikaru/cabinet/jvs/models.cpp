@@ -9,7 +9,7 @@ uint32_t no_time(std::span<const uint8_t>, JvsResult) {
     return 0;
 }
 
-// The cycles that the 837-13741 takes for a command.
+// How many cycles the 837-13741 needs for a command.
 uint32_t control_bd2_time(std::span<const uint8_t> command, JvsResult result) {
     constexpr uint32_t unknown = 483;
     if (result == JvsResult::Unknown) return unknown;

@@ -29,7 +29,7 @@ void NetBoard837_13404::reset() {
     update_level();
 }
 
-// Called when the 68000 leaves its reset.
+// Called when the 68000 comes out of reset.
 void NetBoard837_13404::start() {
     waiting_.clear();
     const uint64_t now = time();
@@ -97,7 +97,7 @@ void NetBoard837_13404::update_level() {
     idle_loop_finder_.disturb();
 }
 
-// --- The timer. It fires once per period, and the program chooses when.
+// --- The timer. It fires once per period, after a delay that the program sets.
 
 void NetBoard837_13404::schedule_timer() {
     const uint64_t delay = (timer_delay_ & 0x7FFF) * 5u;
@@ -154,7 +154,7 @@ void NetBoard837_13404::take_arrivals() {
     arrivals_.erase(arrivals_.begin(), under_way);
 }
 
-// Called when the 68000 is ready for a frame. The frame may have arrived a little earlier.
+// Called when the 68000 is ready for a frame. If frames are already waiting, the 68000 gets the oldest one.
 void NetBoard837_13404::arm() {
     armed_ = true;
     drop_old_frames();

@@ -5,8 +5,8 @@
 //
 //     NetBoard837_13404 board;
 //     board.link = &cable;                        // where its frames go
-//     board.window_write(0x20000, 4, 0x0000);     // the SH-4s put a program into the RAM,
-//     board.window_write(0x10180, 4, 1);          // and start it
+//     board.window_write(0x20000, 4, 0x0000);     // the SH-4s write a program into the RAM
+//     board.window_write(0x10180, 4, 1);          // the SH-4s start the program
 //     board.run(now);
 //     board.deliver(frame, delay);                // a frame arrives
 #pragma once
@@ -35,21 +35,21 @@ public:
 
     // --- board.cpp
     void reset();              // doesn't reset the time
-    void run(uint64_t until);  // the last instruction may end later
-    // The frame arrives `delay` cycles after `frame.end`, but never before an earlier frame.
+    void run(uint64_t until);  // the last instruction may end after `until`
+    // The frame arrives `delay` cycles after `frame.end`, but never overtakes an earlier frame.
     void deliver(NetFrame frame, uint64_t delay);
 
     uint64_t time() const { return core_.cycles; }
     uint64_t next_event() const;
-    // True if the program did more in the last run than read its memory. The SH-4s may then be waiting for an
-    // answer, so the next run should follow soon.
+    // True if the program wrote anything or read a register during the last run(). The SH-4s may be waiting
+    // for the program's answer, so run the board again soon.
     bool is_busy() const { return busy_; }
 
     struct Counters {
         uint64_t sent = 0, received = 0;
-        uint64_t waited = 0;         // because the 68000 was not ready
-        uint64_t lost_in_reset = 0;  // while no program ran
-        uint64_t lost_waiting = 0;   // after waiting too long, or because too many frames were under way
+        uint64_t waited = 0;         // frames that arrived before the 68000 was ready for them
+        uint64_t lost_in_reset = 0;  // frames that arrived while the 68000 was in reset
+        uint64_t lost_waiting = 0;   // frames that waited too long, or came while too many were under way
     };
     const Counters& counters() const { return counters_; }
 
@@ -79,7 +79,7 @@ private:
     static constexpr uint64_t never = ~uint64_t{0};
     static constexpr uint64_t timer_period = 0x28000;
     static constexpr uint64_t longest_wait = 10'000;  // how long a frame waits for the 68000
-    static constexpr size_t most_frames = 1024;       // under way, or waiting
+    static constexpr size_t most_frames = 1024;       // the most frames that can be under way at a time
 
     struct TimedFrame {
         std::vector<uint8_t> bytes;
@@ -132,19 +132,19 @@ private:
     Memory ram_;
     std::array<Memory, 2> banks_;
     uint32_t bank_;                            // the number of the 68000's bank
-    std::array<uint8_t, 256> comm_registers_;  // the 68000's, as last written
+    std::array<uint8_t, 256> comm_registers_;  // what the 68000 last wrote to its registers
     std::array<uint16_t, 128> host_registers_;
     std::array<uint16_t, 2> mailboxes_;
     uint16_t control_;  // has no effect
-    uint32_t pending_;  // interrupts
+    uint32_t pending_;  // the interrupts that are requested, one bit each
 
     uint16_t receive_address_, receive_limit_, send_address_, send_length_;
-    bool armed_;         // the 68000 is ready for the next frame, which then goes into the bank at once
-    uint64_t send_end_;  // when the frame that is being sent ends; `never` if there is none
+    bool armed_;         // true if the 68000 is ready for the next frame
+    uint64_t send_end_;  // the time when the current frame ends; `never` if no frame is being sent
 
-    // The timer fires once per period.
-    uint16_t timer_delay_;  // bits 0 to 14: when it fires within the period, in units of 5 cycles
-    bool timer_fired_;      // true if it has fired since its last restart
+    // The timer fires once per period, after a delay.
+    uint16_t timer_delay_;               // bits 0 to 14: the delay in units of 5 cycles
+    bool timer_fired_;                   // true if the timer has fired since its last restart
     uint64_t timer_base_, timer_event_;  // when the first period began, and when the timer fires next
 
     std::vector<TimedFrame> arrivals_, waiting_;  // under way, and waiting for the 68000; the oldest first
@@ -153,8 +153,7 @@ private:
 
 template <class Visitor>
 void NetBoard837_13404::visit_state(Visitor& v) {
-    // Only the board's time is saved in full. All other times are saved as differences from it, so that a
-    // state with impossible times can be refused.
+    // Saves times relative to the board's time, so that range() can refuse impossible times.
     bool sending = send_end_ != never;
     uint64_t send_left = sending ? send_end_ - time() : 0;
     uint64_t timer_age = time() - timer_base_, timer_left = timer_event_ - time();
@@ -186,7 +185,7 @@ void NetBoard837_13404::TimedFrame::visit_state(Visitor& v) {
     time = static_cast<uint64_t>(from_now);
 }
 
-// Saves times as differences from the board's time, so that a state with impossible times can be refused.
+// Saves the frames' times relative to the board's time, so that range() can refuse impossible times.
 template <class Visitor>
 void NetBoard837_13404::visit_frames(Visitor& v) {
     shift_frames(0 - time());

@@ -1,4 +1,4 @@
-// What the 68000 and the SH-4s see of the board, and of each other.
+// The network board's memory and registers, as the 68000 and the SH-4s see them.
 #include "base/bytes.h"
 #include "machine/hikaru/cabinet/network/board.h"
 
@@ -6,7 +6,7 @@ namespace ivra::hikaru {
 
 namespace {
 
-// Bits 18 and 19 of the 68000's addresses.
+// The areas of the 68000's address space. Bits 18 and 19 of an address select the area.
 enum Area : uint32_t { Ram, Control, Bank, CommRegisters };
 
 Area area_of(uint32_t address) {

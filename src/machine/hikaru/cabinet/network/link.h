@@ -1,6 +1,6 @@
-// A Hikaru's network board, if it has one, and its link to other cabinets. In a ring, frames go to the next
-// cabinet, and the board runs on a thread of its own. If the board is linked to itself, its frames come back
-// to it, and it follows the SH-4s' time.
+// A Hikaru's network board, which is optional, and its link to other cabinets. In a ring, the board sends
+// frames to the next cabinet and runs on its own thread. In a loop, the board receives its own frames and
+// keeps in step with the SH-4s.
 #pragma once
 
 #include <cstdint>
@@ -32,7 +32,7 @@ private:
 
 struct NetworkLinkSetup {
     std::string game;
-    uint32_t cabinets = 0;  // how many the ring has
+    uint32_t cabinets = 0;  // the number of cabinets in the ring
     NetLinkSettings settings = {};
     uint32_t sh4_clock = 200'000'000;  // Hz
     bool skips_idle_loops = true;
@@ -40,7 +40,7 @@ struct NetworkLinkSetup {
 
 class NetworkLink {
 public:
-    // If the link cannot be opened, prints an error line, and the cabinet has no network board.
+    // Prints an error line if the link cannot be opened. The cabinet then has no network board.
     explicit NetworkLink(const NetworkLinkSetup& setup);
     ~NetworkLink();
 
@@ -52,15 +52,15 @@ public:
     void pass(uint32_t sh4_cycles);  // the board catches up when it is next accessed
     void catch_up() const { hold_board(); }
 
-    // --- Only with a board
+    // --- Call these only if has_board() is true
     void reset();
     uint32_t read(uint32_t offset, unsigned size);
     void write(uint32_t offset, unsigned size, uint32_t value);
     NetBoard837_13404::Counters counters() const;
     std::vector<uint8_t> board_state() const;
 
-    // Saves or loads the network board's items in a state. A link without a board saves none, and skips them
-    // when loading. Must not be called for a ring.
+    // Saves or loads the network board. If this cabinet has no network board, saves nothing, and ignores the
+    // network board in a loaded state. Do not call this for a board in a ring.
     bool list_state(StateFile& state);
     template <class Visitor>
     void visit_state(Visitor& v);  // 197,288 bytes

@@ -9,10 +9,10 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Pauses between two runs of the board. The shorter one is for a program that exchanges data with the SH-4s.
+// Pauses between two runs of the board. The short pause is for a program that exchanges data with the SH-4s.
 constexpr auto busy_wait = 100us, quiet_wait = 250us;
 
-// A board that is behind, because Ivra was stopped, catches up in steps of this many cycles.
+// The most cycles that the board runs in one step. Between two steps, other threads can access the board.
 constexpr uint64_t longest_step = 1000;
 
 }  // namespace
@@ -48,8 +48,8 @@ void NetBoardRunner::stop() {
     if (thread_.joinable()) thread_.join();
 }
 
-// A waiting thread holds board_queue_ and so gets the board next. Otherwise, the board's own thread would
-// often lock it again before the waiting thread is awake.
+// A thread that waits for the board holds board_queue_, so no other thread can overtake it. Otherwise, the
+// board's own thread would often lock board_lock_ again before the waiting thread wakes up.
 std::unique_lock<std::mutex> NetBoardRunner::hold_board() {
     const std::lock_guard next(board_queue_);
     return std::unique_lock(board_lock_);
@@ -88,7 +88,7 @@ void NetBoardRunner::translate_times(Arrival& arrival) {
     frame.end = frame.start + duration;
 }
 
-// Delivers a frame. If the frame should already have started, it is delayed and starts now.
+// Delivers a frame. If its start time has already passed, the frame starts now.
 void NetBoardRunner::deliver(NetFrame frame) {
     const uint64_t late = std::max(board_.time(), frame.start) - frame.start;
     board_.deliver(std::move(frame), late);
@@ -106,7 +106,7 @@ NetBoardRunner::Clock::time_point NetBoardRunner::run_board(std::vector<Arrival>
     return std::min(wait, host_time(board_.next_event()));
 }
 
-// --- Two clocks
+// --- Conversion between the board's clock and this computer's clock
 
 uint64_t NetBoardRunner::board_time(Clock::time_point time) const {
     return start_time_ + static_cast<uint64_t>(std::chrono::duration_cast<BoardTime>(time - start_).count());

@@ -1,6 +1,6 @@
-// Runs the network board of a cabinet in a ring, on a thread of its own. The board follows this computer's
-// clock. Frames from the previous cabinet, which has a clock of its own, are delivered when they would have
-// arrived over a real cable.
+// Runs a network board in a ring of cabinets. The board has its own thread, and its speed follows this
+// computer's clock. Frames from the previous cabinet are delivered when they would have arrived over a real
+// cable.
 #pragma once
 
 #include <chrono>
@@ -15,13 +15,14 @@
 
 namespace ivra::hikaru {
 
-// Estimates the offset between another board's clock and this one's, from the frames that arrived fastest.
+// Converts times from the previous cabinet's clock to this board's clock. The fastest frames show the offset
+// between the two clocks.
 class SenderClock {
 public:
     static constexpr uint64_t longest_delay = 2000;
 
-    // Returns when a frame begins on this board's clock. Frames that arrive early are held back, by up to
-    // `longest_delay`, so that the intervals between frames stay as they were on the sender's clock.
+    // Returns a frame's start time on this board's clock. Early frames are held back by up to
+    // `longest_delay`, so that the intervals between frames stay as the sender made them.
     uint64_t begin_of(uint64_t start, uint64_t arrived);
 
 private:

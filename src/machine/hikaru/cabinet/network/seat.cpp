@@ -9,7 +9,7 @@ namespace ivra::hikaru {
 
 namespace {
 
-// Offsets in the backup RAM: the settings' check word and size, then the settings, then a copy of them.
+// Offsets in the backup RAM. The game's settings begin at `first_byte`. A copy of the settings follows them.
 constexpr size_t check_word = 1020, size_word = 1022, first_byte = 1024;
 
 // The game's settings; empty if they are missing or damaged.

@@ -1,4 +1,4 @@
-// The seat: which of the linked cabinets a game runs on. Games keep it among their own settings.
+// Each linked cabinet has a number, its seat. The game stores the seat in its own settings.
 #pragma once
 
 #include <cstdint>
@@ -15,11 +15,11 @@ struct SeatMemories {
     std::span<uint8_t> backup_ram;
 };
 
-// The cabinet's seat, from 1 on. 0: the cabinet keeps the seat that it had.
+// The cabinet's seat, counted from 1. Returns 0 if the seat in the game's settings should stay as it is.
 unsigned seat_number(const NetLinkSettings& link);
 
-// Writes the seat into the game's settings, and logs it. Seats are counted from 1. False, with nothing
-// changed, if the game has not written its settings yet, or if they hold no seat.
+// Writes `seat`, counted from 1, into the game's settings and prints it. Returns false and changes nothing if
+// the game has not written its settings yet, or if they have no place for a seat.
 bool write_seat(const LinkSeat& place, unsigned seat, SeatMemories memories);
 
 // True if the game has completely written its settings and their copy.

@@ -14,7 +14,7 @@ using Bytes = std::vector<uint8_t>;
 
 constexpr uint32_t mailbox_a = 0x10110, mailbox_b = 0x10114;
 
-// A board that hands its frames to the test.
+// A network board with a list of the frames that it has sent.
 struct Machine : NetLink {
     explicit Machine(const NetSteps& steps, bool skips = true) : board(skips) {
         board.link = this;
@@ -25,7 +25,7 @@ struct Machine : NetLink {
                           [&](uint32_t offset, uint32_t value) { board.window_write(offset, 4, value); });
     }
     void send(NetFrame frame) override { sent.push_back(std::move(frame)); }
-    // Delivers a frame whose last bit was sent just now.
+    // Delivers a frame that ends now. The board receives it `delay` cycles later.
     void deliver(const Bytes& bytes, uint64_t delay = 0) { board.deliver({bytes, 0, board.time()}, delay); }
     void run(uint64_t time) { board.run(board.time() + time); }
     uint32_t ram(uint32_t address) const { return board.window_read(0x20000 + 2 * address, 4); }
@@ -65,7 +65,7 @@ TEST(NetworkBoard, TellsWhenAFrameHasLeft) {
 TEST(NetworkBoard, TakesFramesWhenItIsReady) {
     Bytes frame(600);
     for (size_t i = 0; i < frame.size(); ++i) frame[i] = static_cast<uint8_t>(i);
-    // The program shows its bank to the SH-4s when it has the frame.
+    // After receiving a frame, the program swaps the banks, so that the SH-4s can read the frame.
     Machine machine(net_receive(0xFF, 2) + NetSteps{{WaitFor, net_received_count, 1}, {Write16, 0x40000, 1}});
     machine.run(soon);
     machine.deliver(frame, 100);
@@ -106,7 +106,7 @@ TEST(NetworkBoard, TimerFiresOnceAPeriod) {
     struct Case {
         NetSteps steps;
         uint64_t time;
-        uint32_t count;  // of timer interrupts, including the one at the start
+        uint32_t count;  // the number of timer interrupts; the first comes at the start
     };
     // A restart begins a new period. It also causes an interrupt at once if the timer has not fired since it
     // was last started.
@@ -175,7 +175,8 @@ NetSteps busy_steps() {
     return steps;
 }
 
-// Compares two boards. Only the first one skips idle loops, and it is often reset and restored from a state.
+// `quick` skips idle loops, and `plain` does not. From time to time, `quick` is also reset and loads a state
+// of `plain`.
 TEST(NetworkBoard, SkippingAndStatesChangeNothing) {
     std::minstd_rand random;
     Machine quick(busy_steps()), plain(busy_steps(), false);

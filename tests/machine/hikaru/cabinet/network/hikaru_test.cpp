@@ -1,4 +1,4 @@
-// The network board as a part of the Hikaru: with the SH-4s, the player's settings and states.
+// Tests the network board within a whole Hikaru.
 #include <gtest/gtest.h>
 
 #include "base/state_file.h"
@@ -11,7 +11,7 @@ namespace {
 
 using enum Step::Kind;
 
-// Where the master sees the network board's window, with bank 0E chosen.
+// The network board's window in the master SH-4's address space. The master must select bank 0E first.
 constexpr uint32_t window = 0xA2000000;
 
 Options with_link(NetBoardMode board, uint16_t port = 1) {
@@ -21,8 +21,8 @@ Options with_link(NetBoardMode board, uint16_t port = 1) {
     return options;
 }
 
-// The master's script. It starts a program on the network board, which sends a frame to itself. The script
-// then waits until the board has received the frame.
+// The master SH-4 starts a program on the network board. This program makes the board send a frame to itself.
+// The master then waits until the frame has arrived.
 Script send_in_a_loop() {
     Script script = {{Write8, 0xA400001A, 0x0E}};
     const NetSteps steps =
@@ -65,12 +65,12 @@ TEST(NetworkBoard, TravelsInAState) {
     EXPECT_EQ(with.board.network_board_state(), other.board.network_board_state());
 
     save(without);
-    EXPECT_TRUE(load(other));  // restarts the network board, which the state lacks
+    EXPECT_TRUE(load(other));  // the state has no network board, so the board restarts
     EXPECT_EQ(other.board.network_board_state()[0x30292], 0);
 }
 
 TEST(NetworkBoard, SeatIsTakenWhenTheGameHasSettings) {
-    Game game = scripted_game({{Write32, 0xA0C003FC, 0x00038AD1},  // "abc" and its copy
+    Game game = scripted_game({{Write32, 0xA0C003FC, 0x00038AD1},  // the settings "abc" with their copy
                                {Write32, 0xA0C00400, 0x61636261},
                                {Write16, 0xA0C00404, 0x6362}});
     game.link_seat = {.in = SeatStore::Backup, .byte = 1, .first = 1};

@@ -23,8 +23,8 @@ TEST(SenderClock, KeepsTheTimesBetweenFrames) {
     EXPECT_EQ(clock.begin_of(200'000, apart + 205'000), apart + 205'000);
     EXPECT_EQ(clock.begin_of(201'000, apart + 201'000), apart + 201'000);
 
-    // If half of the frames are late by 700 cycles, the other frames are held back by 700 cycles, too. The
-    // limit is longest_delay.
+    // If half of the frames are 700 cycles late, the other frames are held back by 700 cycles. No frame is
+    // held back by more than longest_delay.
     SenderClock shaky;
     for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(1000 * i, apart + 1000 * i + i % 2 * 700);
     EXPECT_EQ(shaky.begin_of(0, apart), apart + 700);
@@ -66,7 +66,7 @@ TEST(NetworkLink, LoopBringsFramesBackInTheBoardsOwnTime) {
     EXPECT_EQ(link.counters().received, 1u);
 }
 
-// Two boards on threads of their own, each with a clock of its own.
+// Each of the two boards has its own thread and its own clock.
 TEST(NetworkLink, RingBringsFramesToTheOtherCabinet) {
     const uint16_t first_port = free_port(), second_port = free_port();
     const auto address = [](uint16_t port) { return "127.0.0.1:" + std::to_string(port); };
@@ -80,7 +80,8 @@ TEST(NetworkLink, RingBringsFramesToTheOtherCabinet) {
     for (auto* const way : {&first, &second}) {
         NetworkLink& other = way == &first ? second : first;
         start(other, show_next_frame);
-        wait_until([&] { return other.read(0x20000 + 2 * net_timer_count, 4) != 0; });  // its program runs
+        // Waits until the other board's program is running.
+        wait_until([&] { return other.read(0x20000 + 2 * net_timer_count, 4) != 0; });
         do {
             start(*way, send_abcd);
             wait_until([&] { return way->read(0x20000 + 2 * net_sent_count, 4) != 0; });

@@ -1,4 +1,4 @@
-// A program for the network board: it carries out a list of steps and counts its interrupts.
+// A program for the network board's 68000. It carries out a list of steps and counts the interrupts.
 #pragma once
 
 #include <algorithm>
@@ -8,8 +8,8 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // Where the code for each kind of step begins in the program below, in bytes after the code for End. At
-    // End, the program waits forever. End is also added after the last step.
+    // The program below uses these values to jump to the code for a step. They are offsets in bytes from the
+    // code for End. End waits forever, and start_net_program() adds it after the last step.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
@@ -27,7 +27,7 @@ inline NetSteps operator+(NetSteps first, const NetSteps& second) {
     return first;
 }
 
-// Sends `length` bytes from an address of the bank.
+// Sends `length` bytes from `address` in the bank.
 inline NetSteps net_send(uint16_t address, uint16_t length) {
     using enum NetStep::Kind;
     const auto low = static_cast<uint16_t>(length & 0xFF), high = static_cast<uint16_t>(length >> 8);
@@ -39,8 +39,8 @@ inline NetSteps net_send(uint16_t address, uint16_t length) {
             {Write8, 0xC001D, 0x8C}};
 }
 
-// Receives the next frame and stores it in the bank. `high_address` is the upper byte of the address, and
-// `high_limit` the upper byte of the greatest length. The lower bytes are 0.
+// Receives the next frame and stores it in the bank. `high_address` and `high_limit` are the upper bytes of
+// the address and of the maximum length. The lower bytes are 0.
 inline NetSteps net_receive(uint8_t high_address, uint8_t high_limit) {
     using enum NetStep::Kind;
     return {{Write8, 0xC0041, 0},          {Write8, 0xC0041, high_address}, {Write8, 0xC0043, 0},
