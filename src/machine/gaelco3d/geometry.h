@@ -1,11 +1,11 @@
-// The TMS32031, which computes the picture, and its memory map, in words of 32 bits:
+// The TMS32031 computes the picture. Its memory map, in 32-bit words:
 //
-//   000000-007FFF  the RAM that it shares with the main processor, 16 bits at each address, sign-extended
+//   000000-007FFF  the RAM shared with the main processor. Each word has only 16 bits and is sign-extended
 //   400000-7FFFFF  its data ROM
 //   C00000-C00007  write-only: polygons for the video
 //
-// The main processor holds the TMS32031 in reset until its program is in the shared RAM. The main processor
-// also drives the TMS32031's interrupt line INT0.
+// The main processor drives the interrupt line INT0. It also keeps the TMS32031 in reset until the shared RAM
+// contains the TMS32031's program.
 #pragma once
 
 #include <cstdint>

@@ -15,7 +15,7 @@ constexpr uint16_t load_byte = 0x1039, load_word = 0x3039, load_address = 0x41F9
 constexpr uint16_t add_word = 0xD079, multiply_word = 0xC1F9;
 constexpr uint16_t test_word = 0x4A79, clear_byte = 0x4239, call = 0x4EB9;
 constexpr uint16_t store_byte = 0x13FC, store_word = 0x33FC,
-                   store_long = 0x23FC;        // the value to store comes before the address
+                   store_long = 0x23FC;        // in all three, the value to store comes before the address
 constexpr uint16_t test_bit_of_byte = 0x0839;  // the bit's number comes before the address
 constexpr uint16_t compare_word = 0x0C40, set_status = 0x46FC, divide_by_16 = 0xE880, go_back = 0x4E75;
 constexpr uint8_t branch_if_equal = 0x67;
@@ -25,7 +25,8 @@ struct Skip {
 };
 constexpr Skip any_address{4};
 
-// True if the program contains these bytes, words, longs and gaps, one after another, from this address on.
+// True if the program has exactly these bytes, words and longs in a row, starting at `at`. A Skip matches any
+// bytes.
 template <class... Parts>
 bool has_code(Program program, size_t at, Parts... parts) {
     const auto fits = [&](auto part) {
@@ -45,7 +46,7 @@ uint32_t long_at(Program program, size_t at) {
     return load_be<uint32_t>(&program[at]);
 }
 
-// The only address at which the test holds. Empty if there are none or several.
+// The address that passes the test. Empty if no address or more than one passes.
 template <class Test>
 std::optional<size_t> find_only(Program program, Test test) {
     std::optional<size_t> found;
@@ -57,7 +58,7 @@ std::optional<size_t> find_only(Program program, Test test) {
     return found;
 }
 
-// The last of the known programs that passes the test, or null.
+// The last row that passes the test. Null if none does.
 template <class Row, size_t count, class Test>
 const Row* find_last(const std::array<Row, count>& rows, Test test) {
     const auto found = std::find_if(rows.rbegin(), rows.rend(), test);
@@ -177,7 +178,7 @@ std::optional<uint16_t> find_kick_loop(std::span<const uint16_t> program) {
 // --- What driving games keep
 
 std::optional<ForceVariables> find_force_variables(Program program) {
-    // The wanted code tests whether the car is on the ground, computes (factor * factor / 16) + ..., and
+    // Looks for code that tests whether the car is on the ground, computes (factor * factor / 16) + ..., and
     // compares the sum with -128.
     const auto computes_force = [&](size_t at) {
         constexpr uint16_t lowest = 0xFF80;

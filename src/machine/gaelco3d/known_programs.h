@@ -1,5 +1,5 @@
-// What the board knows about particular programs: their idle loops, and where they keep variables that the
-// board uses. Unknown programs run slower, and without the features that need these variables.
+// What Ivra knows about particular programs: their idle loops, and the addresses of some variables. Other
+// programs run more slowly, and without the features that need these variables.
 #pragma once
 
 #include <array>
@@ -11,16 +11,16 @@
 
 namespace ivra::gaelco3d {
 
-using Program = std::span<const uint8_t>;  // the main processor's, with a word's high byte first
+using Program = std::span<const uint8_t>;  // the main processor's program, in big-endian order
 
 // The loop in which the main program waits for interrupts.
 struct MainLoop {
     enum class Test : uint8_t { Counters, Count, Bit, Word };
 
-    uint32_t address;   // of the loop's first instruction
-    Test test;          // how to see that the program is still waiting
-    uint32_t flag = 0;  // address of the variable that the test reads
-    uint32_t job = 0;   // address of another variable, which only Test::Bit and Test::Word read
+    uint32_t address;   // address of the loop's first instruction
+    Test test;          // how to check that the program is still waiting
+    uint32_t flag = 0;  // address of a variable that all tests except Test::Counters read
+    uint32_t job = 0;   // address of a second variable, for Test::Bit and Test::Word
 
     bool waits(const Ram& ram) const;
     bool operator==(const MainLoop&) const = default;
@@ -44,17 +44,17 @@ std::optional<MainLoop> find_68000_loop(Program program);
 // The loop in which the sound program waits for commands.
 struct SoundLoop {
     uint16_t address;
-    uint8_t counters;  // address of the variables that the loop checks, in the chip's own memory
+    uint8_t counters;  // address of the variables that the loop checks, in the sound chip's data memory
 
     bool waits(std::span<const uint16_t> data) const;
     bool operator==(const SoundLoop&) const = default;
 };
 std::optional<SoundLoop> find_sound_loop(std::span<const uint32_t> program);
 
-// The first instruction of the loop in which a kick chip's program waits.
+// The address of the idle loop in a kick chip's program. Empty if the program is unknown.
 std::optional<uint16_t> find_kick_loop(std::span<const uint16_t> program);
 
-// Addresses of the variables from which a driving game computes the force on its wheel.
+// Addresses of a driving game's variables, from which Ivra computes how a pad rumbles.
 struct ForceVariables {
     std::array<uint32_t, 2> factors;  // words
     uint32_t on_ground;               // a word
@@ -71,7 +71,7 @@ struct RangeRecord {
     // Address of four entries. Each has four bytes: one that Ivra ignores, then the lowest, the highest and
     // the middle value.
     uint32_t entries;
-    uint32_t marker;  // address of a long, which is `valid` once the entries are set up
+    uint32_t marker;  // address of a long that the game sets to `valid` when the entries are ready
 
     bool operator==(const RangeRecord&) const = default;
 };

@@ -4,7 +4,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 bool is_set_up(const RangeRecord& record, const Ram& ram) {
-    const uint32_t high = ram.read<uint16_t>(record.marker);  // the marker may lie across two longs
+    const uint32_t high = ram.read<uint16_t>(record.marker);  // the marker is not always aligned to 4 bytes
     return (high << 16 | ram.read<uint16_t>(record.marker + 2)) == RangeRecord::valid;
 }
 }  // namespace

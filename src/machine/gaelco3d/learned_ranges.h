@@ -1,5 +1,5 @@
-// The control ranges that a driving game learns. They are read from its program's variables, and written back
-// to them in later runs.
+// Keeps the ranges that a driving game learns for its analog controls. Reads them from the game's RAM, and
+// writes them back when the game runs again.
 #pragma once
 
 #include <optional>
@@ -25,7 +25,7 @@ public:
 
 private:
     std::optional<RangeRecord> record_;
-    std::optional<ControlRanges> before_;  // learned in earlier runs
+    std::optional<ControlRanges> before_;  // the ranges that were learned in earlier runs
     bool has_kept_ = false;
     ControlRanges kept_{};
 };

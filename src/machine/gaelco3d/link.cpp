@@ -40,7 +40,7 @@ uint8_t LinkPort::read_data() {
 void LinkPort::write_data(uint8_t value) {
     sent_ = value;
     no_byte_waits_ = false;
-    interrupt_ = true;  // sending a byte causes an interrupt, as receiving one does
+    interrupt_ = true;  // sending also causes an interrupt
     under_way_.has_written = true;
     send(byte_word | (own_line_ ? line_word : 0) | value);
 }
@@ -78,7 +78,7 @@ void LinkPort::begin_frame() {
     take_words();
     while (under_way_.neighbour_runs && under_way_.frames_ahead > 1) {
         if (GaelcoLink::Clock::now() >= end || !cable_->wait_for_word(end)) {
-            under_way_.neighbour_runs = false;  // until its next frame arrives
+            under_way_.neighbour_runs = false;  // until the neighbour reports its next frame
             under_way_.frames_ahead = 0;
         }
         take_words();
@@ -90,8 +90,7 @@ void LinkPort::end_frame(uint32_t frame_count) {
     if (under_way_.neighbour_runs) ++under_way_.frames_ahead;
 }
 
-// Takes at most as many words as the cable can hold, so that it always returns, however fast new words
-// arrive.
+// Limits the number of words, so that this function returns even if new words keep arriving.
 void LinkPort::take_words() {
     for (size_t taken = 0; taken < LinkWords::most; ++taken) {
         const auto word = cable_->take_word();
@@ -104,8 +103,8 @@ void LinkPort::take_word(LinkWord word) {
     const unsigned sender = word.value >> sender_place;
     if (number_ != 0 && sender == number_) return;  // this cabinet's own word has gone round the ring
     if (word.value & frame_word) {
-        // Limits the neighbour's lead to one frame. After a long pause, this cabinet would otherwise run many
-        // frames before it waits for the neighbour again.
+        // Never counts the neighbour as more than one frame ahead. Otherwise, after a long pause, this
+        // cabinet would run many frames without waiting for the neighbour.
         under_way_.frames_ahead = under_way_.neighbour_runs ? std::max(under_way_.frames_ahead - 1, -1) : 0;
         under_way_.neighbour_runs = true;
         return;

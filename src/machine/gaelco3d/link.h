@@ -1,13 +1,15 @@
-// The serial port to other cabinets: one byte per interrupt, and a line that each cabinet can hold low.
+// The serial port that links cabinets. It transfers one byte per interrupt, and has a line that any cabinet
+// can hold low.
 //
-// The cabinets exchange words. Each cabinet passes on the words of the others, except those that end a frame:
+// The cabinets form a ring. Each cabinet passes on the words of other cabinets, except words that end a
+// frame. A word contains:
 //
 //   bits 12-15  the sender's number
-//   bit 10      a frame has ended; its number is in bits 0 to 7. This only keeps the cabinets in step
-//   bit 9       the sender's line. While it is low, receivers hold back the sender's words
-//   bit 8       a byte, in bits 0 to 7
+//   bit 10      1 if a frame has ended; its number is in bits 0 to 7. This only keeps the cabinets in step
+//   bit 9       0 while the sender holds the line low. Receivers hold back the sender's words until it is 1
+//   bit 8       1 if the word carries a byte in bits 0 to 7
 //
-// The board checks interrupt() after each call.
+// Any call can change interrupt(), so the board checks it each time.
 #pragma once
 
 #include <algorithm>
@@ -27,7 +29,7 @@ public:
     LinkPort(const Game& game, const NetLinkSettings& settings);
 
     // --- The main processor's registers
-    uint8_t read_status();  // bit 0: no byte is waiting. Bit 1: no cabinet holds the line low
+    uint8_t read_status();  // bit 0 is 0 while a byte is waiting, bit 1 while a cabinet holds the line low
     uint8_t read_data();
     void write_data(uint8_t value);
     void set_loopback(bool on) { loops_back_ = on; }
@@ -54,28 +56,29 @@ private:
     void deliver();
     void send(uint16_t word);
 
-    std::unique_ptr<GaelcoLink> cable_;  // null: the cabinet stands alone
+    std::unique_ptr<GaelcoLink> cable_;  // null if this cabinet is not linked
     bool cable_failed_ = false;
     unsigned number_ = 0;
 
     bool interrupt_ = false;
     bool no_byte_waits_ = true;
-    // After each byte, the program must read the status before it gets the next byte. True if it has done so.
+    // True if the program has read the status since the last byte. Until it does, the port holds back the
+    // next byte.
     bool status_seen_ = true;
     bool loops_back_ = false;
     bool own_line_ = true, all_lines_ = true;
     uint8_t received_ = 0, sent_ = 0;
 
-    // States do not contain this.
+    // These members are not part of a saved state.
     struct UnderWay {
-        bool has_written = false;  // until the program has sent a byte, words that arrive are dropped
+        bool has_written = false;  // the program has sent a byte; before that, arriving words are dropped
         std::array<bool, most_cabinets> low_lines{};
-        // Words that are held back while their sender holds its line low. One list per sender.
+        // Each sender's words that are held back while the sender holds the line low.
         std::array<LinkWords, most_cabinets> unfinished;
         LinkWords received;
 
         bool neighbour_runs = false;
-        int frames_ahead = 0;  // how far this cabinet is ahead of the neighbour
+        int frames_ahead = 0;  // how far this cabinet is ahead of the neighbour; negative if it is behind
     };
     UnderWay under_way_;
 };

@@ -2,31 +2,31 @@
 //
 //   000000-1FFFFF  program
 //   400000-40FFFF  palette: a word for each of 32,768 colours, 5 bits each of red, green and blue
-//   510000-5101FF  registers, below
-//   FE0000-FFFFFF  the RAM that it shares with the TMS32031: 64 KiB, mirrored once
+//   510000-5101FF  the registers listed below
+//   FE0000-FFFFFF  the RAM shared with the TMS32031: 64 KiB, mirrored once
 //
-// Registers that are read, in longs:
+// Registers for reading, 32 bits each:
 //
-//   51000C, 51001C, 51003C  high word: switches; a closed one reads 0
-//   51002C                  high word: the current bits of the analog controls in bits 12 to 15, and four
+//   51000C, 51001C, 51003C  high word: switches; 0 while a switch is closed
+//   51002C                  high word: one data bit from each analog control in bits 12 to 15, and four
 //                           switches in bits 8 to 11; all other bits are 1
 //   510040                  low byte: the sound board's status
 //   510100                  high word: the link's status in bits 0 and 1, inverted EEPROM data in bit 2; all
 //                           other bits are 1
 //                           low byte: the byte from the link
 //
-// Registers that are written, a byte each:
+// Registers for writing, one byte each:
 //
 //   510041          a command for the sound board
-//   510044, 510045  the wheel's motor, a word
-//   510101          acknowledges the vertical blank's interrupt
+//   510044, 510045  the force of the wheel's motor, high byte first
+//   510101          acknowledges the vertical blank interrupt
 //   510105          a byte for the link
 //   510103 + 8n     bit 0: latch n. Latch 0 loops the link back, and latch 1 holds its line low. Latches 2, 3
 //                   and 4 are the EEPROM's data, clock and select. Latch 5 lets the TMS32031 run, and latch 6
-//                   keeps its INT0 off
+//                   turns off the TMS32031's interrupt line INT0
 //   510107 + 16n    bit 0: output n of the cabinet. Outputs 5 and 6 also clock the analog controls
 //
-// Interrupts: 2 at the vertical blank, 6 when the link has received or sent a byte.
+// Interrupt levels: 2 at the vertical blank, 6 when the link has received or sent a byte.
 #pragma once
 
 #include <concepts>
@@ -52,7 +52,7 @@ namespace ivra::gaelco3d {
 
 class MainProcessor : private M68020Bus, private M68000Bus {
 public:
-    // The parts that the processor reaches through its registers.
+    // The other parts of the board that the processor accesses.
     struct Neighbours {
         Ram& shared_ram;
         Video& video;
@@ -66,8 +66,8 @@ public:
     MainProcessor(const Kind& kind, Program program, const Neighbours& neighbours, bool skips_idle_loops,
                   AccessLog& log);
 
-    // --- main_processor.cpp: time, in cycles since it was switched on
-    void run_until(uint64_t time);  // the last instruction may end later
+    // --- main_processor.cpp: time, in cycles since power-on
+    void run_until(uint64_t time);  // may stop slightly later, at the end of an instruction
     uint64_t time() const { return kind_.has_68000 ? m68000_.cycles : m68020_.cycles; }
     void begin_vertical_blank();
     void update_interrupt();  // call this after each change of the link's interrupt
@@ -75,15 +75,15 @@ public:
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // Calls `time_is_sound` while time() returns the time from the state. If `time_is_sound` returns false,
-    // the state is refused.
+    // Saves, checks or loads the processor. Inside `time_is_sound`, time() returns the time from the state.
+    // `time_is_sound` must return false if this time is invalid.
     template <class Sound>
     [[nodiscard]] bool list_core(StateFile& state, Sound time_is_sound) {
         if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_sound);
         return state.part(m68020_, time_is_sound);
     }
     template <class Visitor>
-    void visit_registers(Visitor& v);  // 25 bytes, partly from the cabinet, the sound board and the link
+    void visit_registers(Visitor& v);  // 25 bytes
     Ram& palette() { return palette_; }
     void state_loaded();
 
@@ -135,7 +135,7 @@ private:
     std::optional<MainLoop> loop_;
 
     Ram palette_;
-    bool vertical_blank_ = false;  // its interrupt is not acknowledged yet
+    bool vertical_blank_ = false;  // true from the vertical blank until the program acknowledges it
     uint8_t latches_ = 0;          // bit n is the latch at 510103 + 8n
 };
 

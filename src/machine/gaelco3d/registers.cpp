@@ -52,7 +52,7 @@ uint32_t MainProcessor::read_serial_lines(bool takes_status, bool takes_data) {
 void MainProcessor::write_register(uint32_t address, uint8_t value) {
     constexpr uint32_t first_latch = 0x510103, latch_distance = 8;
     constexpr uint32_t first_output = 0x510107, output_distance = 16;
-    constexpr uint32_t count = 8;  // the number of latches, and of outputs
+    constexpr uint32_t count = 8;  // there are 8 latches and 8 outputs
 
     const uint32_t from_latch = address - first_latch, from_output = address - first_output;
     const bool on = value & 1;

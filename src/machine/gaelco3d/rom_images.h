@@ -1,5 +1,5 @@
-// The contents of a game's ROM chips, prepared for the parts of the board that read them. Bytes that a chip
-// lacks read as 0.
+// The contents of a game's ROM chips, prepared for the parts of the board that read them. If a chip's
+// contents are too short, the missing bytes read as 0.
 #pragma once
 
 #include <cstdint>
@@ -18,8 +18,8 @@ struct RomImages {
     explicit RomImages(const Game& game);  // the game must outlive the images
 
     // Widescreen patches change these two.
-    ZeroedVector<uint8_t> program;         // in the main processor's order: a word's high byte first
-    ZeroedVector<uint32_t> geometry_data;  // the TMS32031 sees it from 0x400000 on
+    ZeroedVector<uint8_t> program;         // in big-endian order
+    ZeroedVector<uint32_t> geometry_data;  // appears at 0x400000 in the TMS32031's memory map
 
     std::span<const uint8_t> geometry_boot, sound, kick_program;
     std::vector<std::span<const uint8_t>> textures;  // 4 or 8 chips, none longer than texture_chip_bytes

@@ -35,7 +35,7 @@ void SoundBoard::start_port() {
     port_.on = bit(control[system_control], port_on) && bit(buffer, sends_buffer) && step != 0 && length != 0;
     if (!port_.on) return;
 
-    constexpr uint64_t cycles_a_word = 32;  // at the fastest clock
+    constexpr uint64_t cycles_a_word = 32;  // with a clock divider of 0
     const uint64_t period = (control[clock_divider] + uint64_t{1}) * length * cycles_a_word / step;
     port_.period = std::max<uint64_t>(period, 1);
     port_.due = core_.cycles() + port_.period;
@@ -92,7 +92,7 @@ void SoundBoard::add_woofer() {
 }
 
 bool SoundBoard::SerialPort::is_in_time(uint64_t now) const {
-    constexpr unsigned fewest_cycles = 128;  // for a group of samples
+    constexpr unsigned fewest_cycles = 128;  // the shortest time for a group of samples
     return !on || (step != 0 && period != 0 && period / fewest_cycles >= groups() && due > now &&
                    due - now <= period);
 }

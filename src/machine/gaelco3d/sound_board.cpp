@@ -19,8 +19,8 @@ uint8_t byte_at(std::span<const uint8_t> rom, size_t at) {
     return at < rom.size() ? rom[at] : 0;
 }
 
-// Loads the program as the chip does when it starts. Of every eight bytes in the ROM, the first, third and
-// fifth make up one word.
+// Copies the program from the ROM, as the chip does when it boots. Each word takes up eight bytes of the ROM,
+// but only the first, third and fifth byte are used.
 void load_program(std::span<const uint8_t> rom, std::array<uint32_t, 0x400>& program) {
     const size_t words = std::min<size_t>(8 * byte_at(rom, 6) + 8, program.size());
     for (size_t i = 0; i < words; ++i)
@@ -57,7 +57,7 @@ void SoundBoard::run_until(uint64_t time) {
 }
 
 void SoundBoard::catch_up() {
-    constexpr int looks = 200;  // how often to check whether the board is done, before this thread sleeps
+    constexpr int looks = 200;  // the number of checks before this thread goes to sleep
     allowed_ = asked_;
     allowed_.notify_one();
     for (int look = 0; look < looks && done_ != asked_; ++look) _mm_pause();

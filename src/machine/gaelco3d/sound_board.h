@@ -1,11 +1,11 @@
-// The sound board: an ADSP-2115, and the serial port that carries its samples to the amplifiers. What the
-// processor sees besides its own memory, in words of 16 bits:
+// The sound board has an ADSP-2115, whose serial port sends the samples to the amplifiers. Besides its own
+// memory, the ADSP-2115 sees these addresses, in 16-bit words:
 //
-//   0000-1FFF  a bank of the sound ROM; writing to 0000 or 0001 chooses it
-//   2000       in: the main processor's command. out: the status for the main processor
+//   0000-1FFF  a bank of the sound ROM; writing to 0000 or 0001 selects the bank
+//   2000       read: the main processor's command. Write: the status for the main processor
 //
-// The board runs on a thread of its own. The main processor's side only says how far the board may run, and
-// waits when it needs a result:
+// The board runs on its own thread. The caller only sets the time up to which the board may run, and waits
+// when it needs a result:
 //
 //     sound.begin_frame(false);
 //     sound.run_until(time);          // returns at once
@@ -31,15 +31,15 @@ namespace ivra::gaelco3d {
 
 struct SoundSetup {
     std::span<const uint8_t> rom;  // contains the program
-    bool has_woofer = false;       // the woofer takes one of the four channels
+    bool has_woofer = false;       // one of the four channels is for the woofer
     double woofer_cutoff = 0;      // Hz
     bool skips_idle_loops = true;
 };
 
 class SoundBoard : private Adsp2115Bus {
 public:
-    // Serial port 1 sends a buffer again and again. It starts where an I register points, and sends every
-    // `step`th word.
+    // Serial port 1 sends the samples in a buffer over and over again. An I register contains the buffer's
+    // address. Only every `step`th word is sent.
     struct SerialPort {
         bool on;
         uint64_t period, due;  // cycles
@@ -50,17 +50,17 @@ public:
 
         // The number of groups in the buffer. A group has one sample for each of the four channels.
         unsigned groups() const { return length / (4U * step); }
-        // Checks the timing in a loaded state. False if the port would send without end, or stay silent for a
-        // very long time.
+        // Checks the timing in a loaded state. False if sending would never end, or if the port would stay
+        // silent for a very long time.
         bool is_in_time(uint64_t now) const;
     };
 
-    static constexpr uint32_t sample_rate = 20'833;  // pairs of samples a second; all programs set this rate
+    static constexpr uint32_t sample_rate = 20'833;  // stereo samples per second; all programs set this rate
 
     SoundBoard(const SoundSetup& setup, AccessLog& log);
     ~SoundBoard() override;
 
-    // --- Time, in cycles since the board was switched on
+    // --- Time, in cycles since power-on
     void run_until(uint64_t time);
     void catch_up();
 
@@ -68,13 +68,13 @@ public:
     void write_command(uint8_t command);
     uint8_t read_status();
 
-    // --- A frame's samples, in pairs of left and right
+    // --- A frame's samples, left and right in turn
     void begin_frame(bool silent);
     void end_frame();
     const std::vector<int16_t>& main_samples() const { return main_; }
     const std::vector<int16_t>& second_samples() const { return second_; }
 
-    // --- States, after catch_up()
+    // --- Saved states. Call catch_up() first
     template <class Visitor>
     void visit_latches(Visitor& v) {  // 4 bytes
         v(command_, status_);
@@ -88,7 +88,7 @@ public:
     void state_loaded();
 
 private:
-    // --- sound_board.cpp: on the board's thread
+    // --- sound_board.cpp: these functions run on the board's thread
     void work();
     void run_core(uint64_t time);
 
@@ -98,7 +98,7 @@ private:
     void send_group(const std::array<int16_t, 4>& channels);
     void add_woofer();
 
-    // --- What the processor calls
+    // --- Called by the ADSP-2115
     uint16_t read_data(uint16_t address) override;
     void write_data(uint16_t address, uint16_t value) override;
     uint32_t read_program(uint16_t) override { return 0; }
@@ -124,7 +124,7 @@ private:
 
     // The time that the main processor wants the board to reach.
     uint64_t asked_ = 0;
-    // The time up to which the thread may run, and the time that it has reached.
+    // The thread may run up to allowed_, and has reached done_.
     std::atomic<uint64_t> allowed_ = 0, done_ = 0;
     std::thread thread_;
 };

@@ -1,4 +1,4 @@
-// Lists the parts of a state, in the order in which the file stores them.
+// Lists the parts of a saved state, in the order in which the file contains them.
 #include <algorithm>
 #include <cstdio>
 
@@ -27,8 +27,8 @@ struct Timing {
     }
 };
 
-// The file has a field for the time at which each processor was switched on, in cycles of its own clock. This
-// time is always 0.
+// When each processor was switched on, in cycles of its own clock. The file has these fields, but they are
+// always 0.
 struct Starts {
     std::array<uint64_t, 3> cycles{};
 
@@ -69,8 +69,8 @@ struct Eeprom {
     }
 };
 
-// True if the processor is at the end of the slice, as in every valid state. Otherwise, prints an error line
-// and returns false.
+// Prints an error line and returns false if the processor is not at the end of the slice. In a valid state it
+// always is.
 bool is_at_end_of(uint64_t slice, uint32_t clock, uint64_t cycles) {
     constexpr uint64_t longest_instruction = 2000;
     if (cycles - slice_end(clock, slice) <= longest_instruction) return true;

@@ -1,5 +1,5 @@
-// Turns the movement of a stick, pulled back and then pushed forward, into a kick at a ball. The farther the
-// pull, the stronger the kick; the farther the push, the wider the kick.
+// Lets a player kick a ball by pulling a stick back and then pushing it forward. The pull decides how strong
+// the kick is. The push decides what the sensors at the sides of the ball measure.
 #pragma once
 
 #include <array>
@@ -11,12 +11,12 @@ class StickKick {
 public:
     static constexpr uint8_t rest = 128;
 
-    // The values of the cabinet's three sensors. The first one measures a kick's strength, and each of the
-    // others measures one side of the ball. They report a kick for some frames.
+    // The values of the cabinet's three sensors: the strength of a kick, and the left and the right side of
+    // the ball. They report a kick for a few frames.
     using Sensors = std::array<uint8_t, 3>;
 
-    // Call this once a frame, with the stick's position from -1 to 1: `side` is 1 at the right, and `back` is
-    // 1 when the stick is pulled towards the player.
+    // Call this once per frame with the stick's position. `side` goes from -1 (left) to 1 (right), and `back`
+    // from -1 (pushed forward) to 1 (pulled towards the player).
     const Sensors& step(float side, float back);
 
 private:
@@ -26,7 +26,7 @@ private:
     float pull_ = 0;                  // the farthest recent pull
     float push_ = 0, push_side_ = 0;  // the farthest point of this push
     uint32_t push_frames_ = 0, hold_frames_ = 0, still_frames_ = 0;
-    bool kicked_ = false;  // the stick has not returned since the last kick
+    bool kicked_ = false;  // the stick is still forward after a kick
 };
 
 }  // namespace ivra::gaelco3d

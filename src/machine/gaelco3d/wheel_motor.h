@@ -1,4 +1,4 @@
-// The force on a driving cabinet's steering wheel, and how a pad shakes instead of the wheel.
+// The motor that turns a driving cabinet's steering wheel. With a pad, the player feels rumble instead.
 #pragma once
 
 #include <cstdint>
@@ -16,8 +16,8 @@ public:
 
     void reset() { *this = WheelMotor(variables_); }
 
-    // The program writes the 16-bit force of the motor one byte at a time. `ram` must still hold the
-    // variables from which the program has computed the force.
+    // Writes one byte of the motor's 16-bit force. `ram` must still contain the variables from which the
+    // program computed the force.
     void write(bool low_byte, uint8_t value, const Ram& ram);
 
     void end_frame();
@@ -25,7 +25,7 @@ public:
     std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return rumble_; }
 
 private:
-    uint16_t jolt();  // of a car that lands after a jump
+    uint16_t jolt();  // the rumble of a car that lands after a jump
 
     std::optional<ForceVariables> variables_;
     int16_t motor_ = 0;
@@ -37,7 +37,7 @@ private:
 
     uint32_t air_frames_ = 0;
     bool left_off_road_ = false;                           // the car was off the road when it left the ground
-    std::optional<std::pair<uint16_t, uint16_t>> rumble_;  // for a pad's slow and fast motor
+    std::optional<std::pair<uint16_t, uint16_t>> rumble_;  // the strengths of a pad's slow and fast motor
 };
 
 }  // namespace ivra::gaelco3d
