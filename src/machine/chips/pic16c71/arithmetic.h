@@ -1,4 +1,4 @@
-// Instructions that compute with a file register, or with a byte in the instruction.
+// Instructions that calculate with a file register or an immediate value.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Instructions that decide what runs next.
+// Control instructions, such as skips and jumps.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Instructions as text, for traces and tests: "addwf 0x20,w".
+// Disassembles instructions for traces and tests, for example as "addwf 0x20,w".
 #pragma once
 
 #include <cstdint>

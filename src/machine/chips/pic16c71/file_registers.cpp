@@ -14,8 +14,8 @@ struct SpecialRegister {
     uint8_t Regs::*place = nullptr;
     uint8_t writable = 0;  // mask of the bits that programs can write
 };
-// The special registers from address 0 on: what each address means in bank 0, and in bank 1. The general
-// registers follow them.
+// The special registers, indexed by address. Each row has the register in bank 0 and the register in bank 1.
+// The general registers start after the last row.
 constexpr SpecialRegister special_registers[][2] = {
     {},
     {{&Regs::tmr0, 0xFF}, {&Regs::option, 0xFF}},
@@ -73,7 +73,8 @@ void Pic16c71::write_file(uint16_t word, uint8_t value) {
 }
 
 uint8_t Pic16c71::read_special(uint8_t address) const {
-    constexpr uint8_t digital_pins[4] = {0x10, 0x10, 0x1C, 0x1F};  // of port A, for each value of ADCON1
+    // The digital pins of port A, indexed by ADCON1. The program reads all other pins as 0.
+    constexpr uint8_t digital_pins[4] = {0x10, 0x10, 0x1C, 0x1F};
     const unsigned number = register_number(address);
     if (number >= std::size(special_registers)) return 0;
     if (number == pcl_number) return static_cast<uint8_t>(regs.pc);

@@ -10,8 +10,8 @@ using namespace pic16c71;
 
 namespace {
 
-// Small letters in names stand for operands: a file register (f), the result's destination (d), a bit's
-// number (b), a byte (k) or a jump's address (a).
+// Lower-case letters in names stand for operands: a file register (f), the destination of the result (d), a
+// bit number (b), a byte (k) or an address (a).
 constexpr Pic16c71Instruction table[] = {
     {0x3FFF, 0x0008, "RETURN", return_},
     {0x3FFF, 0x0009, "RETFIE", retfie},

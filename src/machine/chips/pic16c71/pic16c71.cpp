@@ -54,8 +54,8 @@ uint16_t Pic16c71::pop_pc() {
     return regs.stack[regs.stack_pointer];
 }
 
-// DECFSZ on a general register, followed by a GOTO back to the DECFSZ, only lets time pass: 3 cycles for each
-// round, and 2 to leave the loop.
+// Runs a whole delay loop in one step. A delay loop is a DECFSZ on a general register, followed by a GOTO
+// back to the DECFSZ. Each round takes 3 cycles, and the last DECFSZ takes 2.
 bool Pic16c71::skip_delay(uint16_t word, unsigned rounds) {
     const uint16_t next = program_[regs.pc];
     const unsigned own_address = (regs.pc - 1u) & last_address();
@@ -91,8 +91,8 @@ void Pic16c71::run_asleep(uint64_t end) {
 
 // --- Interrupts
 
-// The interrupts that are enabled and requested. Bits 0 to 2 are those with flags in INTCON, bit 3 is the
-// converter.
+// Returns the interrupts that are enabled and requested. Bits 0 to 2 are the interrupts with flags in INTCON,
+// and bit 3 is the converter.
 unsigned Pic16c71::due_interrupts() const {
     const bool converted = regs.intcon & converter_enable && regs.adcon0 & converter_done;
     return (regs.intcon >> 3 & regs.intcon & 7) | (converted ? 8 : 0);

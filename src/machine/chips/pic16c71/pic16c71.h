@@ -1,8 +1,8 @@
-// Microchip PIC16C71. The watchdog, the timer's clock input and the pins' interrupts are not emulated.
+// Microchip PIC16C71, without its watchdog, the timer's external clock and its pin interrupts.
 //
-// A board creates a core with the words of its program, puts levels on its pins and runs it up to a time,
-// counted in instruction cycles. Between two runs it reads port B. A loop in which the program only waits for
-// pins and timers can be skipped: the board sets `idle_address` to the loop's first instruction.
+// To use it, create a core with a program, set the levels of its pins and call run_until(). All times are in
+// instruction cycles. To skip a loop that only waits for pins or timers, set `idle_address` to the loop's
+// first instruction.
 #pragma once
 
 #include <algorithm>
@@ -19,41 +19,41 @@ class Pic16c71 {
 public:
     static constexpr uint16_t no_address = 0xFFFF;
 
-    // The board owns the words. Their number must be a power of two. After the last word, the program
-    // continues with the first.
+    // The caller keeps `program` alive. Its size must be a power of two. At the end of the program, execution
+    // wraps around to the start.
     explicit Pic16c71(std::span<const uint16_t> program) : program_(program) {}
     Pic16c71(const Pic16c71&) = delete;
 
-    // --- What the board drives and reads
+    // --- For the board
     std::array<uint8_t, 4> analog_inputs{};  // AN0 to AN3
     void set_port_b(uint8_t levels) { regs.port_b_inputs = levels; }
-    uint8_t port_b() const {  // pins that are outputs have the program's level
+    uint8_t port_b() const {  // output pins have the level that the program has written
         return static_cast<uint8_t>((regs.tris_b & regs.port_b_inputs) | (~regs.tris_b & regs.port_b));
     }
     uint16_t idle_address = no_address;
 
     // --- pic16c71.cpp
-    void reset();                                // the pins keep their levels
-    void run_until(uint64_t time);               // the last instruction may end later
+    void reset();                   // keeps the levels of the input pins
+    void run_until(uint64_t time);  // may go past `time` to finish an instruction or a delay loop
     uint64_t cycles() const { return cycles_; }  // since the last reset
 
     template <class Visitor>
     void visit_state(Visitor& v);  // 128 bytes
 
     Pic16c71Registers regs{};
-    bool skips_delays = true;  // a loop that only counts a register down is run in one step
+    bool skips_delays = true;  // run delay loops in one step
 
-    // --- For instructions. `word` is the instruction, which names a file register.
+    // --- For instructions. `word` is the whole instruction, including the number of its file register.
     uint8_t read_file(uint16_t word) const;
     void write_file(uint16_t word, uint8_t value);
-    void store(uint16_t word, uint8_t value);  // in the register or in W, as the instruction says
+    void store(uint16_t word, uint8_t value);  // in W or in the file register, depending on bit 7 of `word`
     void store_keeping_flags(uint16_t word, uint8_t value);  // like store(), but never changes C, DC or Z
     // Sets Z if the value is 0, and clears it otherwise. Then calls store_keeping_flags().
     void store_result(uint16_t word, uint8_t value);
 
     void jump(unsigned address);
     void skip() { jump(regs.pc + 1u); }
-    bool skip_delay(uint16_t word, unsigned rounds);  // false if the rounds have to be run
+    bool skip_delay(uint16_t word, unsigned rounds);  // false if the loop can't be skipped
     void push_pc();
     uint16_t pop_pc();
     void sleep();
@@ -74,7 +74,7 @@ private:
 
     // --- timer_and_converter.cpp
     void pass(uint64_t cycles);
-    uint64_t next_event() const;  // when TMR0 overflows or the converter is done
+    uint64_t next_event() const;  // when TMR0 next overflows or a conversion ends, whichever is first
     void start_or_stop_conversion(uint8_t adcon0_before);
     void stop_conversion();
 

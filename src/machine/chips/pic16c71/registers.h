@@ -1,4 +1,4 @@
-// The registers of a PIC16C71. A copy is a snapshot: it can be compared, and assigned back.
+// The registers of a PIC16C71.
 #pragma once
 
 #include <array>
@@ -48,7 +48,7 @@ struct Pic16c71Registers {
     }
 
     bool timer_counts() const { return !asleep && !(option & pic16c71::timer_has_own_clock); }
-    // Returns n if TMR0 counts once in 2^n cycles.
+    // TMR0 counts once every 2^n cycles. Returns n.
     unsigned prescaler_shift() const {
         return option & pic16c71::prescaler_for_watchdog ? 0 : bits(option, 0, 3) + 1u;
     }

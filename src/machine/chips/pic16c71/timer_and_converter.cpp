@@ -36,7 +36,7 @@ void Pic16c71::pass(uint64_t cycles) {
 }
 
 void Pic16c71::start_or_stop_conversion(uint8_t adcon0_before) {
-    constexpr uint8_t cycles[4] = {6, 21, 78, 12};  // for each converter clock in ADCS
+    constexpr uint8_t cycles[4] = {6, 21, 78, 12};  // indexed by the two ADCS bits of ADCON0
     if (!(regs.adcon0 & converter_go)) {
         stop_conversion();
     } else if (!(adcon0_before & converter_go) && regs.adcon0 & converter_on) {

@@ -77,7 +77,7 @@ TEST(Mie, AnswersComeByteByByte) {
 
 TEST(Mie, InterruptsInTheirOrder) {
     if (!has_z80_assembler()) GTEST_SKIP() << "binutils-z80 is not installed";
-    // The program writes the number of each interrupt into a list that begins at 8002.
+    // The program appends the number of each interrupt to a list, which starts at 0x8002.
     MieTestBoard board(assemble_z80(R"(
         ld sp,0x9000
         ld hl,0x8002
@@ -145,7 +145,7 @@ TEST(Mie, MemoryByItsRom) {
     struct Case {
         size_t rom;
         uint16_t address;
-        uint8_t before, after;  // the byte there, before and after a write of 0x77
+        uint8_t before, after;  // the byte at `address`, before and after writing 0x77
     };
     for (const Case& c : {Case{0x800, 0x07FF, 0x11, 0x11},
                           {0x800, 0x0800, 0xFF, 0xFF},
@@ -231,7 +231,8 @@ TEST(Mie, SecondSerialChannel) {
     EXPECT_EQ(device.received, "a");
 }
 
-// Loops of random instructions, disturbed at random: with and without skipping, the result is the same.
+// Runs random loops on two boards, with the same random input. Only one board skips idle rounds, but both
+// must always be in the same state.
 TEST(Mie, SkippingChangesNothing) {
     const Bytes instructions[] = {
         {0xDB, 0x15},        // in a,(15h)
@@ -254,7 +255,7 @@ TEST(Mie, SkippingChangesNothing) {
     const auto any = [&](unsigned count) { return static_cast<uint32_t>(random() % count); };
     uint64_t skipped = 0;
     for (int program = 0; program < 3000; ++program) {
-        // ld sp,9000h; ld hl,9100h; im 1; the loop
+        // ld sp,9000h; ld hl,9100h; im 1. The loop follows.
         Bytes rom = {0x31, 0x00, 0x90, 0x21, 0x00, 0x91, 0xED, 0x56};
         for (unsigned i = any(5); i-- > 0;) {
             const Bytes& instruction = instructions[any(std::size(instructions))];
@@ -262,7 +263,8 @@ TEST(Mie, SkippingChangesNothing) {
         }
         rom.insert(rom.end(), {0x18, static_cast<uint8_t>(8 - rom.size() - 2)});
         rom.resize(0x38);
-        rom.insert(rom.end(), {0x04, 0xFB, 0xED, 0x4D, 0xC9});  // the interrupt: inc b; ei; reti. Then ret.
+        // The interrupt handler: inc b; ei; reti. The subroutine at 3Ch: ret.
+        rom.insert(rom.end(), {0x04, 0xFB, 0xED, 0x4D, 0xC9});
         MieTestBoard skipping(rom), plain(rom);
         plain.mie.skips_idle_rounds = false;
         const auto both = [&](auto function) {

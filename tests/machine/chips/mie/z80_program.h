@@ -1,4 +1,4 @@
-// Programs for a Z80, made by the assembler of binutils.
+// Assembles Z80 programs with binutils.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@ inline bool has_z80_assembler() {
     return is_installed("z80-unknown-coff-as") && is_installed("z80-unknown-coff-ld");
 }
 
-// The program's bytes from address 0 on. Empty if it cannot be assembled.
+// Returns the program's machine code, which starts at address 0. Empty if there is an error in `source`.
 inline std::vector<uint8_t> assemble_z80(const std::string& source) {
     const TemporaryFolder folder;
     folder.write("program.s", source + '\n');

@@ -1,4 +1,4 @@
-// Programs for a PIC16C71, made by the assembler of gputils.
+// Assembles PIC programs with gputils.
 #pragma once
 
 #include <cstdint>
@@ -27,7 +27,8 @@ public:
     bool assembled;
 
 private:
-    // A line holds ":", the number of bytes, their address, the type of record, the bytes and a checksum.
+    // Each line of the hex file has ":", the number of data bytes, their address, the record type, the data
+    // and a checksum.
     void take_record(const std::string& line) {
         const auto number = [&](size_t at, size_t digits) {
             return std::stoul(line.substr(at, digits), nullptr, 16);

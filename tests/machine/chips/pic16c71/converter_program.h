@@ -1,5 +1,5 @@
-// A program that reads its analog inputs in turn and sends them over RB1, a bit for each pulse on RB4, as the
-// PIC16C71 of a cabinet does. Meanwhile a timer interrupt counts up a register.
+// Reads the analog inputs in turn and sends their values over RB1, one bit for each pulse on RB4. The
+// PIC16C71 in a cabinet works like this. Meanwhile, a timer interrupt increments a register.
 #pragma once
 
 #include <array>

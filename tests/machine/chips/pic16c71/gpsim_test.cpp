@@ -1,4 +1,4 @@
-// Compares the registers with another simulator's after every instruction.
+// Runs programs in Ivra and in gpsim, and compares the registers after every instruction.
 #include <gtest/gtest.h>
 
 #include <array>
@@ -11,7 +11,7 @@
 namespace ivra {
 namespace {
 
-// What gpsim shows after an instruction.
+// The registers that gpsim prints after an instruction.
 struct GpsimStep {
     std::array<unsigned, 256> file;
     unsigned w, pc;
@@ -58,7 +58,7 @@ void run_both(const std::string& source, int count) {
         const std::string text = pic16c71_disassemble(program.words[regs.pc]);
         const unsigned interrupts = regs.intcon & pic16c71::interrupts;
         pic.run_until(pic.cycles() + 1);
-        // In gpsim, an interrupt takes a cycle less than in Ivra, and sometimes needs an extra step.
+        // In gpsim, an interrupt takes one cycle less than in Ivra, and sometimes needs an extra step.
         if (interrupts & ~regs.intcon) {
             --regs.tmr0;
             if (step->pc != regs.pc && ++step == steps.end()) break;
@@ -74,7 +74,8 @@ void run_both(const std::string& source, int count) {
     }
 }
 
-// Returns a program that works on the flags and on general registers, directly and through FSR.
+// Returns a program of random instructions. They change the flags and general registers, some of them through
+// FSR.
 std::string random_program(std::mt19937& random) {
     const auto below = [&](unsigned limit) { return static_cast<unsigned>(random() % limit); };
     std::string source;

@@ -81,7 +81,7 @@ TEST(Pic16c71Instructions, TheNinthCallTakesTheOldestPlace) {
 TEST(Pic16c71Instructions, RegistersKeepTheBitsThatTheyHave) {
     struct Case {
         uint8_t address;  // bit 7 is the bank
-        uint8_t read;     // after 0xFF was written
+        uint8_t read;     // the value read back after writing 0xFF
     };
     for (const Case& c :
          {Case{0x00, 0x00}, {0x01, 0xFF}, {0x81, 0xFF}, {0x04, 0xFF}, {0x84, 0xFF}, {0x05, 0x00},

@@ -12,7 +12,7 @@ TEST(Pic16c71State, HasAPlaceForEverything) {
     for (size_t place = 8; place < 91; ++place) bytes[place] = static_cast<uint8_t>(place);
     bytes[33] = 0x01;  // PC
     bytes[34] = 5;     // the stack pointer
-    bytes[42] = 0;     // the prescaler, which OPTION gives to the watchdog
+    bytes[42] = 0;     // the prescaler, which is always 0 while OPTION assigns it to the watchdog
     bytes[50] = 2;     // ADCON1
     bytes[54] = 1;     // asleep
     Pic16c71Machine machine;
@@ -34,7 +34,7 @@ TEST(Pic16c71State, HasAPlaceForEverything) {
     EXPECT_EQ(state_of(machine.core), bytes);
 }
 
-// Whatever a loaded state holds, the core stays within its program and its stack, and time never runs
+// Even after loading nonsense, the core stays within its program and its stack, and time never runs
 // backwards.
 TEST(Pic16c71State, NonsenseLeadsNowhere) {
     Pic16c71Machine machine{0x0008};  // return
@@ -46,7 +46,7 @@ TEST(Pic16c71State, NonsenseLeadsNowhere) {
     bytes[0] = 200;    // cycles
     bytes[8] = 100;    // the end of a conversion
     bytes[33] = 1;     // PC
-    bytes[39] = 0x40;  // INTCON: the converter wakes the core
+    bytes[39] = 0x40;  // INTCON: the converter's interrupt is enabled
     bytes[54] = 1;     // asleep
     ASSERT_TRUE(restore_state(machine.core, bytes));
     machine.core.run_until(210);
