@@ -16,7 +16,7 @@ public:
 
     ConnectionLogger(std::string linked, std::string gone, LinkTime start);
 
-    // Both return true if the connection has lasted two seconds.
+    // Returns true if the connection has lasted at least two seconds.
     bool update(LinkTime now);
     bool end(LinkTime now);
 

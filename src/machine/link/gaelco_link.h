@@ -18,10 +18,10 @@ namespace ivra {
 
 struct LinkWord {
     uint16_t value;
-    uint64_t times_passed_on = 0;  // by cabinets other than its sender
+    uint64_t times_passed_on = 0;
 };
 
-// Words that wait to be taken. When there are too many, the oldest are dropped.
+// A queue of words. If it is full, add() drops the oldest word.
 class LinkWords {
 public:
     static constexpr size_t most = 4096;
@@ -52,7 +52,9 @@ public:
 
     // Words are lost while the next cabinet is not connected.
     void send_word(uint16_t word);
-    void pass_on(LinkWord word);  // drops a word that was passed on 15 times: its sender has left the ring
+    // Sends another cabinet's word on to the next cabinet. Drops the word if it has been passed on 15 times,
+    // because its sender must have left the ring.
+    void pass_on(LinkWord word);
     std::optional<LinkWord> take_word();
     bool wait_for_word(Clock::time_point end);  // false if no word has arrived by `end`
     void drop_words();
@@ -61,8 +63,8 @@ public:
 private:
     GaelcoLink() = default;
     void send(LinkWord word);
-    // Drops the waiting words. A cabinet that has restarted with another number would not recognise its own
-    // old words, and would pass them on instead of removing them.
+    // Drops the words from the old connection. Their sender may have restarted with a new number. It would
+    // then not recognise its own words, and would pass them on instead of removing them.
     void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 

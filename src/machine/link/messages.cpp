@@ -44,7 +44,7 @@ void IncomingMessages::add(std::span<const uint8_t> bytes) {
     bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
 }
 
-// The next message without its header; empty until it is complete.
+// Returns the next message without its header. Empty if the message is incomplete or invalid.
 std::span<const uint8_t> IncomingMessages::take(std::string_view kind, uint32_t least, uint32_t most) {
     const auto rest = std::span<const uint8_t>(bytes_).subspan(taken_);
     if (wrong_ || rest.size() < header_bytes) return {};

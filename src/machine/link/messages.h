@@ -1,10 +1,11 @@
-// What a cabinet sends to the next one over TCP. Each message starts with its kind and its length. Numbers
-// are little-endian.
+// The messages that a cabinet sends to the next cabinet over TCP. They consist of these fields, shown with
+// their sizes in bytes:
 //
-//     "HELO", 36 (4 bytes), the game's name (31), the cabinet's number (1), cable version (4)
-//     "FRAM", 12 + the number of frame bytes (4), duration (4), start (8), the frame's bytes
+//     "HELO" (4), length (4), the game's name (31), the cabinet's number (1), cable version (4)
+//     "FRAM" (4), length (4), duration (4), start (8), the frame's bytes
 //
-// "HELO" comes once, then any number of "FRAM". There are no replies.
+// The length is the number of bytes that follow it. All numbers are little-endian. Each connection begins
+// with one "HELO", followed by any number of "FRAM". There are no replies.
 #pragma once
 
 #include <cstdint>
@@ -34,8 +35,7 @@ class IncomingMessages {
 public:
     void add(std::span<const uint8_t> bytes);
 
-    // These return nothing until a message is complete. Once an invalid message has come, they never return
-    // anything again.
+    // Empty until the next message is complete. After an invalid message, always empty.
     std::optional<Hello> take_hello();
     std::optional<NetFrame> take_frame();
     bool are_wrong() const { return wrong_; }
@@ -44,7 +44,7 @@ private:
     std::span<const uint8_t> take(std::string_view kind, uint32_t least, uint32_t most);
 
     std::vector<uint8_t> bytes_;
-    size_t taken_ = 0;  // how many of bytes_ were taken out
+    size_t taken_ = 0;  // how many of these bytes have already been returned
     bool wrong_ = false;
 };
 

@@ -19,8 +19,8 @@
 namespace ivra {
 
 struct CableSetup {
-    std::string game;                    // the same for all cabinets
-    uint32_t cabinets = 0;               // how many the ring has
+    std::string game;                    // all cabinets must run this game
+    uint32_t cabinets = 0;               // how many cabinets are in the ring
     uint8_t cabinet = 0;                 // this cabinet's number; 0: none
     uint16_t port = standard_link_port;  // where the previous cabinet connects
     HostPort next{};

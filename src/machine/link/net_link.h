@@ -21,11 +21,11 @@ public:
     virtual void send(NetFrame frame) = 0;
 };
 
-// Receives what the previous cabinet sends. Both functions are called on a thread of the link.
+// Receives what the previous cabinet sends. The link calls these functions on its own thread.
 class NetArrivals {
 public:
     virtual ~NetArrivals() = default;
-    virtual void begin_connection() {}  // the next frames come from another connection
+    virtual void begin_connection() {}  // called before the first frame of a new connection
     virtual void arrive(NetFrame frame) = 0;
 };
 

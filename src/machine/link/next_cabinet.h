@@ -21,7 +21,7 @@ public:
     // itself.
     bool is_other_end_of(const Descriptor& accepted) const;
     void send(NetFrame frame);                // never blocks; the frame is lost while there is no connection
-    void run(const std::atomic<bool>& stop);  // on a thread of its own
+    void run(const std::atomic<bool>& stop);  // call this on a thread of its own
     void wake() const { wake_up_.call(); }    // makes run() notice at once that it has to stop
 
 private:

@@ -18,7 +18,7 @@ constexpr size_t most_callers = 8;
 constexpr unsigned visits_when_contested = 2;
 constexpr size_t received_at_once = 0x10000;
 
-// A stranger's text must not control the terminal that it is printed on.
+// Replaces control characters. Otherwise, text from the network could control the terminal that shows it.
 std::string printable(std::string text) {
     std::ranges::replace_if(
         text, [](char c) { return c < ' ' || c > '~'; }, '?');
@@ -62,8 +62,8 @@ void PreviousCabinet::accept() {
     callers_.push_back({std::move(socket), clock_() + hello_time});
 }
 
-// Links the connections whose hello has arrived. Never blocks, so a connection that stalls does not hold up
-// the others.
+// Handles the new connections that have sent their hello. Never blocks, so a stalled connection does not hold
+// up the others.
 void PreviousCabinet::greet() {
     std::erase_if(callers_, [&](Connection& caller) {
         const bool is_there = receive(caller);

@@ -27,7 +27,7 @@ public:
     bool is_contested() const { return is_contested_; }
     bool loops_back() const { return loops_back_; }  // this cabinet is linked to itself
     bool runs_another_game() const { return clock_() < other_game_until_.load(); }
-    void run(const std::atomic<bool>& stop);  // on a thread of its own
+    void run(const std::atomic<bool>& stop);  // call this on a thread of its own
 
 private:
     struct Connection {
@@ -55,8 +55,8 @@ private:
     const LinkClock clock_;
     std::vector<Connection> callers_;  // connections that have not said hello yet
     std::optional<Connection> cabinet_;
-    // The connection from this cabinet itself if the cable is looped back. Its frames are dropped while
-    // another cabinet is connected.
+    // This cabinet's connection to itself. Empty if the cable is not looped back. Frames from this connection
+    // are dropped while another cabinet is connected.
     std::optional<Connection> itself_;
     unsigned short_visits_ = 0;  // short connections in a row, each replaced by the next
     std::atomic<bool> connected_ = false, is_contested_ = false, loops_back_ = false;

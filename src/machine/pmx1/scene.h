@@ -1,8 +1,8 @@
 // A picture of the PMX1 graphics chip before it is drawn: triangles on a screen of 640 by 480 pixels, in
 // batches. All triangles of a batch share its settings.
 //
-// Depth is 1/W, so larger values are nearer. Textures stay on the graphics card from scene to scene, each
-// under its key, until a scene deletes it.
+// Depth is 1/W, so larger values are nearer. Each texture has a key, and stays on the graphics card until a
+// scene deletes it.
 #pragma once
 
 #include <array>
@@ -19,17 +19,18 @@ struct Colour {
 };
 
 struct Vertex {
-    float x = 0, y = 0;   // pixels from the screen's left and from its top
-    float inverse_w = 1;  // above 0
-    float u = 0, v = 0;   // 1 is the whole texture
+    float x = 0, y = 0;   // in pixels, from the screen's top left corner
+    float inverse_w = 1;  // always above 0
+    float u = 0, v = 0;   // from 0 to 1 across the texture
     Colour colour{};      // interpolated without perspective, like `offset`
     Colour offset{};      // added after texturing; its alpha is the vertex's fog
 };
 static_assert(sizeof(Vertex) == 28);
 
-// --- How a batch is drawn. The numbers are the chip's own codes.
+// --- How a batch is drawn. The enum values are the chip's own codes.
 
-// A new pixel is drawn only if its 1/W compares in this way with the 1/W of the pixel already there.
+// Compares the 1/W of a new pixel with the 1/W of the pixel that is already there. For example,
+// GreaterOrEqual draws the new pixel if its 1/W is greater or equal.
 enum class DepthCompare : uint8_t {
     Never,
     Less,
@@ -41,8 +42,9 @@ enum class DepthCompare : uint8_t {
     Always
 };
 
-// Factors for the source (the new pixel) and the target (the pixel already there). OtherColour multiplies the
-// source by the target's colour, or the target by the source's colour. The target's alpha is always 1.
+// Blending adds the new pixel (the source) to the pixel that is already there (the target). Each is first
+// multiplied by its factor. For the source, OtherColour is the target's colour. For the target, OtherColour
+// is the source's colour. The target's alpha is always 1.
 enum class BlendFactor : uint8_t {
     Zero,
     One,
@@ -58,16 +60,15 @@ enum class BlendFactor : uint8_t {
 enum class Shading : uint8_t {
     Texel,    // the texel alone
     Product,  // both colours multiplied; the result has the texel's alpha
-    // The texel is blended over the vertices' colour by the texel's alpha. The result has the vertices'
-    // alpha.
+    // The vertices' colour shows through where the texel is transparent. The result has the vertices' alpha.
     TexelOverColour,
     WholeProduct  // both colours and both alphas multiplied
 };
 
 // Where the fog comes from.
 enum class Fog : uint8_t {
-    Table,   // from fog_table, by the pixel's 1/W
-    Vertex,  // from the alpha of the vertices' `offset`, in the colour vertex_fog_colour
+    Table,   // fog_table gives the amount of fog for the pixel's 1/W
+    Vertex,  // the alpha of `offset` is the amount of fog, vertex_fog_colour is the colour
     None,
     TableAlone  // the pixel becomes fog_colour, with the fog from fog_table as its alpha
 };
@@ -89,9 +90,10 @@ struct Batch {
     bool ignore_texture_alpha = false;  // texels count as opaque
     bool add_offset = false;
     bool is_bilinear = false, is_mipmapped = false;
-    bool is_native_2d = false;  // covers whole pixels of the chip at any scale; needs geometry shaders
-    // Blends the batch's fragments from far to near, together with the fragments of adjacent sorted batches.
-    // `source` and `target` apply even if is_blended is false. Graphics cards that cannot sort ignore this.
+    bool is_native_2d = false;  // drawn at the board's own resolution; needs geometry shaders
+    // Sorts the batch's fragments by depth, together with the fragments of adjacent sorted batches, and
+    // blends them from far to near. `source` and `target` apply even if is_blended is false. Graphics cards
+    // that cannot sort fragments treat is_sorted as false.
     bool is_sorted = false;
 };
 
@@ -100,8 +102,8 @@ struct Batch {
 struct PmxImage {
     uint32_t key = 0;  // never 0
     uint32_t width = 0, height = 0;
-    // Red, green, blue, alpha, top row first. Each level has half the previous one's width and height, at
-    // least 1.
+    // The mipmap levels. Each has half the previous level's width and height, but at least 1. A texel
+    // consists of red, green, blue and alpha bytes. The top row comes first.
     std::vector<std::vector<uint8_t>> levels;
 };
 
@@ -112,20 +114,20 @@ struct FogStep {
 
     bool operator==(const FogStep&) const = default;
 };
-// The table is indexed by a pixel's 1/W multiplied by fog_density. It covers values from 1 to 256, with 16
-// steps from each power of two to the next.
+// A pixel's 1/W times fog_density selects the step. The first 16 steps cover the values from 1 to 2, the next
+// 16 steps cover 2 to 4, and so on up to 256.
 using FogTable = std::array<FogStep, 128>;
 
 struct PmxScene : BoardScene {
     std::vector<Vertex> vertices;
-    std::vector<Batch> batches;  // in the order in which they are drawn, over a black picture
+    std::vector<Batch> batches;  // in the order in which they are drawn, on a black background
     float nearest = 1;           // the largest 1/W of all vertices
 
     FogTable fog_table{};
     float fog_density = 1;
     Colour fog_colour{}, vertex_fog_colour{};
 
-    std::vector<uint32_t> deleted_images;  // keys; deleted before the new images are added
+    std::vector<uint32_t> deleted_images;  // keys of the textures to delete before `new_images` are added
     std::vector<std::shared_ptr<const PmxImage>> new_images;
 };
 

@@ -16,7 +16,9 @@ constexpr uint32_t device_memory = 0x50000000;
 
 // The words that the program writes at A0000000.
 enum Port : uint8_t { PictureEnd, Serial, Lines, Wheel };
-constexpr unsigned eeprom_data = 8, flex_started = 9, is_idle = 10;  // bits of the serial word when read
+// The bits of the serial word when the program reads it.
+constexpr unsigned eeprom_data = 8, flex_started = 9, is_idle = 10;
+// The bits of the serial word when the program writes it.
 constexpr unsigned serial_data = 8, eeprom_select = 9, serial_clock = 10;
 
 // Big-endian values of 1 to 8 bytes.
@@ -77,8 +79,8 @@ uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64
     return value;
 }
 
-// A program may access a missing device all the time. The last few accesses are therefore remembered, and
-// repeated ones ignored before any text is formatted.
+// A program may access a missing device all the time. To save time, recently logged accesses are recognised
+// before any text is formatted.
 void Bus::log_missing_device(const char* access, uint32_t address) {
     const std::pair asked(access, address);
     if (std::ranges::find(logged_, asked) != logged_.end() && !log_shows_repeats()) return;
@@ -120,7 +122,7 @@ uint64_t Bus::read_inputs(const Access& access) {
     return value;
 }
 
-// A closed switch reads as 0, a missing one as 1.
+// A closed switch reads as 0. Open and missing switches read as 1.
 uint16_t Bus::read_input(unsigned word) {
     constexpr uint16_t switches[] = {0x0F, 0xFF, 0xFF, 0x3F};
     auto value = static_cast<uint16_t>(~(parts_.cabinet.switches(word) & switches[word]));
@@ -182,7 +184,8 @@ void Bus::write_control(unsigned word, uint16_t value, uint64_t time) {
     }
 }
 
-// The EEPROM's clock line also clocks the bits that configure the FLEX chips. Those bits are only counted.
+// The EEPROM's clock line also clocks the data that configures the FLEX chips. Ivra ignores that data and
+// only counts the clock pulses.
 void Bus::write_serial_lines(uint16_t lines, uint16_t before, uint64_t time) {
     const bool clock = bit(lines, serial_clock);
     if (clock && !bit(before, serial_clock) && flex_clocks_ < flex_clocks_of_a_start) {

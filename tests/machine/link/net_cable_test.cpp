@@ -14,7 +14,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Time passes only when a test says so.
+// A clock that only moves when a test calls pass_two_seconds().
 std::atomic<LinkTime> time_now{LinkTime(std::chrono::hours(1))};
 LinkTime test_clock() {
     return time_now;
@@ -317,7 +317,7 @@ TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
         std::optional<Caller> neighbour(port);
         EXPECT_TRUE(neighbour->say(hello("race")));
         wait_until([&] { return cable->status().previous_connected; });
-        cable->send({{1}});  // lost: while the neighbour is connected, the cabinet ignores its own frames
+        cable->send({{1}});  // comes back here, but is ignored while the neighbour is connected
         EXPECT_TRUE(neighbour->say(frame_header(12)));
         EXPECT_EQ(inbox.wait_for_frames(1)[0].start, 7u);
         EXPECT_FALSE(cable->status().open);

@@ -1,4 +1,4 @@
-// Ports and time, for tests that link cabinets on this computer.
+// Helpers for tests that link cabinets on this computer.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-// Lets the two SH-4s exchange words: what one writes, the other reads.
+// The registers through which the two SH-4s send each other words.
 #pragma once
 
 #include <array>

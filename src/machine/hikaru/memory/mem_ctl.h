@@ -35,8 +35,8 @@ public:
         uint32_t words = 0;         // 32-bit words
     };
     Transfer transfer() const;
-    void end_transfer(uint32_t from, uint32_t to);  // with the addresses after the last copied word
-    bool interrupt() const;                         // a transfer has ended
+    void end_transfer(uint32_t from, uint32_t to);  // `from` and `to` point just after the last copied word
+    bool interrupt() const;  // true after a transfer, until the program acknowledges it
 
     template <class Visitor>
     void visit_state(Visitor& v) {

@@ -1,5 +1,5 @@
-// All memories of the Hikaru, which its main board owns and lends to its chips. Their sizes are powers of
-// two, so that an address without its upper bits is an index into them.
+// All memories of the Hikaru. The main board owns them and lends them to its chips. Every size is a power of
+// two, so the lower bits of an address are the index into the memory.
 #pragma once
 
 #include <array>
@@ -17,7 +17,7 @@ struct Memories {
     Bytes boot_rom = Bytes(2 * mib);
 
     Bytes master_ram = Bytes(32 * mib);
-    Bytes slave_ram = Bytes(32 * mib);  // the graphics chips read it, too
+    Bytes slave_ram = Bytes(32 * mib);  // also read by the graphics chips
     Bytes command_ram = Bytes(4 * mib);
     Bytes framebuffer = Bytes(8 * mib);
     std::array<Bytes, 2> texture_ram = {Bytes(4 * mib), Bytes(4 * mib)};
@@ -25,18 +25,18 @@ struct Memories {
     Bytes mie_ram = Bytes(32 * kib);
     std::array<Bytes, 2> onchip = {Bytes(64 * kib), Bytes(64 * kib)};  // registers of the SH-4s
 
-    Bytes backup_ram = Bytes(64 * kib);  // has a battery
+    Bytes backup_ram = Bytes(64 * kib);  // battery-backed
 
-    void clear();  // all but the ROM and the backup RAM
+    void clear();  // clears everything except the ROM and the backup RAM
 };
 
-// The memory's bytes from an address on.
+// Returns the part of `memory` from `address` to the end. The upper bits of `address` are ignored.
 inline std::span<uint8_t> memory_from(std::span<uint8_t> memory, uint32_t address) {
     return memory.subspan(address % memory.size());
 }
 
-// Reads or writes 1 to 8 bytes at the start of `memory`, which begins at `address`. An access past the
-// memory's end is fatal.
+// Reads or writes 1 to 8 bytes at the start of `memory`. An access past the end is fatal, and its error line
+// shows `address`.
 uint64_t bounded_read(std::span<const uint8_t> memory, uint32_t address, uint32_t size);
 void bounded_write(std::span<uint8_t> memory, uint32_t address, uint32_t size, uint64_t value);
 [[noreturn]] void memory_range_error(const char* message, uint32_t address, uint32_t size);

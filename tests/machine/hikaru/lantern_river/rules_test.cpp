@@ -1,4 +1,5 @@
-// Tests the game's rules on this computer, with a straight river.
+// Tests the rules of the game Lantern River, on a straight river. The game's code runs directly on this
+// computer, without an emulated board.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -103,7 +104,7 @@ struct NamePage {
 
 TEST(LanternRiverRules, PushMovesOneLetterAndAHeldKeyRepeats) {
     const struct {
-        int times, held, released;  // the last two in frames
+        int times, held, released;  // `held` and `released` are in frames
         int key;
         const char* name;
     } pushes[] = {
