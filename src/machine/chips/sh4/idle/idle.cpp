@@ -13,7 +13,7 @@ constexpr uint64_t never = std::numeric_limits<int64_t>::max();
 // Cycles until the core looks for an idle loop again.
 constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 23;
 constexpr int32_t worthwhile = 320;  // skipping fewer cycles is not worth the search
-constexpr unsigned most_doubts = 8;  // after this many rounds that change something, a program counts as busy
+constexpr unsigned most_doubts = 8;  // the search gives up after this many rounds that change something
 
 std::optional<unsigned> timer_at(uint32_t address) {
     const uint32_t area = address >> 24;
@@ -32,8 +32,8 @@ void Sh4Core::look_soon() {
     next_look_ = idle_skip_ ? time() : never;
 }
 
-// Called when the program reads from a device. That takes the host as long as running a lot of translated
-// code, so the core looks for an idle loop earlier.
+// Brings forward the next search for an idle loop. Called when the program reads from a device, because loops
+// that do this are slow to emulate.
 void Sh4Core::look_earlier() {
     constexpr uint64_t cycles = 100;
     next_look_ = std::max(next_look_, cycles) - cycles;
@@ -86,14 +86,13 @@ bool Sh4Core::skip_idle_loop() {
     while (doubts < most_doubts && record_until(home)) {
         const int32_t length = round_.length(time());
         if (round_.timer_pc().value_or(home) != home) {
-            // Begin the round again, at the instruction that reads the timer. Anywhere else, registers still
-            // hold the previous count, which is different in each round.
+            // Let each round begin with the instruction that reads the timer. Anywhere else in the loop, a
+            // register may still hold the previous count, which is different in each round.
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
-            // The program is back at `home`, but some values have changed. If PR has changed, `home` is in a
-            // subroutine that the loop calls several times, and the round is not over yet. Otherwise, the
-            // program may be busy.
+            // Some values have changed, so the program may be busy. But if PR has changed, `home` is in a
+            // subroutine that the loop calls several times, and the round is not over.
             doubts += regs.pr == round_.start().pr;
         } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);
@@ -145,7 +144,7 @@ void Sh4Core::enter_idle_loop(int32_t round) {
     idle_loop_.places.erase(repeated.begin(), repeated.end());
 }
 
-// Called when a slice ends. The program may be anywhere in its round.
+// Called when a slice ends. The program may be in the middle of a round.
 void Sh4Core::leave_idle_loop() {
     if (idle_loop_.round == 0) return;
     idle_loop_.regs = regs;
@@ -166,8 +165,8 @@ bool Sh4Core::is_in_idle_loop() {
 
 // --- Rounds
 
-// Records steps until PC is `end`. False if the program does not get there, or does more than compute and
-// wait.
+// Records steps until PC is `end`. False if the recording has to stop earlier, for example because the
+// program writes to a device.
 bool Sh4Core::record_until(uint32_t end) {
     do {
         if (!record_step()) return false;
@@ -217,7 +216,7 @@ Sh4Flow Sh4Core::load_watched(uint32_t address, uint32_t size, uint64_t& value) 
         const auto timer = timer_at(address);
         if (timer && onchip.timer_counts(*timer)) timer_period = onchip.timer_period(*timer);
         const bool waits = timer ? timer_idle_skip_ : page(address).repeatable;
-        // Any access to a device sets attention_. Here it stays set only if there is a reason to stop.
+        // Any access to a device sets attention_. Clear it again unless there is a real reason to stop.
         attention_ = !waits || slice_over_ || drop_blocks_ || run_state_ != RunState::Running ||
                      onchip.interrupt_due();
     }

@@ -1,4 +1,4 @@
-// Addresses at which a program was recently seen in an idle loop.
+// Remembers the addresses where a program was recently found in an idle loop.
 #pragma once
 
 #include <array>

@@ -43,8 +43,8 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
     return found;
 }
 
-// True if the result moves in one direction, without wrapping around, while the operand goes from `from` to
-// `to`.
+// An instruction's operand changes from `from` to `to` over several rounds. True if the result only rises or
+// only falls during these rounds, and does not wrap around.
 bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t stretch) {
     const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);
     const auto is_nan = [](int32_t bits) { return std::isnan(std::bit_cast<float>(bits)); };
@@ -125,9 +125,8 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     differs_ = false;
 }
 
-// True if the next `rounds` rounds do the same as the recorded round. This only runs the last of them. If it
-// does the same, and no value can have moved back and forth since the recorded round, the rounds in between
-// do the same, too.
+// True if the next `rounds` rounds do the same as the recorded round. It is enough to run the last of these
+// rounds, because this also checks that values only rise or only fall from round to round.
 bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();
@@ -149,8 +148,8 @@ bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
         moved += std::exchange(moved_loads_, 0);
         if (differs_ || moved > 1) return false;
         if (moved == 0) continue;
-        // Only one register may change, and a load or store must have four bytes. T may change as well,
-        // because DT computes it from the same register.
+        // If an operand has changed, the instruction may only write to one register. T does not count,
+        // because DT derives it from the same result. A load or store must have four bytes.
         const uint64_t results = step.effects.writes & ~(reg_memory | reg_t);
         if (results > single_registers || (results & (results - 1)) != 0) return false;
         if (copies && accesses_[next_access_ - 1].size != 4) return false;
@@ -186,8 +185,8 @@ void Sh4IdleRound::store_later(uint32_t address, uint64_t value) {
     differs_ |= address != store.address;
     store.later_value = value;
     if (value == store.value) return;
-    // The recorded round stored a different value. If the loop reads this value in its next round, that round
-    // may do something else.
+    // The recorded round stored a different value here. The next round may do something else if it reads the
+    // new value.
     differs_ |= std::ranges::any_of(
         accesses_, [&](const Access& load) { return load.finds_old && overlap(load, store); });
 }

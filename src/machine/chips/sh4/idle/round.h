@@ -22,14 +22,14 @@ public:
         bool stores = false;
         uint32_t timer_period = 0;  // cycles per count, if this reads a running timer
         uint64_t time = 0;          // when the timer was read
-        bool finds_old = false;     // true if this loads what memory held before the round
+        bool finds_old = false;     // true if the loaded value was in memory before the round
         uint64_t later_value = 0;
     };
 
     // --- Recording
     void begin(const Sh4Registers& regs, uint64_t time);
     bool full() const { return step_count_ + 1 >= steps_.size(); }
-    // Returns the decoded instruction. `regs`: the registers before it runs.
+    // Records an instruction that is about to run, and returns it in decoded form.
     const Sh4Op& add_instruction(uint16_t code, uint32_t pc, const Sh4Registers& regs);
     void add_access(Access access);
     void end_step(uint32_t pc);
@@ -44,16 +44,16 @@ public:
         for (size_t i = 0; i < step_count_; ++i) function(steps_[i].pc);
     }
 
-    // True if the next round starts from the same values as this one, except in registers that are used as
-    // counters.
+    // True if the next round begins with the same values as the recorded round. Registers that are only used
+    // as counters may differ.
     bool closes(const Sh4Registers& now) const;
-    // True if the loop will repeat this round until something else changes memory. Only valid after closes()
-    // has returned true.
+    // True if all further rounds will be exactly the same, until an interrupt, a device or another processor
+    // changes something. Only valid after closes() has returned true.
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
     // Returns how many of the next rounds will do the same as the recorded round, up to `most`. The caller
-    // can skip all of them except the last, and must then call count_on() to update the counters. Call this
-    // right after the recorded round. It runs later rounds on the core, but restores the registers.
+    // can skip all these rounds except the last, and must then call count_on() to update the counters. Call
+    // this right after the recorded round. It tries out rounds on the core, then restores the registers.
     int32_t count_alike(Sh4Core& core, int32_t length, int32_t most);
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
@@ -63,7 +63,7 @@ public:
     void store_later(uint32_t address, uint64_t value);
 
 private:
-    struct Step {  // an instruction; one in a delay slot has its own Step
+    struct Step {  // one instruction; a delay slot is a separate Step
         uint32_t pc;
         Sh4Op op;
         Sh4Effects effects;
@@ -78,19 +78,21 @@ private:
     uint64_t start_time_ = 0;
     std::array<Step, 513> steps_;  // the last element is reserved for a delay slot
     size_t step_count_ = 0;
-    // The values of the single registers that the steps read, in order. Whole register banks are not copied.
+    // The register values that the steps read, in order. Registers in the other banks are left out.
     std::vector<uint32_t> operands_;
     std::vector<Access> accesses_;
     std::optional<uint32_t> timer_pc_;
-    // Sets of registers: those that the round reads before it writes to them, those that it adds a constant
-    // to, and those that it writes in any other way.
+    // Sets of registers:
+    //   read_first_  the round reads these registers before it writes to them
+    //   counted_     the round adds a constant to these registers
+    //   calculated_  the round changes these registers in any other way
     uint64_t read_first_ = 0, counted_ = 0, calculated_ = 0;
 
     // --- The round that goes_alike() is running
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
     unsigned moved_loads_ = 0;  // loads whose value differs from the recorded round
-    bool differs_ = false;      // true if this round or an earlier one may do something else
+    bool differs_ = false;      // true if any round up to this one may differ from the recorded round
 };
 
 }  // namespace ivra

@@ -171,9 +171,9 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// The called function may leave translated code, so T must be up to date before the call. If a comparison is
-// still `waiting` for its branch, it therefore runs before the call, and once more at the branch. In between,
-// any register that the comparison changes gets its old value back.
+// The called function may leave translated code, so T must be up to date. If a comparison is still `waiting`
+// for its branch, it runs before the call, and again at the branch. Some comparisons, such as DT, also change
+// Rn. In this case, Rn gets its old value back after the call.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     if (changes_n) move(before_waiting, r(waiting->n));
@@ -209,9 +209,9 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
     return main_memory + Gp64(address.base) + address.displacement;
 }
 
-// Base + displacement can exceed 4 GiB. The address then wraps around to the start of memory, but the host
-// address does not, so the slow path must take the access. If main memory is in the upper half, a 32-bit test
-// rejects the wrapped address anyway. Otherwise, this needs a 64-bit test.
+// Base + displacement can exceed 4 GiB. For example, 0xFFFFFFFC + 8 is address 4 for the program, but the
+// host address does not wrap around. A 64-bit test sends such accesses to the slow path. A 32-bit test is
+// enough if main memory is in the upper half, because address 4 is then outside main memory.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
@@ -342,8 +342,8 @@ bool Sh4CodeWriter::can_swap(const Sh4Op& op, const Sh4Op& other) const {
     return !(other_writes & (reads | writes)) && !(other_reads & writes);
 }
 
-// Returns the value of T that makes the next branch jump. Empty if the host's flags change before that
-// branch.
+// Returns the value of T that makes the next branch jump. Empty if that branch cannot use the host's flags,
+// because they change before it.
 std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) const {
     const Sh4Effects& effects = row_of(comparison).effects;
     if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};
@@ -354,14 +354,16 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
     return {};
 }
 
-// Call this before writing an instruction that sets T. `t_when_taken` is the value of T that makes the next
-// branch jump. Pass an empty value if that branch cannot test the host's flags.
+// Chooses whether the next branch tests the host's flags or T in memory. Call this before writing an
+// instruction that sets T. `t_when_taken` is the value of T that makes the branch jump, or empty if the
+// branch has to test memory.
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);
 }
 
-// Returns the value of T that makes a run jump back to its own start. Empty if the run never does that.
+// If a run is a loop, returns the value of T that makes its branch jump back to the start. Empty for any
+// other run.
 std::optional<bool> Sh4CodeWriter::t_of_next_round(const Sh4Region::Run& run) const {
     const auto branch =
         std::ranges::find_if(run_, [](const Sh4Op& op) { return taken_with(op).has_value(); });

@@ -1,15 +1,15 @@
 // Writes the x86-64 code of a region.
 //
-// A run of instructions first subtracts its cycles from the cycles left. If there are too few, the program
-// leaves translated code. Memory is accessed directly. Accesses to devices, and instructions without an
-// inline form, go through the functions of the instruction table.
+// The code of a run first subtracts the run's cycles from the cycles left. If there are too few, the program
+// leaves translated code. Main memory is accessed directly. For devices, and for instructions without an
+// inline form, translated code calls the interpreter's functions.
 //
 // T is in memory, except between a comparison and its branch, where the host's flags hold it. If instructions
 // in between would change the flags, the comparison is postponed until just before the branch.
 //
-// A run that jumps back to itself is written twice: once for the first round, and once for all later rounds.
-// A later round only begins after a jump, so the value of T is known there. It only goes to memory if other
-// code needs it.
+// A run that jumps back to its own start is written twice: once for the first round, and once for all later
+// rounds. The jump back depends on T, so T has a known value when a later round begins. This value is only
+// stored if other code needs it.
 #pragma once
 
 #include <cstdint>
@@ -44,8 +44,8 @@ struct Sh4RowCall {
 
     Sh4Op op;
     uint32_t pc;
-    uint32_t next;  // PC after the step; for a delay slot the jump's target
-    int32_t paid;   // cycles subtracted in advance, from this instruction to the end of the run
+    uint32_t next;  // PC after this instruction; in a delay slot, this is the jump's target
+    int32_t paid;   // cycles subtracted in advance for this instruction and the rest of the run
     uint32_t region;
     const uint8_t* resume;
 };
@@ -75,7 +75,8 @@ struct Sh4MainMemory {
 
 // The code that all regions share, and lists of the calls, exits and doors of all regions.
 struct Sh4SharedCode {
-    // The index of the exit for code that has already stored the next PC itself, for example for JMP @Rn.
+    // The index of an exit that leaves PC unchanged. Code uses this exit if it has already stored the next PC
+    // itself, for example for JMP @Rn.
     static constexpr uint32_t computed_exit = 0;
 
     const uint8_t* leave = nullptr;        // expects the exit's index in EAX
@@ -88,7 +89,7 @@ struct Sh4SharedCode {
     std::vector<Sh4Door> doors;
 };
 
-// The part of FPSCR that a translation is made for: PR and SZ.
+// Returns PR and SZ, the bits of FPSCR that a translation depends on.
 constexpr uint32_t sh4_mode(uint32_t fpscr) {
     return fpscr >> 19 & 3;
 }
@@ -97,9 +98,9 @@ class Sh4CodeWriter : public Sh4Emitter {
 public:
     struct Run {
         const uint8_t* code;
-        const uint8_t* door;  // null if there is none
+        const uint8_t* door;  // null if the run has no door
     };
-    // Memory that the code was made from: instructions, and constants that they load.
+    // Memory that the translation depends on: the instructions, and the constants that they load.
     struct Source {
         uint32_t address;
         uint32_t bytes;
@@ -123,8 +124,8 @@ public:
     jit::Address readable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
     jit::Address writable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
 
-    void push(const Sh4Op& op, jit::Mem<32> from);  // to @-Rn
-    void pop(const Sh4Op& op, jit::Mem<32> to);     // from @Rn+
+    void push(const Sh4Op& op, jit::Mem<32> from);  // copies `from` to @-Rn
+    void pop(const Sh4Op& op, jit::Mem<32> to);     // copies @Rn+ to `to`
 
     template <class T>
     std::optional<uint32_t> literal(uint32_t address);  // empty if no memory is mapped there
@@ -185,19 +186,19 @@ private:
     const Sh4Region& region_;
     const uint32_t region_number_;
     const uint32_t region_mode_;
-    std::vector<jit::Label> labels_;  // one for each run
+    std::vector<jit::Label> labels_;  // the start of each run
     std::vector<Run> runs_;
     std::vector<Source> sources_;
     std::deque<std::pair<uint32_t, jit::Label>> doors_;
     std::deque<SlowPath> slow_paths_;
-    SlowPath* slow_path_ = nullptr;  // the one being written; null until all runs are written
+    SlowPath* slow_path_ = nullptr;  // the slow path being written; null until all runs are written
     const size_t first_exit_;
 
     std::span<const Sh4Op> run_;
     size_t in_run_ = 0;  // index of the instruction being written
     uint32_t pc_ = 0;
     uint32_t next_ = 0;  // PC after the step
-    int32_t paid_ = 0;   // cycles subtracted in advance, from this instruction to the end of the run
+    int32_t paid_ = 0;   // cycles subtracted in advance for this instruction and the rest of the run
     uint32_t mode_ = 0;
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
@@ -212,7 +213,7 @@ private:
 struct Sh4InlineForm {
     Sh4Flow (*row)(Sh4Core&, const Sh4Op&);  // the instruction's Sh4Instruction::execute
     void (*write)(Sh4CodeWriter& w, const Sh4Op& op);
-    bool keeps_flags = false;  // neither T nor the host's flags change
+    bool keeps_flags = false;  // true if the code never changes T, even if the host's flags hold it
 };
 std::span<const Sh4InlineForm> sh4_integer_forms();
 std::span<const Sh4InlineForm> sh4_memory_forms();

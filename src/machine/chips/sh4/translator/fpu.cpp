@@ -1,5 +1,5 @@
-// The inline forms of the FPU's instructions. A translation is only used with the values of FPSCR.PR and SZ
-// for which it was written, so its code doesn't test them.
+// The inline forms of the FPU's instructions. Code is translated separately for each setting of FPSCR.PR and
+// SZ, so it does not test these bits.
 #include "machine/chips/sh4/fpu.h"
 #include "machine/chips/sh4/fpu_arithmetic.h"
 #include "machine/chips/sh4/fsca_table.h"
@@ -21,7 +21,7 @@ void check_fpu_enabled(W& w, const Sh4Op& op) {
     w.call_row_if(Cond::NotZero, op);
 }
 
-// DRn has its upper half in the even register.
+// The even register holds the upper half of DRn.
 void get_double(W& w, Xmm to, unsigned n) {
     w.move_float(to, w.fr(n | 1));
     w.insertps(to, w.fr(n & ~1u), 0x10);

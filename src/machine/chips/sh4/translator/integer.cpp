@@ -32,7 +32,7 @@ void store_control(W& w, const Sh4Op& op) {
 
 // --- Arithmetic and logic
 
-// If T is in the host's flags, LEA adds without changing them.
+// LEA adds without changing the host's flags, which may hold T.
 void add(W& w, const Sh4Op& op) {
     if (!w.t_in_flags()) return w.combine(Alu::Add, w.r(op.n), w.r(op.m));
     const Gp32 n = w.value(op.n, eax);
@@ -138,8 +138,8 @@ void test_constant(W& w, const Sh4Op& op) {
     w.set_t(Cond::Zero);
 }
 
-// T is set if at least one byte is the same in both registers, so that x, their XOR, has a byte of 0. The
-// usual test for such a byte is (x - 0x01010101) & ~x & 0x80808080.
+// Sets T if at least one byte is the same in both registers. The registers are XORed, which turns equal bytes
+// into 0. The usual test for a byte of 0 in x is (x - 0x01010101) & ~x & 0x80808080.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.combine(Alu::Xor, eax, w.r(op.m));

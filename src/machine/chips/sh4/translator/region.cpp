@@ -47,7 +47,7 @@ private:
         return sh4_decode(load_le<uint16_t>(&code_.bytes[pc - code_.start]), pc);
     }
 
-    // Follows the code from an address on, up to the next branch.
+    // Follows the code from `pc` to the next branch.
     void follow(uint32_t pc) {
         if (!has(pc) || pc % 2 != 0) return;
         place(pc).starts_run = true;
@@ -112,7 +112,7 @@ private:
 
     const Sh4CodeAround& code_;
     const std::function<bool(uint32_t pc)>& is_translated_;
-    std::vector<Place> places_;  // one for every halfword
+    std::vector<Place> places_;  // an element for every halfword of the code
     std::vector<uint32_t> starts_;
     size_t found_ = 0;
 };

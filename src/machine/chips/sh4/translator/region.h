@@ -28,20 +28,20 @@ struct Sh4Region {
     const Run* run_at(uint32_t pc) const;
 };
 
-// The memory around a region's entry, as far as it is also contiguous in host memory. It never includes the
+// The program's memory around a region's entry, in one contiguous piece of host memory. It never includes the
 // address of the board's hook.
 struct Sh4CodeAround {
     uint32_t start;
     std::span<const uint8_t> bytes;
 };
 
-// The region that is entered at an address. It leaves out code that has been translated already, and has no
-// runs if the first instruction cannot be translated.
+// Finds the region that is entered at `entry`. Leaves out code that has been translated already. The region
+// has no runs if the instruction at `entry` cannot be translated.
 Sh4Region sh4_find_region(uint32_t entry, const Sh4CodeAround& code,
                           const std::function<bool(uint32_t pc)>& is_translated);
 
-// True if the slot of a conditional branch can run before the branch tests T. The slot must change neither T
-// nor the host's flags. The slot runs whether the branch is taken or not.
+// True if translated code can run `slot` before the conditional branch that it belongs to. This is possible
+// for instructions that leave T alone, since a delay slot runs whether the branch is taken or not.
 bool sh4_slot_runs_first(const Sh4Op& slot);
 
 }  // namespace ivra

@@ -20,9 +20,9 @@ class Sh4Emitter : public jit::X64Emitter {
 public:
     static constexpr jit::Gp64 lookups = jit::rbp, main_memory = jit::r14;
     static constexpr jit::Gp32 cycles_left = jit::r15d;
-    static constexpr jit::Mem<32> jump_target{jit::rsp};          // valid while a delay slot runs
-    static constexpr jit::Mem<64> factor{jit::rsp + 8};           // valid within one instruction
-    static constexpr jit::Mem<32> before_waiting{jit::rsp + 16};  // valid while Sh4Instruction::execute runs
+    static constexpr jit::Mem<32> jump_target{jit::rsp};          // a jump's target while its delay slot runs
+    static constexpr jit::Mem<64> factor{jit::rsp + 8};           // the first factor of a MAC instruction
+    static constexpr jit::Mem<32> before_waiting{jit::rsp + 16};  // Rn before a comparison changed it
 
     Sh4Emitter(jit::CodeBuffer& buffer, const Sh4Core& core) : X64Emitter(buffer), core_(core) {}
 
@@ -40,7 +40,8 @@ public:
     jit::Mem<32> control(uint32_t Sh4Registers::*reg) const { return place(core_.regs.*reg); }
     jit::Mem<8> t() const { return {control(&Sh4Registers::t).address}; }
 
-    // A member of the core, addressed from RBX. Most registers are so near that the displacement is a byte.
+    // The host memory of a member of the core, addressed relative to RBX. For most registers, the
+    // displacement fits in a byte.
     template <class T>
     jit::Mem<8 * sizeof(T)> place(const T& member) const {
         return {jit::rbx + (reinterpret_cast<const char*>(&member) - origin(core_))};
@@ -52,8 +53,8 @@ public:
     static jit::Gp32 home(unsigned n, jit::Gp32 otherwise) {
         return in_host_register(n) ? jit::Gp32(host_registers[n]) : otherwise;
     }
-    // A host register that holds a guest register's value. If the guest register is in memory, this loads it
-    // into `otherwise`, and returns `otherwise`.
+    // These functions return a host register that holds the value of Rn or FRn. If the value is in memory,
+    // they first load it into the register `otherwise`.
     jit::Gp32 value(unsigned n, jit::Gp32 otherwise);
     jit::Xmm float_value(unsigned n, jit::Xmm otherwise);
 
@@ -65,7 +66,7 @@ public:
     GuestAddress at(unsigned n, int32_t displacement = 0) { return {value(n, jit::ecx), displacement}; }
     GuestAddress at_sum(unsigned n, unsigned m);
 
-    // Both operands may be in memory. RAX or XMM0 is then overwritten.
+    // If both operands are in memory, these functions overwrite RAX or XMM0.
     void move(jit::GpOrMem<32> to, jit::GpOrMem<32> from);
     void move_float(jit::XmmOrMem<32> to, jit::XmmOrMem<32> from);
     void combine(jit::Alu op, jit::GpOrMem<32> to, jit::GpOrMem<32> from);

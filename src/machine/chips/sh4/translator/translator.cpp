@@ -66,7 +66,7 @@ bool Sh4Translator::run() {
     if (shared_.main_memory.bytes == 0) return false;
     const Translation* translation = find_or_translate(core_.regs.pc);
     if (!translation) return false;
-    // Translated code has to stop in time for the next search for an idle loop.
+    // Stop translated code when it is time to search for an idle loop again.
     const uint64_t end = std::min(core_.slice_end_, core_.next_look_);
     const auto held_back = static_cast<int32_t>(core_.slice_end_ - end);
     if (core_.budget_ - held_back < translation->cycles) return false;
@@ -99,7 +99,7 @@ Sh4Translator::Translation& Sh4Translator::at(uint32_t pc) {
 Sh4Translator::Translation* Sh4Translator::find_or_translate(uint32_t pc) {
     Translation& known = at(pc);
     if (is_valid(known)) return &known;
-    // A slice may begin at any PC, so its beginning does not count as a visit.
+    // Slices may begin at any PC, so the first PC of a slice does not count as a visit.
     const bool slice_begins = core_.budget_ == core_.slice_;
     if (slice_begins) return nullptr;
     const uint32_t enough = visits_before_translation << std::min(known.changes, most_doublings);
@@ -132,8 +132,8 @@ bool Sh4Translator::is_unchanged(Region& region) {
 
 // --- Translating
 
-// Chooses the memory that holds the stack as main memory. If the stack moves to other memory, this waits for
-// a while before it follows. If there is no stack yet, it chooses the memory that holds the code.
+// Main memory is the memory that holds the stack, or the code if there is no stack yet. A change drops all
+// translations, so it only happens after the stack has been in other memory for a while.
 void Sh4Translator::choose_main_memory() {
     const auto& pages = core_.lookups_->read;
     const bool none_yet = shared_.main_memory.bytes == 0;
@@ -217,8 +217,9 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
 
 // --- Doors
 
-// Links the last exit from translated code: from now on, its jump leads directly to the translation of PC.
-// Does nothing if the exit cannot be linked. Returns false if there is no more room for code.
+// Redirects the exit that the program took when it last left translated code. From now on, this exit jumps
+// directly to the translation of PC. Does nothing if the exit cannot be redirected. Returns false if there is
+// no more room for code.
 bool Sh4Translator::link_last_exit() {
     const uint32_t pc = core_.regs.pc;
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;
@@ -284,8 +285,8 @@ const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number
     return translator.after_step(call, next);
 }
 
-// Called if an instruction's function has not returned Next. Makes the same checks as the run loop, and
-// returns the host code to continue with. This is leave_at_pc_ if the run loop has to take over.
+// Called if an instruction's function returns anything other than Next. Makes the same checks as the run
+// loop, and returns the host code that runs next. Returns leave_at_pc_ if the run loop has to take over.
 const uint8_t* Sh4Translator::after_step(const Sh4RowCall& call, Key next) {
     const int32_t paid = call.paid - 1;
     if (core_.drop_blocks_ || core_.budget_ <= 0) return leave_at_pc_;

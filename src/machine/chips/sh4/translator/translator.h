@@ -1,7 +1,7 @@
 // Translates SH-4 code that runs often into x86-64 code.
 //
-// The run loop calls run() at every PC that it comes to. Once a PC has come up often enough, the region
-// around it (region.h) is translated (code.h).
+// The run loop calls run() at every PC that it reaches. After enough visits to a PC, the region around it
+// (region.h) is translated (code.h).
 //
 // Regions jump to each other through doors. When code in memory may have changed, all doors close. The first
 // jump to a closed door compares the code with memory, and opens the door again if nothing has changed.
@@ -23,9 +23,9 @@ namespace ivra {
 class Sh4Translator {
 public:
     explicit Sh4Translator(Sh4Core& core);
-    explicit operator bool() const { return static_cast<bool>(buffer_); }  // false: no executable memory
+    explicit operator bool() const { return static_cast<bool>(buffer_); }  // false without executable memory
 
-    // Runs translated code from PC on. False if there is none, or if too few cycles are left to begin.
+    // Runs the translated code at PC. False if there is none, or if too few cycles are left for it.
     bool run();
     void drop_all();
     const jit::CodeBuffer& code() const { return buffer_; }
@@ -36,7 +36,7 @@ private:
     // Code that was translated together.
     struct Region {
         std::vector<Sh4CodeWriter::Source> sources;
-        std::vector<uint8_t> copy;  // of all sources, made when they were translated
+        std::vector<uint8_t> copy;  // the contents of `sources` when they were translated
         std::vector<Key> entries;
         uint64_t generation;  // the core's generation when the code was last found unchanged
     };
@@ -44,7 +44,7 @@ private:
         const uint8_t* code = nullptr;  // null if there is no translation
         int32_t cycles = 0;             // the code only runs if at least this many cycles are left
         uint32_t region = 0;
-        const uint8_t* door = nullptr;  // null if there is none
+        const uint8_t* door = nullptr;  // null if the translation has no door yet
         uint32_t visits = 0;            // counted while there is no translation
         uint32_t changes = 0;           // how often the code has changed after it was translated
     };
