@@ -1,4 +1,4 @@
-// Instructions that compute: bytes and words, rotations, single bits, decimal digits.
+// Instructions for arithmetic, logic, shifts, single bits and decimal digits.
 #pragma once
 
 #include <bit>
@@ -101,7 +101,7 @@ void add(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (in.second.kind == Tlcs90Operand::Kind::Pair) core.set_flags(kept(core, ~pair_keeps) | old);
 }
 
-// HL becomes the product of L and a byte, or the quotient and remainder of HL divided by a byte.
+// MUL sets HL to L times a byte. DIV divides HL by a byte, and puts the quotient in L and the remainder in H.
 inline void mul(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.regs.hl = (core.regs.hl & 0xFF) * core.load<uint8_t>(in.second);
 }
@@ -125,8 +125,8 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
                    (result == 0 ? flag_x : 0));
     core.store(in.first, result);
 }
-// INCX and DECX carry on to the next byte of a long number. They do nothing unless X is set. INC and DEC set
-// X when their result is 0.
+// INC and DEC set X when their result is 0. INCX and DECX then change the next byte of a longer number. If X
+// is not set, they do nothing.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))

@@ -1,4 +1,5 @@
-// Instructions as text, for traces and tests: "ld a,5 (ix)", as assemblers for this processor write it.
+// Turns instructions into text for traces and tests, for example "ld a,5 (ix)". This is the syntax of
+// assemblers for this processor.
 #pragma once
 
 #include <cstddef>

@@ -319,8 +319,8 @@ private:
     uint8_t prefix_ = 0;
     uint8_t opcode_ = 0;
     Tlcs90Operand memory_;
-    uint8_t states_of_memory_ = 0;  // how many more states this kind of address takes than (BC)
-    bool exists_ = true;            // false once an operand turns out not to exist
+    uint8_t states_of_memory_ = 0;  // extra states for this kind of address; 0 for a pair of registers
+    bool exists_ = true;            // false if an operand does not exist, which makes the opcode invalid
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// One table of TLCS-90 instructions for each group of opcodes. The decoder reads the rows; execution and the
-// disassembler use the decoded instructions.
+// Decodes TLCS-90 instructions. The core runs the decoded instructions, and the disassembler turns them into
+// text.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +28,7 @@ struct Tlcs90Operand {
         Target,     // the address that a jump leads to
         Absolute,   // the address of an operand in memory
         Displaced,  // a displacement: the operand is in memory at `base` + `value`
-        HlPlusA,    // unused: the operand is in memory at HL + A, with A signed
+        HlPlusA,    // always 0; the operand is in memory at HL + A, where A is signed
     };
 
     Kind kind = Kind::None;
@@ -44,8 +44,8 @@ struct Tlcs90Decoded {
     uint8_t length = 0;
 };
 
-// Decodes the instruction at `address`, and calls `next` for each of its bytes. Empty if the instruction is
-// invalid.
+// Decodes the instruction at `address`, and calls `next` to read each of its bytes. Empty if the instruction
+// is invalid.
 std::optional<Tlcs90Decoded> tlcs90_decode(uint16_t address, const std::function<uint8_t()>& next);
 
 }  // namespace ivra

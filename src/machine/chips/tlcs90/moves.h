@@ -40,7 +40,7 @@ inline void pop(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.store(in.first, core.pop());
 }
 
-// --- Block instructions handle one byte. LDIR and the like then repeat until the block ends.
+// --- Block instructions handle one byte at a time. LDIR, LDDR, CPIR and CPDR run again for the next byte.
 
 inline void repeat_if(Tlcs90Core& core, const Tlcs90Decoded& in, bool more) {
     if (more)

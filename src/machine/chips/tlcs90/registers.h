@@ -1,5 +1,5 @@
-// The registers of a TLCS-90 and what it remembers between two steps. A copy is a snapshot: it can be
-// compared, and assigned back.
+// The registers of a TLCS-90, and everything else that it remembers between steps. A copy of this struct is a
+// snapshot that can be compared or restored.
 #pragma once
 
 #include <cstdint>
@@ -38,7 +38,7 @@ struct Tlcs90Registers {
 namespace tlcs90 {
 inline constexpr uint8_t flag_s = 0x80, flag_z = 0x40, flag_i = 0x20, flag_h = 0x10;
 inline constexpr uint8_t flag_x = 0x08, flag_v = 0x04, flag_n = 0x02, flag_c = 0x01;
-// Carry and extended carry. Sums and differences set both alike.
+// Carry and extended carry. Additions, subtractions and shifts set both flags to the same value.
 inline constexpr uint8_t flags_cx = flag_c | flag_x;
 }  // namespace tlcs90
 

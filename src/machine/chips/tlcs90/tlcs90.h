@@ -31,7 +31,7 @@ public:
     Tlcs90Registers regs{};
 
     // --- For instructions
-    uint32_t states = 0;  // the duration of this step. Some instructions replace it by `states_when_not`.
+    uint32_t states = 0;  // the duration of this step. Some instructions change it to `states_when_not`.
 
     // Bytes and words, the low byte first.
     template <std::unsigned_integral T>
@@ -55,10 +55,10 @@ private:
     const Tlcs90Decoded& instruction_at(uint16_t address);
     Tlcs90Decoded decode(uint16_t address);
 
-    static constexpr unsigned rom_bytes = 0x4000;  // from address 0 on; no program can change them
+    static constexpr unsigned rom_bytes = 0x4000;  // the ROM at address 0, which never changes
 
     Tlcs90Bus& bus_;
-    std::vector<Tlcs90Decoded> decoded_rom_{rom_bytes};  // by address; length 0: not decoded yet
+    std::vector<Tlcs90Decoded> decoded_rom_{rom_bytes};  // indexed by address; length 0 if not decoded yet
     Tlcs90Decoded decoded_elsewhere_;                    // the last instruction from outside the ROM
 };
 

@@ -1,4 +1,4 @@
-// Skipping idle loops must make no difference. So each program also runs on a core that skips nothing.
+// Checks that skipping idle loops makes no difference. Each program also runs on a core that skips nothing.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -152,8 +152,8 @@ TEST(Sh4Idle, HookInALoopIsCalledEveryRoundThatTheBoardDoesNotTake) {
     EXPECT_EQ(machine.core.statistics().instructions_run, 2000u);
 }
 
-// Programs of random loops: most wait for a flag or a timer, some for something that never happens. R0 to R7
-// and the FPU's registers are for computing, R12 and R13 hold limits.
+// Writes programs of random loops. Most loops wait for a flag or a timer, and some never end. R0 to R7 and
+// the FPU's registers hold data, and R12 and R13 hold limits.
 class WaitingProgram {
 public:
     static constexpr uint32_t handler = ram + 0x8600;

@@ -1,4 +1,4 @@
-// What the instructions do in cases where the manual is easily misread, and which cases are fatal.
+// Tests instructions in cases where the manual is easy to misread, and errors that end the program.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -58,8 +58,8 @@ TEST(Sh4Instructions, ResultsAndT) {
 }
 
 TEST(Sh4Instructions, DivisionStepsMakeADivision) {
-    // Calculates R1 / R2: 32 times ROTCL R1 and DIV1 R2,R3, with the remainder in R3. A last ROTCL takes the
-    // last bit from T.
+    // Calculates R1 / R2 in 32 steps of ROTCL R1 and DIV1 R2,R3. R3 holds the remainder. After the last step,
+    // another ROTCL shifts the lowest bit of the quotient from T into R1.
     constexpr uint16_t div0u = 0x0019, rotcl_r1 = 0x4124, div1_r2_r3 = 0x3324;
     Sh4Machine machine;
     machine.put(ram, {div0u});
@@ -98,7 +98,7 @@ TEST(Sh4Instructions, RegistersThatAddressThemselves) {
 TEST(Sh4Instructions, MultiplyAndAccumulate) {
     struct {
         const char* name;
-        uint16_t word;  // @R2+,@R1+
+        uint16_t word;  // MAC.W or MAC.L @R2+,@R1+
         uint32_t sr, n, m;
         uint64_t mac, expected;
     } constexpr cases[] = {
@@ -225,7 +225,7 @@ TEST(Sh4Instructions, EffectsAreComplete) {
     std::mt19937 random(1);
     Sh4Machine one, other;
     for (Sh4Machine* machine : {&one, &other}) {
-        machine->core.unmap(ram, Sh4Machine::ram_size);  // so that every access is seen
+        machine->core.unmap(ram, Sh4Machine::ram_size);  // so that every access reaches the bus
         machine->on_read = [](uint32_t address, uint32_t) { return address * 0x9E3779B97F4A7C15; };
     }
     const auto run = [](Sh4Machine& machine, const Sh4Op& op, const RegisterWords& words) {

@@ -10,14 +10,14 @@ constexpr uint32_t ram = Sh4Machine::ram;
 constexpr uint32_t icr = 0xFFD00000, ipra = 0xFFD00004, intevt = 0xFF000028, dmaor = 0xFFA00040;
 constexpr uint16_t sleep = 0x001B;
 
-// A machine whose program only waits. Each of its IRL pins is an interrupt of its own.
+// A machine with a program that only waits. Each IRL pin is a separate interrupt.
 struct Machine : Sh4Machine {
     Machine() {
         put(ram, {0xAFFE, 0x0009});
         put(ram + 0x8600, {0xAFFE, 0x0009});
         core.write(icr, 2, 0x0080);
     }
-    // The code of the interrupt that a run of 10 cycles takes, or 0.
+    // Runs the program for 10 cycles. Returns the code of the accepted interrupt, or 0 if there was none.
     uint32_t taken() {
         core.run(10);
         return static_cast<uint32_t>(core.read(intevt, 4));
@@ -68,7 +68,7 @@ TEST(Sh4Interrupts, NmiFollowsTheEdgeThatIcrNames) {
         bool before, after;
         uint32_t sr, code;
     } constexpr cases[] = {
-        {0x0180, false, true, 0, 0x1C0},  // rising
+        {0x0180, false, true, 0, 0x1C0},  // a rising edge
         {0x0180, true, false, 0, 0},
         {0x0080, true, false, 0, 0x1C0},
         {0x0080, false, true, 0, 0},

@@ -1,5 +1,5 @@
-// Measures the cost of idle loops: host seconds for one second of an SH-4 at 200 MHz, run in slices as on a
-// board.
+// Measures the cost of idle loops. For each loop, this prints how many seconds this computer needs to emulate
+// one second of an SH-4 at 200 MHz. The SH-4 runs in short slices, as it does on a board.
 #include <chrono>
 
 #include "machine/chips/sh4/sh4_assembly.h"

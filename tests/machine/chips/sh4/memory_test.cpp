@@ -85,7 +85,7 @@ TEST(Sh4Memory, CodeIsGuardedAtEveryAddressOfItsMemory) {
     EXPECT_EQ(machine.word(ram + 0x100), 5u);
 }
 
-// The code runs from a read-only mapping of its memory, and is changed through a writable one.
+// The code runs at a read-only address. It is changed at another address, where the same memory is writable.
 TEST(Sh4Memory, CodeIsGuardedBehindAReadOnlyMapping) {
     constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
     Sh4Machine machine;
@@ -139,8 +139,8 @@ TEST(Sh4Memory, UnmappedPagesAreForgotten) {
     EXPECT_EQ(machine.accesses.back().kind, 'w');
 }
 
-// While both store queues lead to the same page of RAM, the core writes to that page without looking up where
-// a queue leads. It must notice when one of the queues leads elsewhere.
+// While both store queues write to the same page of RAM, the core writes to this page directly. It must stop
+// doing so when the program changes the target of a queue.
 TEST(Sh4Memory, StoreQueuesFollowTheirRegisters) {
     constexpr uint32_t qacr0 = 0xFF000038, qacr1 = 0xFF00003C, queues = 0xE0000100;
     constexpr uint32_t area_3 = 3 << 2, area_4 = 4 << 2;
@@ -183,7 +183,7 @@ TEST(Sh4Memory, StoreQueuesFollowTheirRegisters) {
 
 TEST(Sh4Memory, AreasOfTheProcessorItself) {
     Sh4Machine machine;
-    machine.core.store<uint32_t>(0xFF000038, 3 << 2);  // QACR0 and QACR1 lead to area 3 and 4
+    machine.core.store<uint32_t>(0xFF000038, 3 << 2);  // QACR0 and QACR1: the queues write to areas 3 and 4
     machine.core.store<uint32_t>(0xFF00003C, 4 << 2);
     machine.core.store<uint32_t>(0xE0000040, 0x1234);
     EXPECT_EQ(machine.word(ram + 0x40), 0x1234u);

@@ -34,7 +34,7 @@ TEST(Sh4OnChip, RegistersReadBackWhatTheyKeep) {
         uint32_t address, size, written, read;
     } constexpr cases[] = {
         {0xFF00001C, 4, 0x00000929, 0x00000929},  // CCR
-        {0x1F00001C, 4, 0x00000101, 0x00000101},  // its mirror in area 7
+        {0x1F00001C, 4, 0x00000101, 0x00000101},  // CCR's mirror in area 7
         {0xFF000084, 2, 0xF001, 0xD001},          // PMCR1, whose bit 13 only clears the counter
         {0xFF80002C, 4, 0x12345678, 0x12345678},  // PCTRA
         {0xFFA00010, 4, 0x0C001000, 0x0C001000},  // SAR1
@@ -95,7 +95,7 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
         {0xFFD80028, 2, 0x0400, bits},                                  // TCR2 has an ICPF, but no bit 10
         {icr, 2, 0x0081, bits},         {0xFFD00008, 2, 0x0001, bits},  // IPRB
         {0xFFA0000C, 4, 0x8, bits},                                     // CHCR0
-        {0xFFA0002C, 4, 0x10000, bits},                                 // CHCR2 alone refuses bit 16
+        {0xFFA0002C, 4, 0x10000, bits},                                 // CHCR2, which has no bit 16
         {0xFFA00040, 4, 0x8, bits},                                     // DMAOR
         {frqcr, 2, 0x0E0D, ratio},                                      // invalid peripheral clock
         {frqcr, 2, 0x0E49, ratio},                                      // 1.5 CPU cycles per peripheral cycle
@@ -115,8 +115,8 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
               std::string::npos);
 }
 
-// FRQCR can select clocks at which a bus cycle is not a whole number of CPU cycles. The core does not support
-// this. It reports the error when an access first has to wait for the bus.
+// With some settings of FRQCR, a bus cycle is not a whole number of CPU cycles. The core does not support
+// this, but only reports the error when an access has to wait for the bus.
 TEST(Sh4OnChip, BusRatioIsLookedAtWhenTheBusIsUsed) {
     Sh4Machine machine;
     machine.core.write(frqcr, 2, 0x0052);
@@ -181,7 +181,7 @@ TEST(Sh4OnChip, RefreshesAreCounted) {
     machine.core.set_time(machine.core.time() + 10000);
     EXPECT_EQ(machine.core.read(0xFF800028, 2), 5u) << "no refresh clock yet";
     machine.core.write(0xFF800024, 2, 0xA509);  // RTCOR
-    machine.core.write(0xFF80001C, 2, 0xA508);  // RTCSR: every 4 * 10 cycles of the bus, 80 of the CPU
+    machine.core.write(0xFF80001C, 2, 0xA508);  // RTCSR: a refresh every 40 bus cycles, or 80 CPU cycles
     EXPECT_EQ(machine.core.read(0xFF800028, 2), 5u);
     machine.core.set_time(machine.core.time() + 800);
     EXPECT_EQ(machine.core.read(0xFF800028, 2), 15u);

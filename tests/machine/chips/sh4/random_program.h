@@ -1,5 +1,5 @@
-// Random SH-4 programs that never end: every instruction that can run anywhere, loops, calls, interrupts,
-// code that changes itself, and accesses to memory, devices and the addresses in between.
+// Writes random SH-4 programs that never end. They contain all instructions that can run anywhere, loops,
+// calls, interrupts and code that changes itself. They access memory, devices and the addresses in between.
 //
 //   R0         a small index
 //   R1 to R7   data
@@ -117,8 +117,8 @@ private:
         put(offset, 0xD000 | n << 8 | (start + pool + 4 * (n - 8) - ((offset + 4) & ~3u)) / 4);
     }
 
-    // A random displacement, in halfwords, from the branch at `offset` to an instruction of the section that
-    // begins at `start`.
+    // Returns the displacement, in halfwords, for a branch at `offset`. The target is a random instruction in
+    // the section that begins at `start`.
     uint32_t displacement(uint32_t offset, uint32_t start) {
         const int32_t at = static_cast<int32_t>(offset - start) / 2;
         const int32_t low = std::max(at - 100, 0), high = std::min(at + 100, int32_t{section_words});

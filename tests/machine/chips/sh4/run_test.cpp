@@ -11,7 +11,7 @@ constexpr uint16_t nop = 0x0009, add_1_to_r1 = 0x7101, bra_to_itself = 0xAFFE;
 
 TEST(Sh4Run, SliceEndsAtTheFirstBoundary) {
     Sh4Machine machine;
-    machine.put(ram, {add_1_to_r1, 0xAFFD, add_1_to_r1});  // 3 cycles a round; BRA and its slot are one step
+    machine.put(ram, {add_1_to_r1, 0xAFFD, add_1_to_r1});  // 3 cycles per round; BRA's step includes its slot
     auto& core = machine.core;
     EXPECT_EQ(core.run(0), 0u);
     EXPECT_EQ(core.run(2), 2u);  // BRA takes the slice's last cycle, but its delay slot still runs
@@ -152,7 +152,7 @@ TEST(Sh4Run, DevicesSeeTheExactCyclesLeft) {
 TEST(Sh4Run, HookIsCalledAtEveryArrival) {
     Sh4Machine machine;
     auto& core = machine.core;
-    machine.put(ram, {nop, nop, add_1_to_r1, 0xAFFB, nop});  // five cycles a round
+    machine.put(ram, {nop, nop, add_1_to_r1, 0xAFFB, nop});  // five cycles per round
     unsigned calls = 0;
     machine.on_hook = [&] {
         EXPECT_EQ(core.regs.pc, ram + 4);

@@ -1,4 +1,4 @@
-// A small machine for tests of the SH-4: memory, and a bus that keeps a list of what reaches it.
+// A small machine for tests of the SH-4. It has memory, and a bus that records all accesses.
 #pragma once
 
 #include <csetjmp>
@@ -86,8 +86,8 @@ private:
     }
 };
 
-// The text of the fatal error that ends `run`, or an empty text. Leaves fatal() by longjmp, since an
-// exception cannot unwind translated code.
+// Calls `run`, and returns the text of the fatal error that ended it. Empty if there was no error. This uses
+// longjmp(), because exceptions cannot pass through translated code.
 inline std::string fatal_text_of(const std::function<void()>& run) {
     static std::string text;
     static std::jmp_buf end;

@@ -118,8 +118,8 @@ TEST(Sh4Translator, SliceThatEndsWithinAShortLoopLeavesTheRightT) {
     EXPECT_EQ(machine.core.regs.t, 0u);
 }
 
-// Translated code uses special, faster accesses for the memory that holds the stack. The address R1 + 60
-// wraps round at 4 GiB.
+// Translated code has a faster way to access the memory that holds the stack. This test puts the stack in
+// different places, and lets the address R1 + 60 wrap around at 4 GiB.
 TEST(Sh4Translator, MemoryAndStackLieAnywhere) {
     for (const uint32_t stack : {0x00001000u, 0x80001000u, 0xA0001000u, ram + 0x1000, ram + 0x80001000}) {
         SCOPED_TRACE(stack);

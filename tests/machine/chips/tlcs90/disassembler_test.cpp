@@ -47,8 +47,8 @@ std::vector<uint8_t> every_instruction() {
     return code;
 }
 
-// Changes some names to the assembler's. Makes addresses relative to a label, which the assembler needs to
-// compute distances.
+// Adapts an instruction's text to the assembler. The assembler has other names for some instructions, and
+// needs a label in relative addresses.
 std::string for_assembler(std::string text) {
     const auto replace = [&](std::string_view ours, std::string_view theirs) {
         if (const size_t at = text.find(ours); at != text.npos) text.replace(at, ours.size(), theirs);
@@ -74,7 +74,7 @@ bool assembler_fails_at(const std::string& text) {
 
 class Assembler {
 public:
-    // Returns the code of all lines. Empties the lines that the assembler does not know.
+    // Returns the code of all lines. Makes lines empty that the assembler does not know.
     std::vector<uint8_t> assemble(std::vector<std::string>& lines) {
         for (const size_t refused : run(lines)) lines[refused] = "";
         EXPECT_EQ(run(lines), std::set<size_t>{});
@@ -162,7 +162,8 @@ TEST(Tlcs90Disassembler, ReadsWhatTheAssemblerLacks) {
         EXPECT_EQ(found.text, c.text);
         EXPECT_EQ(found.length, c.code.size()) << c.text;
     }
-    // These have operands that don't exist, or operations that don't exist after their prefix.
+    // These bytes are not valid instructions. Either an operand does not exist, or the opcode is not allowed
+    // after its prefix.
     for (const std::vector<uint8_t>& code : {std::vector<uint8_t>{0x04},
                                              {0x3B},
                                              {0x53},
