@@ -1,5 +1,5 @@
-// The converter of a Gaelco cabinet's analog controls. The main processor reads one bit of every channel at a
-// time, the highest bit first.
+// The A/D converter for the analog controls of a Gaelco cabinet. The main processor reads all channels in
+// parallel, one bit at a time and the highest bit first.
 #pragma once
 
 #include <array>
@@ -10,13 +10,14 @@ namespace ivra {
 class AnalogConverter {
 public:
     AnalogConverter() = default;
-    // `first`: the value of all channels until `inputs` are read for the first time.
+    // All channels have the value `first` until the inputs are sampled for the first time.
     explicit AnalogConverter(uint8_t first) { taken_.fill(first); }
 
     std::array<uint8_t, 4> inputs = {0x80, 0x80, 0x80, 0x80};
 
     // Call start() on each falling edge of the start line, and next_bits() on each falling edge of the clock
-    // line. The inputs are sampled at the eighth bit, for the next start().
+    // line. The eighth call of next_bits() samples the inputs. The program reads these values after the next
+    // start().
     void next_bits() {
         for (uint8_t& byte : shift_) byte = static_cast<uint8_t>(byte << 1);
         if (++clocks_ == 8) taken_ = inputs;
@@ -25,13 +26,13 @@ public:
         clocks_ = 0;
         shift_ = taken_;
     }
-    uint8_t data() const {  // a bit of each channel, channel 0 in bit 0
+    uint8_t data() const {  // one bit of each channel; bit 0 is channel 0
         return static_cast<uint8_t>(shift_[0] >> 7 | shift_[1] >> 7 << 1 | shift_[2] >> 7 << 2 |
                                     shift_[3] >> 7 << 3);
     }
 
-    // A saved state stores the bytes that the main processor is reading in one place, and the rest of the
-    // converter in another.
+    // A saved state stores the converter in two parts. The first part contains the bytes that the main
+    // processor is reading.
     template <class Visitor>
     void visit_shown(Visitor& v) {  // 4 bytes
         v(shift_);

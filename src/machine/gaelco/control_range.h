@@ -26,7 +26,7 @@ struct ControlRange {
 };
 using ControlRanges = std::array<ControlRange, 4>;
 
-// The ranges that an earlier run has kept as `bytes`. Empty if they are not valid.
+// Reads the ranges that an earlier run has saved. Empty if `bytes` is invalid.
 inline std::optional<ControlRanges> control_ranges_from(std::span<const uint8_t> bytes) {
     ControlRanges ranges;
     if (bytes.size() != sizeof ranges) return std::nullopt;

@@ -1,5 +1,5 @@
-// What the cabinet of a Gaelco board keeps: its EEPROM and, if the player wants, the ranges that a game has
-// learned for its controls.
+// The data that Ivra saves for a Gaelco cabinet: the EEPROM and, if the player wants, the ranges that the
+// game has learned for its controls.
 #pragma once
 
 #include <algorithm>
@@ -22,7 +22,7 @@ std::vector<KeptMemory> gaelco_memories(std::span<const uint8_t> eeprom,
     return memories;
 }
 
-// False if the cabinet does not keep this memory, or if its bytes are unusable.
+// False if the cabinet doesn't have this memory, or if the bytes are invalid.
 template <class LearnedRanges>
 bool restore_gaelco_memory(const KeptMemory& memory, std::span<uint8_t> eeprom,
                            std::optional<LearnedRanges>& learned) {

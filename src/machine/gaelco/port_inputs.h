@@ -1,4 +1,4 @@
-// A cabinet's controls as Gaelco's boards read them: from plain input ports.
+// Converts a cabinet's controls to the input ports that Gaelco's boards read.
 #pragma once
 
 #include <array>
@@ -11,12 +11,12 @@ namespace ivra {
 
 struct PortInputs {
     std::array<uint16_t, 4> words{};  // a closed switch is a 1; "3.7" in the games list is bit 7 of word 3
-    std::array<uint8_t, 4> analog = {0x80, 0x80, 0x80, 0x80};  // by channel
+    std::array<uint8_t, 4> analog = {0x80, 0x80, 0x80, 0x80};  // indexed by channel
 
     void close(const PortBit& port) { words[port.byte] |= static_cast<uint16_t>(1U << port.bit); }
 };
 
-// Reads the game's own controls. The games list says where each of them is wired.
+// Converts the game's own controls. The games list says which bit of a port each control uses.
 PortInputs port_inputs(const Game& game, const CabinetInputs& cabinet);
 
 // The buttons that every cabinet has, on ports that depend on the board.
@@ -27,11 +27,11 @@ public:
     };
     explicit FixedButtons(const Ports& ports) : ports_(ports) {}
 
-    void press(const CabinetInputs& cabinet, PortInputs& inputs);  // call this once a frame
+    void press(const CabinetInputs& cabinet, PortInputs& inputs);  // call this once per frame
 
 private:
     const Ports ports_;
-    uint32_t coin_frames_ = 0;  // until the coin's switch opens again
+    uint32_t coin_frames_ = 0;  // frames until the coin switch opens again
 };
 
 }  // namespace ivra

@@ -1,4 +1,4 @@
-// How strongly a pad shakes: 0 to 65,535.
+// The strength of a gamepad's rumble, from 0 to 65,535.
 #pragma once
 
 #include <algorithm>
@@ -11,7 +11,8 @@ inline uint16_t rumble_strength(double part) {
     return static_cast<uint16_t>(std::lround(65535 * std::min(part, 1.0)));
 }
 
-// The next frame's strength. It rises at once, but falls only by a quarter of the difference per frame.
+// Returns the next frame's strength. It rises to `wanted` at once, but falls by only a quarter of the
+// difference per frame.
 inline uint16_t follow_rumble(uint16_t before, uint16_t wanted) {
     return static_cast<uint16_t>(std::max<uint32_t>(wanted, (3u * before + wanted) / 4));
 }

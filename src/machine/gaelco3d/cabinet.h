@@ -1,5 +1,5 @@
-// The players' controls as the main processor reads them, and the cabinet's outputs, which the program
-// switches.
+// The players' controls, which the main processor reads, and the cabinet's outputs, which the main processor
+// switches on and off.
 #pragma once
 
 #include <array>
@@ -21,7 +21,7 @@ public:
     Cabinet(const Game& game, const Kind& kind, std::span<const uint8_t> kick_program, bool skips_idle_loops);
 
     void begin_frame(const CabinetInputs& inputs);
-    void run_until(uint64_t time);  // in cycles of the kick chips
+    void run_until(uint64_t time);  // `time` is in cycles of the kick chips
 
     // --- For the main processor's registers
     // Call run_until() with the current time before analog_bits() and set_output().

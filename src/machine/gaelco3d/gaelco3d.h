@@ -1,16 +1,16 @@
-// The Gaelco 3D board: a main processor that runs the game, a TMS32031 that computes its picture, a sound
+// The Gaelco 3D board: a main processor that runs the game, a TMS32031 that computes the picture, a sound
 // board, and the cabinet around them.
 //
 //   main processor ─┬─ registers ─── sound board, link to other cabinets, EEPROM, cabinet
 //                   ├─ palette ───── video
 //                   └─ shared RAM ── TMS32031 ── video
 //
-// Each processor runs for a two-hundredth of a frame at a time. The sound board's processor has a thread of
-// its own. The processors' memory maps are in main_processor.h, geometry.h and sound_board.h.
+// The processors run in turn, each 200 times per frame. The sound board's processor has its own thread. The
+// memory maps are in main_processor.h, geometry.h and sound_board.h.
 //
 //     if (!Gaelco3d::can_run(game)) return;  // prints why not
-//     Gaelco3d board(game, {});              // switched on; the game must outlive it
-//     board.restore_memory(...);             // what an earlier run kept of board.kept_memories()
+//     Gaelco3d board(game, {});              // `game` must outlive the board
+//     board.restore_memory(...);             // what board.kept_memories() returned in an earlier run
 //     board.run_frame(inputs);
 #pragma once
 
@@ -51,7 +51,7 @@ struct Options {
     bool keep_ranges = false;     // keeps the ranges that a game has learned for its analog controls
     double woofer_cutoff = 120;   // Hz
     NetLinkSettings link = {};
-    bool statistics = false;  // measures where the host's time goes
+    bool statistics = false;  // measures how much time each part takes on this computer
 };
 
 struct TimedParts {
@@ -90,7 +90,7 @@ public:
     // "kept" is the EEPROM. "calibration" holds the ranges that a driving game has learned for its controls.
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
-    // Writes the seat, this cabinet's number among the linked ones, into the EEPROM.
+    // Writes the seat into the EEPROM. The seat is this cabinet's number among the linked cabinets.
     void write_seat(const NetLinkSettings& link);
 
     // --- state.cpp

@@ -25,7 +25,7 @@ TEST(PortInputs, HoldWhatTheListSendsThere) {
     const auto mask = [&](size_t control) { return game->controls[control].jvs_switch.mask; };
 
     CabinetInputs cabinet;
-    cabinet.analog[0] = 0;  // nothing reads it
+    cabinet.analog[0] = 0;  // no control uses this channel
     cabinet.analog[3] = 0;
     PortInputs inputs = port_inputs(*game, cabinet);
     EXPECT_EQ(inputs.words, (std::array<uint16_t, 4>{0, 0x01, 0, 0x80}));

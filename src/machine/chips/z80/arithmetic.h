@@ -1,4 +1,4 @@
-// Instructions that compute: arithmetic on A, increments, rotations, single bits, register pairs.
+// Arithmetic and logic instructions, including rotations and bit instructions.
 #pragma once
 
 #include <bit>
@@ -120,7 +120,7 @@ inline void ccf(Z80Core& z80, uint8_t) {
     set_carry(z80, z80.regs.f() & flag_c ? flag_h : flag_c);
 }
 
-// --- Operations that give a register or a byte of memory a new value
+// --- Operations that change a register or a byte in memory
 
 inline uint8_t inc(Z80Core& z80, uint8_t value, uint8_t = 0) {
     const uint8_t result = value + 1;
@@ -189,7 +189,7 @@ template <auto operation>
 void change_at_hl(Z80Core& z80, uint8_t opcode) {
     change_memory<operation>(z80, opcode);
 }
-// After DD CB and FD CB the result also goes to the register that the opcode names.
+// With the prefixes DD CB and FD CB, the result is also copied to the register in bits 0 to 2 of the opcode.
 template <auto operation>
 void change_bits_at_hl(Z80Core& z80, uint8_t opcode) {
     const uint8_t result = change_memory<operation>(z80, opcode);
@@ -218,7 +218,8 @@ inline void bit_at_hl(Z80Core& z80, uint8_t opcode) {
     test_bit(z80, at_hl(z80, opcode), opcode, z80.regs.wz >> 8);
 }
 
-// Rotates A's low digit and the two digits in memory by one digit.
+// Rotates three hexadecimal digits: the low digit of A and the two digits of the byte at HL. For example, RLD
+// changes A from 0x7A to 0x73 and the byte from 0x31 to 0x1A.
 template <bool left>
 void rotate_digits(Z80Core& z80, uint8_t) {
     Z80Registers& regs = z80.regs;
@@ -250,7 +251,8 @@ inline void add_hl(Z80Core& z80, uint8_t opcode) {
     z80.set_flags((regs.f() & (flag_s | flag_z | flag_pv)) | (sum >> 8 & flags_53) |
                   ((x ^ y ^ sum) >> 8 & flag_h) | sum >> 16);
 }
-// For ADC HL and SBC HL, the low bytes only give a carry, and the high bytes set all flags except Z.
+// ADC HL and SBC HL process the low bytes first, and then the high bytes with the carry. The flags come from
+// the high bytes, except that Z depends on the whole result.
 template <uint8_t (*operation)(Z80Core&, uint8_t, uint8_t, unsigned)>
 void carry_hl(Z80Core& z80, uint8_t opcode) {
     Z80Registers& regs = z80.regs;

@@ -1,4 +1,4 @@
-// Instructions that decide what runs next: jumps, calls, interrupts.
+// Jumps, calls and instructions for interrupts.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 namespace ivra::z80 {
 
-// True for DD and FD, the prefixes that put IX or IY in HL's place.
+// True for the prefixes DD and FD, which replace HL with IX or IY.
 inline bool is_index_prefix(uint8_t opcode) {
     return (opcode & 0xDF) == 0xDD;
 }

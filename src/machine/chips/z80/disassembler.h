@@ -1,4 +1,4 @@
-// Instructions as text, for traces and tests: "ld a,(ix+5)".
+// Converts instructions to text such as "ld a,(ix+5)", for traces and tests.
 #pragma once
 
 #include <cstddef>

@@ -116,7 +116,7 @@ constexpr Z80Instruction base_table[] = {
     {0xFF, 0xF3, "DI", 4, Unused, di},
     {0xFF, 0xFB, "EI", 4, Unused, ei},
 
-    // 0 cycles, since the instruction after the prefix adds its own.
+    // 0 cycles, since the functions for prefixes add the time themselves.
     {0xFF, 0xCB, "", 0, Memory, bit_group},
     {0xFF, 0xED, "", 0, Unused, extended_group},
     {0xDF, 0xDD, "", 0, Unused, index_prefix},
@@ -216,10 +216,10 @@ void bit_group(Z80Core& z80, uint8_t) {
         run(z80, z80_instruction(Z80Group::Bits, opcode), opcode);
         return;
     }
-    // The opcode follows the displacement, and is read while the address is computed. Every opcode works on
-    // the byte in memory here, so this uses the table row for (HL).
+    // After DD CB or FD CB, the opcode comes after the displacement.
     const uint8_t opcode = z80.fetch_byte();
-    z80.spend(-4);
+    z80.spend(-4);  // the chip reads the opcode while it computes the address
+    // All opcodes use the byte in memory here, so look up the table row for (HL).
     run(z80, z80_instruction(Z80Group::Bits, (opcode & 0xF8) | 6), opcode);
 }
 

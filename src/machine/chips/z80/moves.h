@@ -149,8 +149,8 @@ inline void out_zero(Z80Core& z80, uint8_t) {
 inline uint16_t block_direction(uint8_t opcode) {
     return opcode & 8 ? -1 : 1;
 }
-// Runs the instruction again if it repeats and there is more to do. Flags 3 and 5 then come from the
-// instruction's address.
+// If a repeating instruction isn't finished, makes it run again and returns true. Flags 3 and 5 then come
+// from the instruction's address.
 inline bool repeat_block(Z80Core& z80, uint8_t opcode, bool more) {
     if (!(opcode & 0x10) || !more) return false;
     z80.regs.pc -= 2;
@@ -158,7 +158,7 @@ inline bool repeat_block(Z80Core& z80, uint8_t opcode, bool more) {
     z80.set_flags((z80.regs.f() & ~flags_53) | (z80.regs.pc >> 8 & flags_53));
     return true;
 }
-// LDI, CPI and the like take flags 3 and 5 from bits 3 and 1 of this value.
+// LDI, CPI and similar instructions copy bit 3 of this value to flag 3, and bit 1 to flag 5.
 inline unsigned block_flags_53(unsigned value) {
     return (value & flag_3) | (value << 4 & flag_5);
 }
@@ -187,8 +187,8 @@ inline void block_compare(Z80Core& z80, uint8_t opcode) {
     if (repeat_block(z80, opcode, regs.bc != 0 && result != 0)) regs.wz = regs.pc + 1;
 }
 
-// Finishes a block input or output. Sets the flags: H and C are 1 if `value` + `addend` exceeds 0xFF. If the
-// opcode is a repeating one, such as INIR, and B is not 0, the instruction runs again.
+// Sets the flags after a block input or output, and repeats the instruction if necessary. H and C are 1 if
+// `value` + `addend` is greater than 0xFF.
 inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t addend) {
     Z80Registers& regs = z80.regs;
     const unsigned sum = value + addend;
@@ -197,8 +197,9 @@ inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t
                   parity((sum & 7) ^ b));
     if (!repeat_block(z80, opcode, b != 0)) return;
 
-    // If the instruction repeats, the chip computes B + C, or B - C if N is set. P/V is inverted if the
-    // lowest three bits of the result have odd parity. If C is 1, H becomes the half carry.
+    // If the instruction repeats, the chip changes two flags again. It computes B, B + 1 or B - 1, depending
+    // on C and N. P/V is inverted if the lowest three bits of this value have odd parity. If C is set, H
+    // becomes the half carry.
     const unsigned carry = regs.f() & flag_c, negative = regs.f() & flag_n;
     const uint8_t adjusted = !carry ? b : negative ? b - 1 : b + 1;
     unsigned flags = regs.f() ^ (parity(adjusted & 7) ^ flag_pv);

@@ -1,5 +1,5 @@
-// The registers of a Z80 and what it remembers between two steps. A copy is a snapshot: it can be compared,
-// and assigned back.
+// The registers and the other state of a Z80. A copy of this structure is a snapshot that can be compared or
+// assigned back.
 #pragma once
 
 #include <cstdint>
@@ -22,7 +22,7 @@ struct Z80Registers {
     bool after_ei;       // the last instruction was EI, so no interrupt is accepted yet
     bool after_ld_a_ir;  // the last instruction was LD A,I or LD A,R, so an interrupt now clears P/V
     uint8_t q;           // 0x28 if the last instruction computed flags, else 0
-    uint8_t previous_q;  // what q was one instruction earlier
+    uint8_t previous_q;  // the value of `q` one instruction earlier
 
     static uint8_t& high(uint16_t& pair) { return reinterpret_cast<uint8_t*>(&pair)[1]; }
     static uint8_t& low(uint16_t& pair) { return reinterpret_cast<uint8_t*>(&pair)[0]; }
@@ -38,7 +38,7 @@ struct Z80Registers {
     }
 
     template <class Visitor>
-    void visit_state(Visitor& v) {  // 38 bytes
+    void visit_state(Visitor& v) {  // a saved state has 38 bytes
         for (uint16_t* pair : {&af, &bc, &de, &hl, &other_af, &other_bc, &other_de, &other_hl, &ix, &iy})
             v(high(*pair), low(*pair));
         v(sp, pc, wz, i, r, iff1, iff2, interrupt_mode);

@@ -1,7 +1,7 @@
 // Zilog Z80 (NMOS), with its undocumented instructions and flags.
 //
-// A board creates a core with its Z80Bus, drives the interrupt lines and calls step(), which runs one
-// instruction and returns how long it took. The core keeps no time of its own.
+// A board creates a core with its Z80Bus, drives the interrupt lines and calls step(). The board also keeps
+// track of the time.
 #pragma once
 
 #include <cstdint>
@@ -18,13 +18,15 @@ public:
     explicit Z80Core(Z80Bus& bus) : bus_(bus) {}
     Z80Core(const Z80Core&) = delete;
 
-    // --- What the board drives
+    // --- Interrupt lines
     void set_int(bool active) { regs.int_line = active; }  // active until the board clears it
     void raise_nmi() { regs.nmi_pending = true; }
 
     // --- z80.cpp
-    void reset();     // B to L and the other set of registers keep their values
-    uint32_t step();  // returns the T-states. An accepted interrupt and its first instruction are one step.
+    void reset();  // B to L and the alternate registers keep their values
+    // Runs one instruction and returns its T-states. If an interrupt is accepted, the step includes the first
+    // instruction of the handler.
+    uint32_t step();
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -32,7 +34,7 @@ public:
     }
 
     Z80Registers regs{};
-    bool r_was_read = false;     // by LD A,R; the board clears it
+    bool r_was_read = false;     // LD A,R sets this; the board clears it
     std::FILE* trace = nullptr;  // if set, every access to the bus is written to this file
 
     // --- For instructions
@@ -52,8 +54,7 @@ public:
     uint16_t pop();
 
     void set_flags(unsigned flags);  // also notes in `q` that the instruction computed flags
-    // Returns the address in HL. After a prefix, returns IX+d or IY+d instead, which the prefix has put into
-    // WZ.
+    // Returns HL. After a DD or FD prefix, returns IX+d or IY+d, which is in WZ.
     uint16_t memory_operand() const { return displaced ? regs.wz : regs.hl; }
     bool displaced = false;  // the instruction being run has a displacement
 
@@ -69,7 +70,7 @@ private:
     void trace_access(char kind, uint16_t address, uint8_t value) const;
 
     Z80Bus& bus_;
-    uint32_t cycles_ = 0;               // of this step
+    uint32_t cycles_ = 0;               // cycles of the current step
     uint16_t instruction_address_ = 0;  // for the trace
 };
 

@@ -1,4 +1,4 @@
-// Compares the text of every opcode of every group with another disassembler's.
+// Compares the text of every opcode with the output of objdump.
 #include "machine/chips/z80/disassembler.h"
 
 #include <gtest/gtest.h>
@@ -16,7 +16,7 @@ namespace {
 
 constexpr size_t bytes_each = 8;
 
-// Every opcode after every prefix. Each takes `bytes_each` bytes, filled up with NOPs.
+// Every opcode with every prefix. Each instruction is padded with NOPs to `bytes_each` bytes.
 std::vector<uint8_t> every_instruction() {
     std::vector<uint8_t> code;
     for (const std::vector<uint8_t>& prefix :
@@ -51,8 +51,7 @@ TEST(Z80Disassembler, AgreesWithObjdump) {
         if (colon == std::string::npos) continue;
         const size_t address = std::stoul(expected, nullptr, 16);
         expected = expected.substr(colon + 2, expected.find('\n') - colon - 2);
-        // Objdump prints "defb" for code that no manual describes: second opcodes for the same instruction,
-        // and prefixes without effect.
+        // Objdump prints "defb" for duplicate opcodes and for prefixes without effect.
         if (address % bytes_each != 0 || expected.starts_with("defb")) continue;
         if (expected.starts_with("sli")) expected.replace(0, 3, "sll");
         const auto text =

@@ -1,4 +1,4 @@
-// Tests what the public step tests can't show: each of those runs only one instruction, from a given state.
+// Tests cases that the public step tests can't cover, since a step test runs only one instruction.
 #include "machine/chips/z80/instructions.h"
 
 #include <gtest/gtest.h>
@@ -36,7 +36,7 @@ TEST(Z80Instructions, AStepEndsInMemoryFullOfPrefixes) {
     EXPECT_GE(machine.core.step(), 4u * 0x10000);
 }
 
-// SCF takes flags 3 and 5 from A if the instruction before it computed flags, otherwise from A | F.
+// SCF copies flags 3 and 5 from A if the previous instruction computed flags, and otherwise from A | F.
 TEST(Z80Instructions, ScfTellsWhetherFlagsWereComputed) {
     struct Case {
         std::initializer_list<uint8_t> before;

@@ -13,7 +13,7 @@ TEST(Z80Interrupts, EveryModeFindsItsHandler) {
     struct Case {
         uint8_t mode, vector;
         uint16_t handler;
-        uint32_t cycles;  // to enter the handler
+        uint32_t cycles;  // cycles until the handler begins
     };
     for (const Case& c : {Case{0, 0xFF, 0x0038, 13}, Case{0, 0xD7, 0x0010, 13}, Case{1, 0x12, 0x0038, 13},
                           Case{2, 0xF4, 0x3456, 19}, Case{2, 0xFF, 0x7856, 19}}) {
@@ -28,7 +28,7 @@ TEST(Z80Interrupts, EveryModeFindsItsHandler) {
         regs.iff1 = regs.iff2 = true;
         machine.core.set_int(true);
 
-        EXPECT_EQ(machine.core.step(), c.cycles + 4);  // with the handler's first instruction
+        EXPECT_EQ(machine.core.step(), c.cycles + 4);  // includes the handler's first instruction
         EXPECT_EQ(regs.pc, c.handler + 1);
         EXPECT_EQ(regs.wz, c.handler);
         EXPECT_EQ(regs.r, 2);

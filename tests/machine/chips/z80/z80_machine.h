@@ -1,4 +1,4 @@
-// A small machine for tests of the Z80: memory at all addresses, and a list of what reaches the bus.
+// A machine for testing the Z80. All addresses are RAM, and every bus access is recorded.
 #pragma once
 
 #include <array>
@@ -12,7 +12,7 @@ namespace ivra {
 
 class Z80Machine : public Z80Bus {
 public:
-    // The program starts at 0x8000, the stack below it.
+    // The program begins at 0x8000, and the stack grows down from there.
     explicit Z80Machine(std::initializer_list<uint8_t> program = {}) {
         core.regs.pc = core.regs.sp = 0x8000;
         put(0x8000, program);
@@ -43,7 +43,7 @@ public:
     std::array<uint8_t, 0x10000> memory{};
     uint8_t port_value = 0;
     uint8_t vector = 0xFF;
-    std::string accesses;  // a line for each access: "r 8000 3e"
+    std::string accesses;  // a line for each access, such as "r 8000 3e\n"
     Z80Core core{*this};
 
 private:
