@@ -1,4 +1,4 @@
-// The Hikaru's main board: two SH-4s, each with its own view of the board, and all that they reach.
+// The Hikaru's main board: two SH-4s and everything that they can access.
 //
 //   master SH-4 ─┬─ memory controller ── banks: ROM board, sound boards, texture RAM, both SH-4s' RAM
 //                ├─ graphics chips, framebuffer
@@ -10,8 +10,8 @@
 // boards can interrupt the master. The MIE can reset the graphics chips, the slave and the sound boards.
 //
 //     if (!Hikaru::can_run(game)) return;                 // prints why not
-//     Hikaru board(game, hikaru::read_options(verbose));  // switched on; `game` must outlive it
-//     board.restore_memory(...);                          // one of the last run's kept_memories()
+//     Hikaru board(game, hikaru::read_options(verbose));  // `game` must outlive the board
+//     board.restore_memory(...);                          // for each memory saved by the last run
 //     board.run_frame(inputs);
 #pragma once
 
@@ -50,7 +50,7 @@ public:
     ~Hikaru() override;
 
     // --- hikaru.cpp
-    void reset();  // as if switched off and on: the backup RAM and the EEPROMs keep their bytes
+    void reset();  // switches the board off and on; the backup RAM and the EEPROMs keep their contents
 
     const std::string& game_name() const override { return game_name_; }
     uint32_t frame_count() const override { return frame_count_; }
@@ -65,16 +65,17 @@ public:
     CardReader* card_reader() override { return cabinet_.card_reader(); }
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
-    int32_t clock_lead() const { return clock_lead_; }  // seconds ahead of the host's clock, set by the game
+    // How many seconds the board's clock is ahead of this computer's clock.
+    int32_t clock_lead() const { return clock_lead_; }
     bool wants_restart() const override { return wants_restart_; }
 
-    // Writes the cabinet's seat into the game's settings. False if the game hasn't written its settings yet.
-    // In that case, call wait_for_seat().
+    // Tells the game which of the linked cabinets it runs on (the "seat"), by changing the game's settings.
+    // Returns false if the game hasn't written its settings yet. In that case, call wait_for_seat().
     bool netboard_set_seat();
-    // Writes the seat as soon as the game has written its settings. The board then asks for a restart.
+    // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
     void wait_for_seat() { seat_waits_ = true; }
-    // Call this if no memories are kept between runs. The board then resets itself instead of asking for a
-    // restart, which would lose the seat.
+    // Call this if Ivra doesn't save the board's memories. A restart would then lose the seat, so the board
+    // resets itself instead.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {
@@ -85,7 +86,7 @@ public:
     std::vector<uint8_t> network_board_state() const;  // for dumps; empty without a network board
 
     // --- frame.cpp
-    // The only supported screen, 31 kHz.
+    // The timing of the 31 kHz screen. The 24 kHz screen is not supported.
     static constexpr uint32_t pixel_clock = 25'947'290;  // Hz
     static constexpr uint32_t line_pixels = 818, frame_lines = 528, shown_lines = screen_height;
     void run_frame(const FrameInputs& inputs) override;
@@ -106,50 +107,51 @@ private:
     bool restore_clock(const std::string& text);
     void set_clock_lead(int32_t seconds);
 
-    // --- address_map.cpp: what each SH-4 finds at which address
+    // --- address_map.cpp: the memory map of each SH-4
     struct Devices;
     struct Area;
     class Bus;
     std::unique_ptr<Sh4Bus> make_bus(Side side);
     static constexpr uint32_t page_bytes = 1 << 12;  // the page size of the SH-4s' memory maps
     void map_memories(Side side);
-    // The upper byte of each banked area's addresses. An area has 16 MiB.
+    // The upper address byte of each banked area. Each area is 16 MiB long.
     static constexpr std::array<uint32_t, 4> banked_areas = {0x02, 0x03, 0x16, 0x17};
     void mark_banked_area(uint32_t area);
 
-    // --- bank_space.cpp: what lies behind the memory controllers
+    // --- bank_space.cpp: the address space behind the memory controllers
     struct BankDevices;
     struct Bank;
     struct PlainMemory {
         std::span<const uint8_t> read = {};
         std::span<uint8_t> write = {};
     };
-    PlainMemory bank_memory(uint32_t address);  // from `address` on; empty if a device handles accesses
+    // The memory from `address` on. If `read` or `write` is empty, use read_bank() or write_bank() instead.
+    PlainMemory bank_memory(uint32_t address);
     std::optional<uint64_t> read_bank(uint32_t address, uint32_t size);
     bool write_bank(uint32_t address, uint32_t size, uint64_t value);
     void invalidate_code(uint32_t address, size_t bytes);
     uint32_t copy_in_page(uint32_t from, uint32_t to, uint32_t most);
     void run_transfer(Side side);
 
-    // --- slave_loop.cpp: the slave's program counts in a loop while it waits
+    // --- slave_loop.cpp: skips the loop in which the slave's program waits
     static constexpr uint32_t slave_loop = 0x0C002030;
     void skip_slave_loop();
 
     // --- frame.cpp: interrupts, resets, and the order in which the parts run
-    uint64_t time() const { return cores_[Master].time(); }  // since the board was reset
+    uint64_t time() const { return cores_[Master].time(); }  // cycles since the last reset
     void run_slice(uint32_t cycles);
     void look_for_seat();
     uint64_t line_cycles() const;  // rounded up
     void schedule_line();
     void update_irl();
-    static bool can_set_port_d(uint8_t value);  // if false, on_mie_port_d() is fatal
+    static bool can_set_port_d(uint8_t value);  // false if on_mie_port_d() would call fatal()
     void on_mie_port_d(uint8_t value);
 
     // --- state.cpp
     bool is_free_of_others(const char* action) const;
     bool list_state(StateFile& file, std::unique_ptr<hikaru::SavedPictures>& pictures);
 
-    // --- report.cpp: what is printed about the board while it runs
+    // --- report.cpp: error lines, traces and statistics
     static constexpr uint32_t times_frames = 60;  // frames between two reports of part_times_
     std::string core_state_text(Side side) const;
     std::string board_state_text() const;
@@ -165,13 +167,13 @@ private:
     const hikaru::Options options_;
 
     hikaru::Memories memories_;
-    const uint64_t boot_fingerprint_;  // identifies the boot ROM, to refuse states of another version
+    const uint64_t boot_fingerprint_;  // of the boot ROM; states with another fingerprint are refused
     hikaru::RomBoard rom_board_;
     std::array<hikaru::MemCtl, 2> controllers_;
     hikaru::CommunicationBox box_;
     Eeprom93c46 eeprom_;
     hikaru::Gpu gpu_;
-    std::array<hikaru::SoundBoard, 2> sound_;  // the main one and the optional one
+    std::array<hikaru::SoundBoard, 2> sound_;  // the main sound board, then the optional one
     const std::array<std::unique_ptr<Sh4Bus>, 2> buses_;
     std::array<Sh4Core, 2> cores_;
     hikaru::Cabinet cabinet_;
@@ -180,8 +182,8 @@ private:
     const LinkSeat seat_;  // where the game's settings hold the cabinet's seat number
     bool seat_waits_ = false, wants_restart_ = false, restarts_itself_ = false;
 
-    std::array<uint16_t, 2> port_a_{};  // as the SH-4s last set it
-    uint8_t port_d_ = 0xFF;             // as the MIE last set it
+    std::array<uint16_t, 2> port_a_{};  // the last value from each SH-4's port A
+    uint8_t port_d_ = 0xFF;             // the last value from the MIE's port D
     uint8_t interrupts_ = 0;            // bit 0: graphics chips, bit 4: sound boards
     int32_t clock_lead_ = 0;
     std::string clock_text_ = "0\n";  // clock_lead_ as text, for kept_memories()
@@ -190,7 +192,7 @@ private:
     uint64_t line_end_ = 0;   // when the current video line ends
     uint32_t line_rest_ = 0;  // the remainder of the conversion from the pixel clock
 
-    // What was already logged, so that it is logged only once.
+    // Errors that were already logged. They are not logged again.
     std::array<bool, 2> unmapped_registers_{};
     uint64_t empty_sockets_ = 0;  // a bit for each socket of the ROM board
 

@@ -1,4 +1,4 @@
-// Where the host's time goes while the Hikaru runs.
+// How long this computer spends on each part of the Hikaru.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// What is printed about the board while it runs.
+// Prints errors, traces and statistics of the running board.
 #include <cinttypes>
 #include <cstdarg>
 #include <cstdio>
@@ -36,7 +36,7 @@ std::string Hikaru::board_state_text() const {
                        core_state_text(Slave).c_str(), port_a_[Slave], gpu_.state_text().c_str());
 }
 
-// --- Trouble with a program
+// --- Errors
 
 void Hikaru::report_core(const char* format, ...) const {
     std::va_list arguments;

@@ -1,5 +1,5 @@
-// Skips an idle loop in which the slave's program counts while it waits for a flag. The SH-4's own skipping
-// of idle loops cannot do that, because each round changes the count.
+// Skips the loop in which the slave's program waits for a flag. Sh4Core doesn't recognise this loop as idle,
+// because each round changes a counter.
 #include <algorithm>
 
 #include "base/bytes.h"
@@ -14,7 +14,8 @@ namespace {
 constexpr int32_t round_cycles = 10;
 constexpr uint32_t round_counts = 513;
 
-// True if `ram` holds the loop: MOV.B @(0,GBR),R0 ... BF/S over some instructions ... BT back to its start.
+// True if `ram` holds the loop. Its BF/S jumps over up to nine instructions. They can be anything, because
+// the skipped rounds don't run them.
 bool holds_loop(std::span<const uint8_t> ram, uint32_t loop) {
     constexpr uint16_t head[] = {0xC400, 0xE202, 0x4218, 0x372E, 0xE180};
     const auto word = [&](uint32_t number) {

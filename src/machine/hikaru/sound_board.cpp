@@ -10,11 +10,11 @@ namespace ivra::hikaru {
 
 namespace {
 
-// --- The window of the SH-4s
+// --- Offsets in the SH-4s' window
 constexpr uint32_t window_registers = 0x700000, window_clock = 0x710000;
 constexpr uint32_t clock_high = 0, clock_low = 4, clock_enable = 8, clock_bytes = 16;
 
-// --- The addresses of the ARM7: RAM below the registers
+// --- The ARM7's addresses. The RAM is below the registers.
 constexpr uint32_t arm_registers = 0x800000;
 
 }  // namespace
@@ -97,7 +97,7 @@ std::span<uint8_t> SoundBoard::ram_from(uint32_t offset) {
     return ram_.subspan(address, mask + 1 - address);
 }
 
-// --- The window of the SH-4s
+// --- Accesses by the SH-4s
 
 std::optional<uint64_t> SoundBoard::read(uint32_t offset, uint32_t bytes) {
     if (offset >= window_ram) return read_ram(offset - window_ram, bytes);
@@ -158,7 +158,7 @@ bool SoundBoard::take_clock_change() {
     return std::exchange(clock_changed_, false);
 }
 
-// --- What the ARM7 reaches above its RAM
+// --- Accesses by the ARM7 to everything except RAM
 
 uint32_t SoundBoard::read_register(uint32_t address, uint32_t bytes) {
     const uint32_t offset = address - arm_registers;

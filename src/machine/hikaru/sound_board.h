@@ -1,5 +1,5 @@
-// One of the Hikaru's two sound boards: an AICA and its ARM7 with 8 MiB of wave RAM. For each second of the
-// main board's time, it makes 44,100 pairs of samples. It runs the ARM7 for 512 cycles per pair.
+// One of the Hikaru's two sound boards: an AICA and its ARM7 with 8 MiB of wave RAM. It makes 44,100 stereo
+// samples per second, and runs the ARM7 for 512 cycles per sample.
 //
 // The Hikaru's main board owns the RAM and calls read() and write() for the SH-4s. It runs the optional sound
 // board first, because the main sound board mixes in the sound of the optional board:
@@ -19,7 +19,7 @@
 
 namespace ivra::hikaru {
 
-// Converts the main board's time into samples, and carries the remainder over to the next call.
+// Converts cycles of the main board into a number of samples. Carries the remainder over to the next call.
 class SampleTime {
 public:
     explicit SampleTime(uint32_t clock_rate) : clock_rate_(clock_rate) {}
@@ -47,11 +47,11 @@ public:
     static constexpr uint32_t window_ram = 0x800000;  // wave RAM begins here; the registers are below
     std::optional<uint64_t> read(uint32_t offset, uint32_t bytes);
     bool write(uint32_t offset, uint32_t bytes, uint64_t value);
-    // The wave RAM from `offset` to where it ends or repeats, for copying. Empty if `offset` is below
+    // Direct access to the wave RAM, from `offset` to the end of the RAM. Empty if `offset` is below
     // window_ram.
     std::span<uint8_t> ram_from(uint32_t offset);
 
-    // --- A frame, in cycles of the main board
+    // --- Running. Times are in cycles of the main board.
     void begin_frame() { samples_.clear(); }
     void run(uint64_t cycles, std::span<const int16_t> external = {});
     void run_silent(uint64_t cycles);
@@ -60,16 +60,16 @@ public:
 
     void reset();  // doesn't reset the clock
 
-    // --- The clock, in seconds since 1964 began, local time
+    // --- The clock: seconds since 1 January 1964, in local time
     static uint32_t host_clock();
     uint32_t clock() const { return aica_.clock(); }
     void set_clock(uint32_t seconds) { aica_.set_clock(seconds); }
     bool take_clock_change();  // true if an SH-4 has set the clock since the last call
 
-    // 37,664 bytes. The time that passed in silence is saved separately.
+    // Saves or loads 37,664 bytes. silence() is not included and must be saved separately.
     template <class Visitor>
     void visit_state(Visitor& v);
-    SampleTime& silence() { return silence_; }
+    SampleTime& silence() { return silence_; }  // counts the samples of run_silent()
 
     Arm7Core& arm() { return arm_; }
 
@@ -84,7 +84,7 @@ private:
     uint32_t read_clock(uint32_t offset) const;
     void write_clock(uint32_t offset, uint16_t value);
 
-    // --- What the ARM7 reaches above its RAM
+    // --- Accesses by the ARM7 to everything except RAM
     uint8_t read8(uint32_t address) override;
     uint16_t read16(uint32_t address) override;
     uint32_t read32(uint32_t address) override;

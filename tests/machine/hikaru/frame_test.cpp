@@ -87,8 +87,8 @@ TEST(HikaruFrame, MieRestartsTheSlave) {
     EXPECT_EQ(test.results("ram-m", 1), Words{1});
 }
 
-// The slave counts in a loop. In the next slice of time, the master sets the flag that ends the loop. The
-// count must be the same if rounds of the loop are skipped.
+// The slave counts in a loop until the master sets a flag. Skipping rounds of this loop must not change the
+// final count.
 TEST(HikaruFrame, SkippedRoundsOfTheSlavesLoopCount) {
     constexpr uint32_t enter[] = {0xE000441E, 0xE180E700, 0xE2024128, 0xD3014218, 0x0018432B, 0x8C002030};
     constexpr uint32_t loop[] = {0xE202C400, 0x372E4218, 0x8F00E180, 0x20084128, 0x89F5E000, 0x6073000B};

@@ -1,4 +1,4 @@
-// Boots the example game of GAMES.md, which has a ROM board. The test makes up what the game's chips contain.
+// Boots the example game from GAMES.md, with made-up contents for its chips.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -16,8 +16,7 @@ using enum Step::Kind;
 
 constexpr uint32_t area_02 = 0xA2000000, bank_of_02 = 0xA400001A;
 
-// Made-up contents for a chip of the game. The boot program reads the first word of the EPROMs and the mask
-// ROMs.
+// Makes up a chip's contents. The boot program reads the first word of the EPROMs and the mask ROMs.
 std::vector<uint8_t> stand_in(const ChipEntry& chip, uint8_t number) {
     if (chip.size == 2 << 20)
         return scripted_boot_rom(

@@ -39,7 +39,7 @@ TEST(Hikaru, GameWithoutAllItsChipsIsRefused) {
         testing::internal::CaptureStderr();
         EXPECT_FALSE(Hikaru::can_run(game));
         EXPECT_NE(testing::internal::GetCapturedStderr().find(reason), std::string::npos) << reason;
-        ScriptedBoard(std::move(game)).run_frames(1);  // does not crash either
+        ScriptedBoard(std::move(game)).run_frames(1);  // must not crash
     }
 }
 
@@ -57,7 +57,7 @@ TEST(Hikaru, KeptMemoriesAreThoseOfTheCabinet) {
     EXPECT_EQ(load_le<uint32_t>(&kept(test.board, "nvram")[0xFFFC]), 0x12345678u);
 }
 
-// The board's clock follows this computer's clock. Ivra keeps only the difference that the game has set.
+// Ivra doesn't save the time that a game sets. It saves how far this time is ahead of the computer's clock.
 TEST(Hikaru, ClockKeepsItsLeadOnTheHosts) {
     const auto set_clock = [](uint32_t seconds) -> Script {
         return {{Write8, 0xA400001A, 0x0C},

@@ -1,4 +1,4 @@
-// How long the graphics chips take for the command list of a full frame. The aim is 2 ms.
+// Measures how long the emulated graphics chips take to run a full frame's command list. The aim is 2 ms.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>

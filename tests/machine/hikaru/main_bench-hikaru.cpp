@@ -1,5 +1,5 @@
-// Runs a game on this computer without a screen. Prints its speed as a multiple of the real board's, and how
-// long each part of the board takes per frame:
+// Runs a game without a screen. Prints its speed compared with a real board, and how long each part of the
+// board takes per frame:
 //
 //     bench-hikaru [FRAMES [GAME ROMS-FOLDER]]
 //

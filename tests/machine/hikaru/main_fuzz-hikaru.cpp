@@ -1,10 +1,10 @@
-// Looks for programs and states that crash Ivra itself. Built with IVRA_SANITIZE, it also finds errors that
-// would not crash:
+// Looks for programs and states that crash Ivra. Build it with IVRA_SANITIZE to also find errors that don't
+// cause a crash:
 //
 //     fuzz-hikaru accesses|states SECONDS [SEED]
 //
-// Fatal errors that Ivra reports itself are not crashes: they are counted and listed. If Ivra crashes, the
-// last seed printed reproduces the crash.
+// Fatal errors that Ivra reports don't stop the search. They are listed at the end. If Ivra crashes, the last
+// seed printed reproduces the crash.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -63,7 +63,7 @@ constexpr Place places[] = {
     {0xB4000030, 0xFFFFD0},     // command RAM
     {0xB0000100, 0xFFFF00},     // command RAM as the slave sees it
     {0xAC000000, 0x2000000},    // RAM
-    {0xA5000000, 0xF000000},    // where almost nothing answers
+    {0xA5000000, 0xF000000},    // mostly unused addresses
     {0xFFD80008, 8, 4, 4},      // timers
 };
 
@@ -75,7 +75,7 @@ Step random_access(Dice& dice) {
     return {kind, place.begin + (dice.below(place.bytes) & ~(size - 1)), dice.word()};
 }
 
-// A transfer from anywhere to anywhere by the SH-4's own DMA controller.
+// A transfer between two random addresses by the SH-4's own DMA controller.
 Script random_dma(Dice& dice) {
     // Bits of the register CHCR1. `counting_up`: both addresses count up, and the transfer starts by itself.
     // `unit`: the lowest bit of the transfer size, which is a code from 0 to 4.
@@ -106,7 +106,8 @@ Script random_transfers(Dice& dice) {
 }
 
 Script random_script(Dice& dice, bool master) {
-    // The end of a transfer causes an interrupt, for which an SH-4 must be ready.
+    // Sets ICR.IRLM, turns on DMA and starts the timers. Without IRLM, the interrupt at the end of a transfer
+    // would be a fatal error.
     Script script = {
         {Step::Write16, 0xFFD00000, 0x80}, {Step::Write32, 0xFFA00040, 1}, {Step::Write8, 0xFFD80004, 7}};
     if (master) script.push_back({Step::Write32, 0xB500008C, 0x02020202});  // allows texel writes of any size
@@ -120,13 +121,13 @@ Script random_script(Dice& dice, bool master) {
     return script;
 }
 
-// Global, because fatal() may jump out of a run: a local board would then never be destroyed.
+// Global because fatal() can jump out of a run. A local board would then never be destroyed.
 std::unique_ptr<ScriptedBoard> board;
 
 void fuzz_accesses(Dice& dice) {
     Game game = scripted_game(random_script(dice, true), random_script(dice, false));
-    // In one run of four, the MIE's program consists of random bytes. Not more often, because such a program
-    // soon switches to a screen that is not supported, and that ends the run.
+    // In a quarter of the runs, the MIE's program consists of random bytes. These runs are short, because
+    // random programs soon select an unsupported screen.
     if (dice.below(4) == 0)
         for (uint8_t& byte : game.roms[1].second) byte = static_cast<uint8_t>(dice.below(256));
     board = std::make_unique<ScriptedBoard>(std::move(game));

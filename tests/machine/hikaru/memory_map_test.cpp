@@ -17,7 +17,7 @@ constexpr uint32_t transfer_start = 1 << 24;
 TEST(HikaruMemoryMap, EachProcessorReachesItsMemoriesAndTheOtherThroughTheBox) {
     ScriptedBoard test(
         {
-            {Write32, 0xAC800000, 0x11111111},  // its own RAM
+            {Write32, 0xAC800000, 0x11111111},  // the master's RAM
             {Write32, 0xBB000000, 0x22222222},  // framebuffer
             {Write32, 0xB4400000, 0x33333333},  // command RAM, through its mirror
             {Write32, 0xB4001000, 0x44444444},
@@ -47,7 +47,7 @@ TEST(HikaruMemoryMap, EachProcessorReachesItsMemoriesAndTheOtherThroughTheBox) {
     EXPECT_EQ(test.results("ram-s", 2), (Words{0x44444444, 0x17C311DB}));
 }
 
-// A bank with two EPROMs of 2 MB, a bank with only one, and a mask ROM.
+// A game with a mask ROM and three EPROMs of 2 MB. The first two EPROMs share a bank.
 Game game_with_rom_board(const Script& script) {
     Game game = scripted_game(script);
     std::vector<uint8_t> eproms(6 << 20), mask_roms(1 << 20);
@@ -73,7 +73,7 @@ TEST(HikaruMemoryMap, BanksShowTheRomBoardAndMemories) {
         {Write8, bank_of_02, 0xF0},   {Write32, area_02 + 0x900000, 0x12345678},  // master's RAM
         {Write8, bank_of_02, 0x41},   {Write32, area_02, 0x9ABCDEF0},         // slave's RAM, its second half
         {Write8, bank_of_02, 0x48},   {Write32, area_02 + 0x20, 0x13572468},  // command RAM
-        {Read32, area_02 + 0x20},                                             // reads 0: a write-only bank
+        {Read32, area_02 + 0x20},                                             // a write-only bank reads 0
         {Write8, bank_of_02, 0x0C},   {Write32, area_02 + 0x800010, 0x50554E44},  // wave RAM
     }));
     test.run_frames(1);
@@ -112,7 +112,7 @@ TEST(HikaruMemoryMap, MemoryControllerCopiesFromBankToBank) {
         SCOPED_TRACE(t.what);
         Script script;
         for (uint32_t i = 0; i < 7; ++i) script.push_back({Write32, 0xAC100000 + 4 * i, i + 1});
-        for (const Step& step : Script{{Write16, 0xFFD00000, 0x80},  // a transfer's end causes an interrupt
+        for (const Step& step : Script{{Write16, 0xFFD00000, 0x80},  // allows the transfer's interrupt
                                        {Write32, 0xB500008C, 0x02020202},
                                        {Write32, transfer_from, t.from},
                                        {Write32, transfer_to, t.to},

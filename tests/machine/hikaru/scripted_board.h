@@ -1,4 +1,4 @@
-// A Hikaru whose two SH-4s make the accesses that a test lists, and keep what they read.
+// A Hikaru for tests. Each SH-4 runs a list of memory accesses and stores the results in its RAM.
 #pragma once
 
 #include <cstring>
@@ -20,7 +20,7 @@ struct Step {
 };
 using Script = std::vector<Step>;
 
-// Steps that write words one after the other.
+// Steps that write `words` to consecutive addresses.
 inline Script written(uint32_t address, std::span<const uint32_t> words) {
     Script script;
     for (const uint32_t word : words) {
@@ -35,12 +35,13 @@ inline Script operator+(Script first, const Script& second) {
     return first;
 }
 
-// A boot program that carries out a list of steps. Whatever is read, or returned, is kept in the SH-4's RAM.
+// A boot program that runs both scripts. All values that a script reads, or gets back from a call, are stored
+// at the start of the SH-4's RAM.
 inline std::vector<uint8_t> scripted_boot_rom(const Script& master, const Script& slave) {
     static constexpr uint32_t first_script = 0x10000, script_bytes = 0x10000;
     static constexpr uint16_t program[] = {
         0xD01A, 0x6002, 0xD81A,                  // R8 := master's script
-        0x2008, 0x8901, 0xD11A, 0x381C,          // or the slave's, if the word at 04000000 is not 0
+        0x2008, 0x8901, 0xD11A, 0x381C,          // or the slave's script if the word at 04000000 is not 0
         0xD91A, 0xDF1A,                          // R9 := results, R15 := stack
         0x6086, 0x6186, 0x6286, 0x0023, 0x0009,  // next: R0, R1, R2 := step; BRAF R0
         0xAFFE, 0x0009, 0x0009, 0x0009,          // End: BRA to itself
@@ -52,7 +53,7 @@ inline std::vector<uint8_t> scripted_boot_rom(const Script& master, const Script
         0xA00A, 0x6312, 0x0009, 0x0009,          // Read32
         0x6312, 0x3320, 0x8BFC, 0xAFDA,          // WaitFor
         0x0009, 0x410B, 0x6423, 0x6303,          // Call: JSR @R1
-        0x2932, 0xAFD4, 0x7904, 0x0009,          // keep R3; next
+        0x2932, 0xAFD4, 0x7904, 0x0009,          // store R3 as a result; next
         0x0000, 0xA400, 0x0000, 0xA001, 0x0000, 0x0001, 0x0000, 0xAC00, 0x0000, 0x8C01,
     };
     std::vector<uint8_t> rom(2 << 20);
@@ -104,7 +105,8 @@ public:
     uint32_t word(std::string_view memory_name, uint32_t offset) const {
         return load_le<uint32_t>(&memory(memory_name)[offset]);
     }
-    // What the SH-4s' steps have read and returned, in order.
+    // The first `count` values that a script has read or got back from calls. `ram` is the name of the SH-4's
+    // RAM.
     std::vector<uint32_t> results(std::string_view ram, size_t count) const {
         std::vector<uint32_t> words(count);
         std::memcpy(words.data(), memory(ram).data(), count * 4);

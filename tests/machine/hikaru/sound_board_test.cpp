@@ -20,7 +20,7 @@ struct Board {
     SoundBoard board{clock_rate, wave_ram};
 };
 
-// The amplitude of a frequency in the samples of one side.
+// The amplitude of a frequency on the left (0) or right (1) side.
 double tone(const std::vector<int16_t>& samples, size_t side, double frequency) {
     std::complex<double> sum;
     const size_t count = samples.size() / 2;
@@ -38,7 +38,7 @@ TEST(SoundBoard, PlaysATone) {
     b.board.begin_frame();
     b.board.run(uint64_t{second} * 2);
     const std::vector<int16_t>& samples = b.board.samples();
-    // Over two seconds, tone() would return far too small an amplitude if the frequency were 0.1 % off.
+    // Two seconds are long enough to detect a frequency that is 0.1 % off.
     for (const size_t side : {0, 1}) {
         EXPECT_NEAR(tone(samples, side, side == 0 ? 440 : 880), 20000, 200);
         EXPECT_LT(tone(samples, side, side == 0 ? 880 : 440), 2);
@@ -55,7 +55,7 @@ TEST(SoundBoard, MakesExactlyTheSamplesOfItsTime) {
         left -= slice;
     }
     EXPECT_EQ(b.board.samples().size(), 2u * Aica::sample_rate);
-    // The program waits in a branch of 3 cycles.
+    // The program waits in a branch to itself, which takes 3 cycles.
     EXPECT_NEAR(double(b.board.arm().instructions), 512.0 * Aica::sample_rate / 3, 20);
 
     b.board.begin_frame();

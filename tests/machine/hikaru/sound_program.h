@@ -1,4 +1,5 @@
-// A program for a sound board's ARM7. It stores a list of words, then waits and counts its fast interrupts.
+// A program for a sound board's ARM7. It writes a list of words to memory. After that, it counts fast
+// interrupts.
 #pragma once
 
 #include <cmath>
@@ -11,20 +12,20 @@
 
 namespace ivra::hikaru::sound_program {
 
-// Where the SH-4s see RAM and registers, and where the ARM7 has its registers.
+// `ram` and `registers` are offsets for the SH-4s. `arm_registers` is an address for the ARM7.
 inline constexpr uint32_t ram = 0x800000, registers = 0x700000, arm_registers = 0x800000;
-inline constexpr uint32_t interrupts = 0x78, list = 0x80, samples = 0x1000;
+inline constexpr uint32_t interrupts = 0x78, list = 0x80, samples = 0x1000;  // offsets in the RAM
 
 struct Store {
     uint32_t address, value;
 };
 
-// Holds the ARM7 in reset, writes its RAM and lets it run, as the SH-4s do.
+// Writes the program into RAM while the ARM7 is held in reset, and then releases the ARM7.
 inline void start(SoundBoard& board, const std::vector<Store>& stores) {
     static constexpr uint32_t code[] = {
         0xEA00000F, 0,          0,          0,          0,          0, 0,  //     b start
         0xE3A08502, 0xE3888C2D, 0xE3E09000, 0xE508945C, 0xE5889004,        // fiq: clear all interrupts
-        0xE3A08000, 0xE5989078, 0xE2899001, 0xE5889078, 0xE25EF004,        //     count this one, return
+        0xE3A08000, 0xE5989078, 0xE2899001, 0xE5889078, 0xE25EF004,        //     count this interrupt, return
         0xE321F013, 0xE3A00080,                                            // start: enable interrupts
         0xE8B00006, 0xE3710001, 0x15812000, 0x1AFFFFFB,                    // next: store; -1 ends the list
         0xEAFFFFFE,                                                        //     wait
@@ -43,7 +44,7 @@ inline void start(SoundBoard& board, const std::vector<Store>& stores) {
     board.write(registers + aica::arm_reset, 4, 0);
 }
 
-// A sine of 440 Hz on the left side and one of 880 Hz on the right, with an amplitude of 20,000.
+// Plays sine waves with an amplitude of 20,000: 440 Hz on the left and 880 Hz on the right.
 inline void start_tones(SoundBoard& board) {
     constexpr uint32_t period = 60, fraction = 202;  // 44,100 / 60 * (1024 + 202) / 1024 = 880 Hz
     for (uint32_t i = 0; i < period; ++i) {

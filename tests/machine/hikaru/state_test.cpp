@@ -86,7 +86,7 @@ protected:
         EXPECT_TRUE(state.save(file_));
         return *read_file(file_);
     }
-    // Loads the state saved last, with some bytes changed.
+    // Loads the last saved state. `changed` replaces the bytes at `position`.
     bool load(ScriptedBoard& test, size_t position = 0, const Bytes& changed = {}) {
         std::fstream file(file_, std::ios::binary | std::ios::in | std::ios::out);
         Bytes was(changed.size());
