@@ -1,4 +1,4 @@
-// Blocks of decoded instructions, found by the address of their first instruction.
+// Blocks of decoded instructions, indexed by the address of their first instruction.
 #pragma once
 
 #include <array>
@@ -13,11 +13,11 @@
 namespace ivra {
 
 struct Sh4Block {
-    uint32_t start = 1;       // PC of the first instruction; odd only if there is no block
-    uint32_t count = 0;       // instructions, without the delay slot of the last
+    uint32_t start = 1;       // address of the first instruction, or 1 if there is no block
+    uint32_t count = 0;       // number of instructions, not counting a delay slot at the end
     uint64_t generation = 0;  // the core's generation when the code was last compared with memory
     const Sh4Op* ops = nullptr;
-    std::span<const uint8_t> code;     // in the board's memory, delay slot included
+    std::span<const uint8_t> code;     // the block in the board's memory, including a delay slot at the end
     const uint8_t* decoded = nullptr;  // a copy of `code`, made when it was decoded
 };
 
@@ -27,12 +27,12 @@ public:
 
     Sh4Blocks();
 
-    // The block that starts at `pc`. If there is none, an empty block whose `start` is odd.
+    // Returns the block that starts at `pc`, or an empty block if there is none.
     Sh4Block& at(uint32_t pc) const { return *(*pages_[pc >> 12])[pc >> 1 & 0x7FF]; }
 
-    // Decodes at most `most` instructions from `code` into a block, which replaces any older block at `pc`.
-    // If the last one is a branch, its delay slot is decoded in addition. Null if the first instruction is a
-    // branch whose delay slot is not in `code`.
+    // Decodes a block of up to `most` instructions from `code`, plus a delay slot if the last instruction has
+    // one. The new block replaces any older block at `pc`. Null if the first instruction has a delay slot
+    // that isn't in `code`.
     Sh4Block* add(uint32_t pc, std::span<const uint8_t> code, size_t most);
 
     size_t count() const { return blocks_.size(); }

@@ -1,4 +1,4 @@
-// The calls that an SH-4 makes to its board. Addresses are physical: 29 bits, 0 to 0x1FFFFFFF.
+// The interface between an SH-4 and its board. Addresses are physical, from 0 to 0x1FFFFFFF.
 #pragma once
 
 #include <cstdint>
@@ -11,18 +11,20 @@ class Sh4Bus {
 public:
     virtual ~Sh4Bus() = default;
 
-    // Accesses of 1, 2, 4 or 8 bytes, little-endian, to devices and to anything else that the board did not
-    // map into the core. If nothing answers at the address, read() returns empty and write() false.
+    // These functions access devices, and all memory that the board hasn't mapped into the core. `size` is 1,
+    // 2, 4 or 8 bytes, and values are little-endian. If nothing answers at the address, read() returns empty
+    // and write() returns false.
     virtual std::optional<uint64_t> read(uint32_t address, uint32_t size) = 0;
     virtual bool write(uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Called for an access that nothing answered, with the address as the program gave it. The board logs
-    // each such access once.
+    // Called after an access that nothing answered, so that the board can log it. Only here, `address` has
+    // all 32 bits that the program used.
     virtual void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // These functions let the DMA controller access memory directly. They return the memory from an address
-    // on, or an empty span if there is none. After writing to this memory, the controller calls written().
-    // The board must then call Sh4Core::memory_changed() for every core that may run code from there.
+    // These functions let the DMA controller access the board's memory directly. A span starts at the given
+    // address. If it is empty, the controller uses read() and write() instead. After writing to a span, the
+    // controller calls written(). The board must then call Sh4Core::memory_changed() for every core that may
+    // run code from this memory.
     virtual std::span<const uint8_t> read_span(uint32_t) { return {}; }
     virtual std::span<uint8_t> write_span(uint32_t) { return {}; }
     virtual void written(uint32_t /*address*/, size_t /*bytes*/) {}

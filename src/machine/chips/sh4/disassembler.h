@@ -1,4 +1,4 @@
-// Instruction words as text, for logs and tests: "mov.l r1,@(4,r2)".
+// Disassembles instructions for logs and tests, for example as "mov.l r1,@(4,r2)".
 #pragma once
 
 #include <cstdint>

@@ -22,7 +22,8 @@ bool on_external_bus(uint32_t address) {
 
 // --- The registers
 
-// Channel 0 belongs to the board while DDT is set: the program's writes there are ignored.
+// True if the program's writes to this register are ignored. While DDT is set, channel 0 belongs to the
+// board.
 bool Sh4OnChip::is_dma_register_of_board(uint32_t address) const {
     return address - sar.address < sar.stride && get(dmaor) & dmaor_ddt;
 }
@@ -68,7 +69,7 @@ bool Sh4OnChip::dma_request() const {
            get(dmatcr[0]) != 0;
 }
 
-// Runs a channel's whole transfer, if it is set up and doesn't wait for a request.
+// Runs the channel's whole transfer, unless the channel is off or waits for a request.
 void Sh4OnChip::run_dma(unsigned channel) {
     const uint32_t control = get(chcr[channel]);
     if (!(control & chcr_de) || !(get(dmaor) & dmaor_dme)) return;
@@ -115,9 +116,8 @@ void Sh4OnChip::run_dma(unsigned channel) {
     update_dma_interrupts();
 }
 
-// Copies as many units as are contiguous in host memory at both the source and the target. Returns their
-// number: 0 if the source or the target is a device, or if copying would overwrite units before they are
-// read.
+// Copies up to `most` units at once and returns their number. Returns 0 if the units have to be copied one by
+// one. This is the case for devices, and if the target would overwrite units before they are read.
 uint32_t Sh4OnChip::copy_units(uint32_t from, uint32_t to, uint32_t unit, uint32_t most) {
     constexpr uint32_t page = 0x1000, physical = 0x1FFFFFFF;
 

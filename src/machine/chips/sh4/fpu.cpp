@@ -50,7 +50,7 @@ void set(Sh4Core& core, unsigned n, double value) {
     core.regs.fr[n | 1] = static_cast<uint32_t>(bits);
 }
 
-// --- The host's arithmetic. If both operands are NaNs, the result is the first: never swap them.
+// --- Arithmetic. Never swap `a` and `b`: if they are both NaNs, the result must be `a`.
 
 float add(float a, float b) {
     return _mm_cvtss_f32(_mm_add_ss(_mm_set_ss(a), _mm_set_ss(b)));
@@ -78,7 +78,7 @@ uint32_t truncate(double a) {
     return static_cast<uint32_t>(_mm_cvttsd_si32(_mm_set_sd(a)));
 }
 
-// Calls a function with the operands in the precision that FPSCR.PR chooses.
+// Calls `function` with doubles if FPSCR.PR is set, and with floats otherwise.
 template <class Function>
 Sh4Flow with_n(Sh4Core& core, const Sh4Op& op, Function function) {
     if (double_precision(core))
@@ -194,7 +194,7 @@ Sh4Flow ftrc(Sh4Core& core, const Sh4Op& op) {
     return with_n(core, op, [&](auto n) { core.regs.fpul = truncate(n); });
 }
 
-// The sign of DRn is that of its even register.
+// FNEG and FABS also work in double precision, because the even register holds the sign of DRn.
 Sh4Flow fneg(Sh4Core& core, const Sh4Op& op) {
     core.regs.fr[op.n] ^= 0x80000000;
     return Sh4Flow::Next;
@@ -291,7 +291,7 @@ Sh4Flow fsca(Sh4Core& core, const Sh4Op& op) {
     return Sh4Flow::Next;
 }
 
-// --- Moves. If SZ is set, they move pairs. In memory, the even register of a pair comes first.
+// --- Moves. If FPSCR.SZ is set, they move pairs of registers. In memory, the even register comes first.
 
 namespace {
 

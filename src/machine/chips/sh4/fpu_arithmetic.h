@@ -1,5 +1,5 @@
-// The FPU's sums of products. Each product is added with a single rounding, as with the host's FMA
-// instructions. Hosts without them get the same results by exact arithmetic.
+// Sums of products for the FPU. Each multiplication and addition is rounded only once, as by an FMA
+// instruction. For computers without FMA, there are slower functions with the same results.
 #pragma once
 
 #include <array>
@@ -7,7 +7,7 @@
 namespace ivra::sh4 {
 
 using Vector = std::array<float, 4>;
-using Matrix = std::array<Vector, 4>;  // columns
+using Matrix = std::array<Vector, 4>;  // four columns
 
 inline constexpr unsigned order_of_products[] = {1, 0, 2, 3};  // the order in which a sum adds its products
 

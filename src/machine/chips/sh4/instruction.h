@@ -61,7 +61,7 @@ enum class Sh4Flow : uint8_t {
     SlotJump,  // like Jump, but the delay slot runs first
 };
 
-// A decoded instruction: operands extracted, PC-relative addresses made absolute.
+// A decoded instruction. PC-relative addresses are already absolute.
 struct Sh4Op {
     uint32_t imm;
     uint8_t n;
@@ -70,7 +70,7 @@ struct Sh4Op {
 };
 static_assert(sizeof(Sh4Op) == 8);
 
-// Sets of registers. Bits 0 to 45 are the words of Sh4Registers from R0 to FR15.
+// Bits for sets of registers. Bits 0 to 45 stand for R0 to FR15, in the order of Sh4Registers.
 namespace sh4 {
 inline constexpr uint64_t reg_pr = 1ull << 17, reg_gbr = 1ull << 18, reg_vbr = 1ull << 19;
 inline constexpr uint64_t reg_dbr = 1ull << 20, reg_mach = 1ull << 21, reg_macl = 1ull << 22;
@@ -94,10 +94,11 @@ struct Sh4Instruction {
     const char* name;  // "MOV.L Rm,@(disp,Rn)"
     Sh4Form form;
     Sh4Kind kind;
-    Sh4Effects effects;  // Rn, Rm and the like stand for the operands; sh4_effects() fills in the registers
+    Sh4Effects effects;  // with placeholders such as Rn, which sh4_effects() replaces
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // If this is not 0, the result is monotonic in each operand while the operand keeps its sign. If an
-    // operand changes by 1, the result changes by at most `stretch`.
+    // The most that the result can change when an operand changes by 1, for example 4 for SHLL2. While an
+    // operand goes up without changing its sign, the result must only go up or only go down. 0 if the
+    // instruction doesn't work like this.
     uint32_t stretch = 0;
 };
 
@@ -106,7 +107,7 @@ std::span<const Sh4Instruction> sh4_instructions();
 
 Sh4Op sh4_decode(uint16_t word, uint32_t address);
 
-// What an instruction reads and writes while FPSCR.SZ and PR are as given.
+// Returns what an instruction reads and writes. This depends on the SZ and PR bits of `fpscr`.
 Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr);
 
 }  // namespace ivra

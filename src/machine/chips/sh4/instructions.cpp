@@ -29,7 +29,7 @@ constexpr uint64_t Mem = reg_memory;
 constexpr uint64_t Rn = 1ull << 49, Rm = 1ull << 50, FRn = 1ull << 51, DRn = 1ull << 52;
 constexpr uint64_t FVn = 1ull << 53, FVm = 1ull << 54;
 constexpr uint64_t Pn = 1ull << 55, Pm = 1ull << 56;  // FRn and FRm, or DRn and DRm when PR is set
-constexpr uint64_t Sn = 1ull << 57, Sm = 1ull << 58;  // FRn and FRm, or a pair of either bank when SZ is set
+constexpr uint64_t Sn = 1ull << 57, Sm = 1ull << 58;  // FRn and FRm, or a pair in either bank when SZ is set
 
 constexpr Control pr = &Sh4Registers::pr, gbr = &Sh4Registers::gbr, vbr = &Sh4Registers::vbr;
 constexpr Control dbr = &Sh4Registers::dbr, mach = &Sh4Registers::mach, macl = &Sh4Registers::macl;
@@ -248,7 +248,7 @@ constexpr std::array table = std::to_array<Sh4Instruction>({
     {0x0000, 0x0000, "INVALID", None, EndsBlock, {0, 0}, invalid},
 });
 
-// The index of each instruction word's row in the table.
+// Returns the table row of every instruction word.
 std::array<uint8_t, 0x10000> sort_words() {
     std::array<uint8_t, 0x10000> rows;
     for (uint32_t word = 0; word < rows.size(); ++word) {
@@ -335,8 +335,8 @@ uint64_t place_operands(uint64_t set, const Sh4Op& op, uint32_t fpscr) {
 Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
     const Sh4Effects& roles = table[op.row].effects;
     const uint64_t writes = place_operands(roles.writes, op, fpscr);
-    // reg_bank and reg_xf each stand for a whole bank of registers. A write to one register leaves the rest
-    // of the bank as it was, so it counts as a read of the bank, too.
+    // Writes to reg_bank or reg_xf also count as reads. These bits stand for whole banks, and an instruction
+    // may change only a part of a bank.
     return {place_operands(roles.reads, op, fpscr) | (writes & (reg_bank | reg_xf)), writes};
 }
 
@@ -344,7 +344,8 @@ Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
 
 namespace {
 
-// A switch that inlines the short instructions is 1.6 times as fast as a function call for each instruction.
+// This switch lets the compiler inline short instructions. It is 1.6 times as fast as calling a function for
+// each instruction.
 [[gnu::always_inline]] inline Sh4Flow execute(Sh4Core& core, const Sh4Op& op) {
     switch (op.row) {
 #define ROW(n) \
@@ -408,7 +409,8 @@ void Sh4Core::step_instruction() {
     finish_step(pc, flow, nullptr);
 }
 
-// Finishes the step of the instruction at `pc`, including its delay slot, which is fetched if `slot` is null.
+// Updates PC and the cycles left after the instruction at `pc` has returned `flow`. If a branch with a delay
+// slot was taken, this also runs the delay slot. `slot` is null if the delay slot isn't decoded yet.
 [[gnu::noinline]] void Sh4Core::finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op* slot) {
     --budget_;
     if (flow == Sh4Flow::Jump) return;

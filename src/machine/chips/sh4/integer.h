@@ -292,7 +292,7 @@ inline Sh4Flow div0u(Sh4Core& core, const Sh4Op&) {
     return Sh4Flow::Next;
 }
 
-// Calculates one bit of a quotient: M is the divisor's sign, Q the remainder's.
+// Calculates one bit of a quotient. M is the sign of the divisor, and Q is the sign of the remainder.
 inline Sh4Flow div1(Sh4Core& core, const Sh4Op& op) {
     const bool m = core.regs.sr & sr_m;
     const bool q = core.regs.sr & sr_q;
@@ -307,7 +307,7 @@ inline Sh4Flow div1(Sh4Core& core, const Sh4Op& op) {
     return Sh4Flow::Next;
 }
 
-// --- Loads and stores. A loaded value reaches its register even if the step ends a block.
+// --- Loads and stores. A load always writes to its register, even if it returns Stop.
 
 template <class T>
 Sh4Flow load_to(Sh4Core& core, uint32_t& to, uint32_t address) {
@@ -438,7 +438,7 @@ inline Sh4Flow mac_w(Sh4Core& core, const Sh4Op& op) {
     return flow;
 }
 
-// --- Branches. A target that does not depend on a register is an immediate.
+// --- Branches. op.imm is the target's address, unless the target depends on a register.
 
 inline Sh4Flow bra(Sh4Core& core, const Sh4Op& op) {
     core.regs.pc = op.imm;
@@ -558,8 +558,8 @@ inline Sh4Flow stcl_sr(Sh4Core& core, const Sh4Op& op) {
     return core.store<uint32_t>(core.regs.r[op.n], core.regs.status());
 }
 
-// LDC, LDS, STC and STS, which copy a control or system register from or to a general register or the stack.
-// SR and the registers of the FPU have functions of their own.
+// LDC and LDS copy a general register, or a value from the stack, into a control or system register. STC and
+// STS do the opposite. SR and the registers of the FPU have their own functions.
 using Control = uint32_t Sh4Registers::*;
 
 template <Control reg>

@@ -8,7 +8,8 @@ namespace {
 
 constexpr uint32_t interrupt_vector = 0x600;
 
-// The modules' interrupts: the code in INTEVT, and where their priority is set.
+// An interrupt of an on-chip module. `code` is its value for INTEVT. Its priority is in four bits of IPRA,
+// IPRB or IPRC, starting at `lowest_bit`.
 struct ModuleInterrupt {
     uint32_t code;
     unsigned ipr;
@@ -29,7 +30,7 @@ constexpr ModuleInterrupt module_interrupts[] = {
 
 }  // namespace
 
-// A module's interrupts are masked until its priority is set.
+// Interrupts of on-chip modules are masked until the program sets their priority.
 void Sh4OnChip::reset_interrupts() {
     static_assert(Module + std::size(module_interrupts) == Sources);
     const auto external = [](uint32_t level) {

@@ -1,5 +1,5 @@
-// The tables that running code needs at every step. They are all in one struct, so that translated code can
-// reach them through a single register.
+// Lookup tables for running code. They are all in one struct, so that translated code can reach them through
+// a single register.
 #pragma once
 
 #include <array>
@@ -8,16 +8,16 @@
 namespace ivra {
 
 struct Sh4Lookups {
-    static constexpr size_t pages = 1 << 20;  // of the program's addresses, 4 KiB each
+    static constexpr size_t pages = 1 << 20;  // number of 4 KiB pages in the program's address space
 
     // 0 for pages of main memory that translated code may write to, and 7 for all others. Translated code ORs
     // this value with the address. If the lowest bits of the result are 0, the page is writable and the
     // address is aligned. The last entry is always 7, which rejects addresses above 4 GiB.
     std::array<uint8_t, pages + 1> closed;
-    uintptr_t main_memory;  // the entry of the pages that hold most of the program's data
+    uintptr_t main_memory;  // the entry in `read` for the memory that holds the stack
 
-    // A page's entry is its host address minus its address in the program, so that entry + address is the
-    // host address. 0: no direct access.
+    // To get a host address, add the page's entry to the program's address. 0 if the page can't be accessed
+    // directly.
     std::array<uintptr_t, pages> read;
     std::array<uintptr_t, pages> write;  // also 0 for pages that hold decoded code
 
@@ -31,7 +31,7 @@ struct Sh4Lookups {
         closed[pages] = 7;
     }
 
-    // A door leads to the translation of one PC.
+    // Translated code jumps through a door to reach the translation for another PC. See translator.h.
     struct Door {
         uint64_t pc;
         const uint8_t* code;

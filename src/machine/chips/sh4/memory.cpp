@@ -116,11 +116,11 @@ void Sh4Core::update_write_table(const Frame& frame) {
     }
 }
 
-// Makes writes to the page of `address` go directly to the memory at `target`. The two store queues share
-// this page, so this does nothing if they write to different memory.
+// Maps the store queues' page at `address` directly to the memory at `target`, which makes writes faster. The
+// two queues share the page, so this only works if QACR0 and QACR1 select the same area.
 void Sh4Core::open_store_queues(uint32_t address, uint32_t target) {
     constexpr uint32_t other_queue = 1 << 5;
-    if (lookups_->write[address / page_size] != 0) return;  // open already
+    if (lookups_->write[address / page_size] != 0) return;  // already mapped
     const uintptr_t entry = lookups_->write[target / page_size];
     if (entry == 0 || onchip.store_queue_target(address ^ other_queue) != (target ^ other_queue)) return;
     lookups_->set_write(address / page_size, entry + target - address);
@@ -170,8 +170,8 @@ const Sh4Block* Sh4Core::block_at(uint32_t pc) {
     return renew_block(pc, block);
 }
 
-// The block at `pc`, decoded again if its code has changed. Null if the next instruction has to be fetched on
-// its own, for example through the bus.
+// Returns the block at `pc`. Decodes it first if it is new or its code has changed. Null if the next
+// instruction has to run without a block, for example because it comes from the bus.
 const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
     if (pc & 1) return nullptr;
     Sh4Block* block = &old;
@@ -193,7 +193,7 @@ const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
     return block;
 }
 
-// Makes sure that this core's stores into decoded code are noticed.
+// Makes sure that the core notices when it overwrites decoded code.
 void Sh4Core::guard_code(uint32_t address, uint32_t bytes) {
     const uint32_t end = address + bytes;
     for (uint32_t at = address; at != end;) {
@@ -217,7 +217,7 @@ bool Sh4Core::Frame::has_code_at(uint32_t offset, uint32_t bytes) const {
     return found != 0;
 }
 
-// Forgets which halfwords are code: they are marked again when they run.
+// Forgets which halfwords are code. They are marked again before they next run.
 void Sh4Core::code_changed(Frame& frame) {
     frame.code = {};
     frame.has_code = false;

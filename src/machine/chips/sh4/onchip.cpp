@@ -14,7 +14,7 @@ namespace {
 constexpr uint8_t scssr1_ready = 0x84;
 constexpr uint16_t scfsr2_ready = 0x0060;
 
-// The clocks' dividers by their codes in FRQCR; 0: no such code.
+// Clock dividers, indexed by the fields of FRQCR. 0 for invalid values.
 constexpr uint8_t clock_dividers[8] = {1, 2, 3, 4, 6, 8}, peripheral_dividers[8] = {2, 3, 4, 6, 8};
 
 }  // namespace
@@ -160,8 +160,8 @@ bool Sh4OnChip::write(uint32_t address, uint32_t size, uint64_t value) {
 
 // --- Clocks and the bus
 
-// How many CPU cycles one cycle of another clock takes. The other clock's code in FRQCR begins at bit
-// `lowest_bit`.
+// Returns the number of CPU cycles in one cycle of another clock. `lowest_bit` is where the field for that
+// clock begins in FRQCR.
 uint32_t Sh4OnChip::clock_ratio(unsigned lowest_bit, std::span<const uint8_t, 8> dividers) const {
     const uint32_t setting = get(frqcr);
     const unsigned cpu = clock_dividers[bits(setting, 6, 3)], other = dividers[bits(setting, lowest_bit, 3)];
@@ -182,8 +182,8 @@ void Sh4OnChip::write_frqcr(unsigned, uint32_t value) {
     peripheral_clock();
 }
 
-// Only areas with a multiplexed bus take time. In WCR2, the fields for areas 1 and 2 begin one bit higher
-// than in the manual. This is on purpose, since the boards' timing depends on it.
+// Only accesses to areas with a multiplexed bus take extra cycles. The fields of WCR2 for areas 1 and 2 are
+// deliberately one bit higher than in the manual, because the boards' timing depends on it.
 uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
     const uint32_t control = get(bcr1);
     const uint32_t dram_type = bits(control, 2, 3);

@@ -1,7 +1,8 @@
-// The SH-4's on-chip modules and their registers: clock ratios, interrupt controller, three timers, four DMA
-// channels, bus state controller, port A and performance counters. Registers are kept in an image that the
-// board owns. Timers and counters are computed from the core's time when they are needed. The write that
-// starts a DMA transfer also finishes it.
+// The SH-4's on-chip modules: clocks, interrupt controller, three timers, four DMA channels, bus state
+// controller, port A and performance counters.
+//
+// The board owns the memory that holds their registers. Timers and counters are only updated when they are
+// needed. A DMA transfer finishes as soon as it starts.
 #pragma once
 
 #include <array>
@@ -26,35 +27,36 @@ public:
     void reset();
     std::optional<uint64_t> read(uint32_t address, uint32_t size);
     bool write(uint32_t address, uint32_t size, uint64_t value);
-    void accept_serial(bool on) { serial_ = on; }             // whether SCI and SCIF registers answer
-    uint32_t bus_cycles(uint32_t address, bool write) const;  // taken by one access to external memory
-    uint32_t store_queue_target(uint32_t address) const;      // where an access to a store queue's area goes
+    void accept_serial(bool on) { serial_ = on; }             // turns the SCI and SCIF registers on or off
+    uint32_t bus_cycles(uint32_t address, bool write) const;  // CPU cycles for an access to external memory
+    uint32_t store_queue_target(uint32_t address) const;      // the address that a store queue writes to
 
     // --- interrupts.cpp
     void set_nmi_line(bool level);
-    void set_irl_pin(unsigned pin, bool low);        // pins 0 to 3, each an interrupt of its own
-    void update_interrupts();                        // call this after a source, SR.BL or SR.IMASK changed
-    std::optional<unsigned> next_interrupt() const;  // the most urgent source, 0 to 44; ignores SR.IMASK
-    bool interrupt_due() const;                      // true if SR.IMASK lets the next interrupt through
+    void set_irl_pin(unsigned pin, bool low);  // pins 0 to 3 cause separate interrupts
+    void update_interrupts();                  // call this after changing a source, SR.BL or SR.IMASK
+    // Returns the most urgent source, from 0 to 44, even if SR.IMASK masks it. Empty if there is none.
+    std::optional<unsigned> next_interrupt() const;
+    bool interrupt_due() const;  // true if SR.IMASK lets the next interrupt through
     // Call this before SR changes. Sets INTEVT and returns the vector's offset from VBR.
     uint32_t take_interrupt();
 
     // --- timers.cpp. All times are in cycles of the core.
-    uint64_t next_underflow() const;  // time of the next timer interrupt; the highest number if there is none
-    void sync_timers(uint64_t time);  // brings timers and counters up to a time
+    uint64_t next_underflow() const;  // time of the next timer interrupt, or UINT64_MAX if there is none
+    void sync_timers(uint64_t time);  // runs timers and counters up to `time`
     void set_time(uint64_t time);     // changes the time, but not the timers and counters
     uint32_t timer_period(unsigned channel) const;                   // cycles per count
-    uint32_t timer_count_at(unsigned channel, uint64_t time) const;  // without changing anything
+    uint32_t timer_count_at(unsigned channel, uint64_t time) const;  // without updating the timer
     bool timer_counts(unsigned channel) const { return timer_on_[channel]; }
 
     // --- dma.cpp
-    bool dma_request() const;  // true if channel 0 waits for data that the board moves itself
+    bool dma_request() const;  // true if channel 0 waits for the board to move its data
 
     template <class Visitor>
     void visit_state(Visitor& v);
 
 private:
-    // In order of urgency: of two sources with the same priority, the one listed first wins.
+    // If two sources have the same priority, the lower number wins.
     enum Source {
         Nmi = 0,
         IrlLevel = 1,
@@ -93,7 +95,7 @@ private:
         store_le<T>(&image_[sh4_image_offset(reg.address)], value);
     }
     uint32_t clock_ratio(unsigned lowest_bit, std::span<const uint8_t, 8> dividers) const;
-    uint32_t bus_clock() const;  // CPU cycles in a bus cycle
+    uint32_t bus_clock() const;  // CPU cycles per bus cycle
     uint32_t peripheral_clock() const;
     void write_frqcr(unsigned, uint32_t value);
     void write_qacr(unsigned queue, uint32_t value);
@@ -145,7 +147,7 @@ private:
     bool serial_ = false;
 
     std::array<Interrupt, Sources> interrupts_{};
-    int32_t chosen_ = -1;  // the interrupt to be taken next, -1 for none
+    int32_t chosen_ = -1;  // the source of the next interrupt, or -1 if there is none
 
     uint64_t synced_ = 0;  // when timers and counters were last brought up to date
     std::array<bool, 3> timer_on_{};

@@ -1,4 +1,4 @@
-// The SH-4's on-chip registers that are modelled. Their addresses are written without the top byte.
+// The on-chip registers of the SH-4 that Ivra emulates. Addresses are written without their top byte.
 #pragma once
 
 #include <cstdint>
@@ -6,8 +6,8 @@
 
 namespace ivra {
 
-// Where to find a register. If a module has several channels, each channel has its own copy of the register,
-// `stride` bytes after the previous copy.
+// The addresses of a register. If a module has several channels, each channel has its own copy of the
+// register. The copies are `stride` bytes apart.
 struct Sh4OnChipPlace {
     uint32_t address;
     uint32_t channels = 1;
@@ -29,8 +29,8 @@ struct Sh4OnChipRegister : Sh4OnChipPlace {
     constexpr Sh4OnChipRegister operator[](unsigned channel) const { return part(channel, 1); }
 };
 
-// Where the register image holds the register at an address. Bits 8 to 15 of the address are left out: they
-// are 0 for all registers except SDMR2 and SDMR3.
+// Returns a register's offset in the register image, for example 0xA00C for address 0xA0000C. Bits 8 to 15 of
+// the address are dropped, since only SDMR2 and SDMR3 use them.
 constexpr uint32_t sh4_image_offset(uint32_t address) {
     return (address >> 8 & 0xFF00) | (address & 0xFF);
 }

@@ -1,4 +1,4 @@
-// The registers of an SH-4, as 70 words in a row that translated code and idle-loop analysis access by index.
+// The registers of an SH-4. Their order matters, because some code accesses them as an array of 70 words.
 #pragma once
 
 #include <array>
@@ -7,13 +7,13 @@
 namespace ivra {
 
 struct Sh4Registers {
-    std::array<uint32_t, 16> r;  // R0 to R7 are those of the bank in use
-    uint32_t pc;                 // of the instruction being run, even if that is in a delay slot
+    std::array<uint32_t, 16> r;  // R0 to R7 belong to the current bank
+    uint32_t pc;                 // address of the current instruction, even in a delay slot
     uint32_t pr, gbr, vbr, dbr, mach, macl, spc, ssr, sgr;
     uint32_t sr;  // without T
     uint32_t t;   // 0 or 1
     uint32_t fpul, fpscr;
-    std::array<uint32_t, 16> fr;   // the bits of the floats; DRn holds its upper half in FRn
+    std::array<uint32_t, 16> fr;   // floats as bits; FRn holds the upper half of DRn
     std::array<uint32_t, 8> bank;  // R0 to R7 of the other bank
     std::array<uint32_t, 16> xf;   // the other FPU bank
 

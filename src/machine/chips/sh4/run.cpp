@@ -97,7 +97,7 @@ void Sh4Core::set_hook(std::optional<uint32_t> address) {
 void Sh4Core::set_time(uint64_t cycles) {
     slice_end_ = cycles + static_cast<uint64_t>(int64_t{budget_});
     onchip.set_time(cycles);
-    close_store_queues();  // after a state was loaded, they may write to another address
+    close_store_queues();  // they may write to another address after a state was loaded
     look_soon();
 }
 
@@ -171,8 +171,8 @@ bool Sh4Core::handle_pending() {
     return true;
 }
 
-// True if the board was called. Only one instruction runs after that, not a block, so that the board's
-// changes take effect soon.
+// Calls the board if PC has reached the hook, and returns true in that case. The caller must then run a
+// single instruction instead of a block, so that the board's changes take effect soon.
 bool Sh4Core::call_hook() {
     if ((regs.pc & 0x1FFFFFFF) != hook_) [[likely]]
         return false;

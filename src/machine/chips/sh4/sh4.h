@@ -1,14 +1,16 @@
 // Hitachi SH-4 (SH7750): processor, FPU and on-chip modules, without MMU and caches.
 //
-// A board creates a core for its Sh4Bus and maps its memory into the core page by page. By mark_quiet() and
-// mark_repeatable(), it can promise how its devices behave, which makes the core faster. Then it runs the
-// core for a number of cycles at a time. It calls memory_changed() when anything else (another processor, for
-// example) has written to the core's memory, and set_time() after loading a state.
+// To use it, implement Sh4Bus, create a core and map the board's memory into it. Then call run() again and
+// again, each time for a number of cycles. Call memory_changed() after anything else, such as another
+// processor, has written to the core's memory. Call set_time() after loading a state.
 //
-// Every instruction costs one cycle. A step is one instruction, or a delayed branch with its slot.
+// mark_quiet() and mark_repeatable() make the core faster, but are only allowed for some devices.
+//
+// Every instruction takes one cycle. A step is one instruction, or a delayed branch with its slot. run()
+// works in slices, so that it can stop for each timer interrupt.
 //
 // A program gives the same results whether it is interpreted or translated, and with or without skipped idle
-// loops. This is because the same rules always apply:
+// loops. To guarantee this, the core always follows these rules:
 //   - A slice ends after the step that uses up its cycles. If this step takes more cycles than are left, the
 //     next slice is shorter by the difference.
 //   - After an access to the bus or to an on-chip register, interrupts are checked before the next step.
@@ -40,26 +42,27 @@ namespace ivra {
 class Sh4Translator;
 
 struct Sh4Statistics {
-    uint64_t instructions_run = 0;  // as of the last slice's end
+    uint64_t instructions_run = 0;  // up to the end of the last slice
     uint64_t cycles_skipped = 0;    // in idle loops
     uint64_t blocks_decoded = 0;
     uint64_t blocks_kept = 0;
     uint64_t drops = 0;  // how often all decoded and translated code was dropped
     uint64_t regions_translated = 0;
     uint64_t host_code_bytes = 0;
-    uint64_t far_calls = 0;  // calls in translated code that are out of direct reach
+    uint64_t far_calls = 0;  // calls from translated code to functions too far away for a direct call
 };
 
 class Sh4Core {
 public:
     struct Config {
-        bool master = true;           // starts running; any other core is held until its board releases it
+        bool master = true;  // runs after a reset; other cores are held until the board releases them
         bool slave_bcr1_bit = false;  // BCR1 bit 31 after reset on a core that is not the master
         uint8_t clock_mode = 5;       // 0 to 5
     };
     enum class RunState : uint32_t { Running, Held, Sleeping };
 
-    // `onchip_image`: the on-chip registers, in 64 KiB that the board owns and can save.
+    // `onchip_image` holds the on-chip registers, in 64 KiB that belong to the board. The board has to save
+    // them with its state.
     Sh4Core(Sh4Bus& bus, std::span<uint8_t> onchip_image, Config config);
     Sh4Core(const Sh4Core&) = delete;
     ~Sh4Core();
@@ -67,20 +70,20 @@ public:
     // --- run.cpp
     void reset();
     uint32_t run(int32_t cycles);  // returns the cycles that passed; fewer than `cycles` after an end_run()
-    void step();                   // like run(1), but fetches and decodes the instruction again
+    void step();                   // like run(1), but never uses decoded or translated blocks
     void end_run();                // ends run() after the current step
     RunState run_state() const { return run_state_; }
     void set_run_state(RunState state);
-    // Sh4Bus::at_hook is called before the instruction at this physical address runs.
+    // Before the core runs the instruction at this physical address, it calls Sh4Bus::at_hook().
     void set_hook(std::optional<uint32_t> address);
-    // Turns the translation into host code on or off. It is off at first, and stays off if the system gives
-    // no executable memory.
+    // Turns the translation into x86-64 code on or off. It is off by default, and stays off if the system
+    // doesn't allow executable memory.
     void set_translation(bool on);
     bool translates() const { return translator_ != nullptr; }
-    // The time in cycles, at the instruction being run.
+    // The time of the current instruction, in cycles.
     uint64_t time() const { return slice_end_ - static_cast<uint64_t>(int64_t{budget_}); }
     void set_time(uint64_t cycles);
-    // Cycles until run() ends or the next timer interrupt comes, including the instruction being run.
+    // Cycles left until run() ends or a timer interrupt is due. The current instruction is included.
     int32_t cycles_left() const { return budget_ + held_back_; }
     Sh4Statistics statistics() const;
 
@@ -90,17 +93,19 @@ public:
     void skip_cycles(int32_t cycles);  // call this in at_hook() to skip rounds of a loop
 
     // --- memory.cpp: the board's memory map, in pages of 4 KiB
-    // Maps memory at a physical address. The program sees it there, and again every 512 MiB below 0xE0000000.
+    // Maps memory at a physical address. The memory is mirrored every 512 MiB below 0xE0000000. For example,
+    // 0x0C000000 also appears at 0x2C000000 and 0x8C000000.
     void map(uint32_t address, std::span<uint8_t> ram);
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);
 
-    // The board promises to call memory_changed() if an access to these devices changes code that this core
-    // runs.
+    // After each access to a device, the core usually checks all code for changes. This turns the check off
+    // for the devices in this range. The board must then call memory_changed() if an access to them changes
+    // code.
     void mark_quiet(uint32_t address, uint32_t bytes, bool on);
-    // The board promises that reads from these devices have no side effects, and return the same value until
-    // run() returns or the program writes to a device. The core can then skip loops that wait for these
-    // devices. Both promises end when the addresses are mapped or unmapped.
+    // Lets the core skip loops that wait for these devices. This is only allowed if reads have no side
+    // effects, and return the same value until run() returns or the program writes to a device. Mapping or
+    // unmapping memory clears the marks of its pages.
     void mark_repeatable(uint32_t address, uint32_t bytes, bool on);
 
     // Call this for memory in which code may change without a call to memory_changed(). The core then checks
@@ -111,11 +116,12 @@ public:
     void memory_changed(uint32_t address, uint32_t bytes);
     void memory_changed();
 
-    // Memory as the program sees it.
+    // These functions access memory and devices as the program does.
     uint64_t read(uint32_t address, uint32_t size);
     void write(uint32_t address, uint32_t size, uint64_t value);
 
-    // Host memory from an address to the end of its 4 KiB page; null if a device answers.
+    // Returns a pointer to mapped memory, which is valid up to the end of the 4 KiB page. Null if no memory
+    // is mapped at `address`.
     const uint8_t* memory_at(uint32_t address) const;
     uint8_t* writable_memory_at(uint32_t address);  // call memory_changed() after writing there
 
@@ -133,12 +139,12 @@ public:
     Loaded<T> load(uint32_t address);
     template <class T>
     Sh4Flow store(uint32_t address, std::type_identity_t<T> value);
-    void set_status(uint32_t value);  // sets SR, and sets T to bit 0 of the value
+    void set_status(uint32_t value);  // sets SR and T, which is bit 0 of `value`
 
     // --- For the on-chip modules.
     Sh4Bus& bus() { return bus_; }
     void interrupts_changed() { attention_ = true; }
-    void timers_changed();      // the slice may have to end earlier
+    void timers_changed();      // call this when the next timer interrupt may come earlier
     void close_store_queues();  // call this when the store queues get a new target address
 
     // Ends Ivra with an error: "sh4 M pc 8C010000 pr 8C010020 sr 400000F0: MESSAGE (VALUE)".
@@ -228,9 +234,9 @@ private:
     Sh4Bus& bus_;
 
     RunState run_state_ = RunState::Running;
-    int32_t budget_ = 0;  // cycles left in the slice, including the instruction being run
-    // Translated code runs until budget_ is used up. These cycles are withheld from budget_, so that
-    // translated code stops in time for next_look_.
+    int32_t budget_ = 0;  // cycles left in the slice, including the current instruction
+    // Cycles that are taken off budget_ while translated code runs. Otherwise, translated code would run past
+    // next_look_, because it only stops when budget_ is used up.
     int32_t held_back_ = 0;
     int32_t slice_ = 0;  // cycles that the slice began with
     uint32_t overrun_ = 0;
@@ -242,7 +248,7 @@ private:
 
     bool idle_skip_ = true;
     bool timer_idle_skip_ = true;
-    Watching watching_ = Watching::Nothing;  // while it is anything else, all accesses take the slow path
+    Watching watching_ = Watching::Nothing;  // unless this is Nothing, all accesses take the slow path
     Sh4IdlePlaces idle_places_;
     uint32_t look_pause_ = 0;  // cycles from one search for an idle loop to the next
     uint64_t next_look_ = 0;   // the time at which run() looks for an idle loop

@@ -1,4 +1,4 @@
-// Compares every instruction word with another disassembler.
+// Compares the text of every instruction word with objdump's.
 #include "machine/chips/sh4/disassembler.h"
 
 #include <gtest/gtest.h>
@@ -15,7 +15,7 @@
 namespace ivra {
 namespace {
 
-// The same text in objdump's spelling.
+// Converts Ivra's text to objdump's spelling.
 std::string as_objdump_writes(std::string text) {
     if (text.starts_with("fmov.s")) text.erase(4, 2);
     if (text.starts_with("bf/s") || text.starts_with("bt/s")) text[2] = '.';

@@ -12,8 +12,8 @@ constexpr uint32_t ram = Sh4Machine::ram, device = Sh4Machine::device;
 constexpr uint32_t dmaor = 0xFFA00040;
 enum Step : uint32_t { Still, Up, Down };
 
-// A machine with RAM in which each word holds its own offset. `bank` is extra memory that the core can only
-// reach through read_span() and write_span().
+// A machine with RAM in which each 32-bit word holds its own offset. The core can only reach `bank` through
+// read_span() and write_span().
 struct Machine : Sh4Machine {
     static constexpr uint32_t banked = 0x02000000;
 
@@ -21,7 +21,7 @@ struct Machine : Sh4Machine {
         for (uint32_t i = 0; i < ram_size; i += 4) store_le<uint32_t>(&memory[i], i);
         core.write(dmaor, 4, 1);
     }
-    // Sets up a channel. `code`: 0 to 4 for units of 8, 1, 2, 4 or 32 bytes.
+    // Starts a transfer. `code` is the size of a unit: 0 to 4 for 8, 1, 2, 4 or 32 bytes.
     void start(uint32_t from, uint32_t to, uint32_t units, uint32_t code, Step from_step = Up,
                Step to_step = Up, uint32_t channel = 1) {
         const uint32_t regs = 0xFFA00000 + 16 * channel;
@@ -138,7 +138,7 @@ TEST(Sh4Dma, InterruptsWhenItEnds) {
     machine.put(ram + 0x8600, {0xAFFE, 0x0009});
     machine.core.regs.pc = code;
     machine.core.write(0xFFD0000C, 2, 0x0700);  // IPRC
-    machine.core.write(0xFFA0001C, 4, 0x5435);  // nothing to move: finished at once
+    machine.core.write(0xFFA0001C, 4, 0x5435);  // a transfer of 0 units, which finishes at once
     machine.core.run(2);
     EXPECT_EQ(machine.core.read(0xFF000028, 4), 0x660u);
     machine.core.write(0xFFA0001C, 4, 0x5434);

@@ -39,7 +39,7 @@ public:
             default: return single(static_cast<uint32_t>(random_()));
         }
     }
-    // A number to add to a * b: often close to -a * b, so that the sum is nearly 0.
+    // Returns a number to add to a * b. It is often close to -a * b, so that the sum is nearly 0.
     float addend(float a, float b) {
         return random_() % 2 ? any() : single(bits_of(-a * b) + random_() % 5 - 2);
     }
@@ -113,8 +113,8 @@ TEST(Sh4Fpu, SineTableIsTheProcessors) {
     EXPECT_EQ(table[0].cosine, 1.0f);
     EXPECT_EQ(table[0x4000].sine, 1.0f);
 
-    // Collects a code for each value that is one float away from the result of std::sin() or std::cos(). Bit
-    // 0 is 1 if the value is further from 0, bit 1 is 1 for a cosine, and the other bits are the table index.
+    // The table may differ from std::sin() and std::cos() by one float. Each difference has a code: 4 * table
+    // index, plus 2 for a cosine, plus 1 if the table's value is further from 0.
     std::vector<uint32_t> differences;
     unsigned sines = 0, larger = 0;
     for (uint32_t i = 1; i < table.size(); ++i) {
