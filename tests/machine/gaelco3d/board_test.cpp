@@ -76,22 +76,22 @@ Game game_with(const char* machine, const std::vector<uint16_t>& program) {
     return game;
 }
 
-// Programs that wait in the same loops as the known programs. The main processor's program sends the sound
-// board a number each frame.
+// The programs contain idle loops that Ivra recognises. The main processor's program sends the sound board a
+// number each frame.
 Game waiting_game(const char* machine) {
     std::vector<uint16_t> main(0x1000);
     put(main, 0, 0xFE, 0xF000, 0, 0x10A4);
     put(main, 0x68 / 2, 0, 0x500);                                    // the vertical blank's interrupt vector
-    put(main, 0x500 / 2, 0x5279, 0xFE, 0x04B2, 0x13F9, 0xFE, 0x04B3,  // counts, and sends the count
-        0x51, 0x0041, 0x4239, 0x51, 0x0101, 0x4E73);                  // then acknowledges the interrupt
-    put(main, 0x10A4 / 2, 0x33FC, 1, 0xFE, 0x0510, 0x46FC, 0x2000,    // enables interrupts,
-        0x4A79, 0xFE, 0x04B2, 0x67EC,                                 // and loops until there is a count
+    put(main, 0x500 / 2, 0x5279, 0xFE, 0x04B2, 0x13F9, 0xFE, 0x04B3,  // increments a counter and sends it
+        0x51, 0x0041, 0x4239, 0x51, 0x0101, 0x4E73);                  // acknowledges the interrupt
+    put(main, 0x10A4 / 2, 0x33FC, 1, 0xFE, 0x0510, 0x46FC, 0x2000,    // enables interrupts
+        0x4A79, 0xFE, 0x04B2, 0x67EC,                                 // loops while the counter is 0
         0x33F9, 0x51, 0x0042, 0xFE, 0x0600, 0x5279, 0xFE, 0x0602,     // reads the sound board's answer
         0x5379, 0xFE, 0x04B2, 0x4EF9, 0, 0x10A4);
 
     std::vector<uint32_t> sound(0x200);
     put(sound, 0, 0x400010, 0x938050, 0x3C0044, 0x18010F);  // after a reset: jumps to 0x10
-    put(sound, 4, 0x820000, 0x9380C0, 0x0A001F);            // the interrupt for a command: stores the command
+    put(sound, 4, 0x820000, 0x9380C0, 0x0A001F);            // interrupt handler: stores the command
     put(sound, 0x10, 0x3C0203, 0x18043F);  // enables this interrupt, and jumps to the loop at 67
     put(sound, 67, 0x838040, 0x838054, 0x22E00F, 0x1C1435, 0x8380C0, 0x22780F, 0x1C04B1, 0x18043F);
     put(sound, 75, 0x920000, 0x400000, 0x9380C0, 0x0A000F);  // sends the command back
@@ -174,14 +174,14 @@ TEST(Gaelco3d, KeepsItsEeprom) {
     EXPECT_FALSE(other.restore_memory({"calibration", std::vector<uint8_t>(32)})) << "the player keeps none";
 }
 
-// The program stores the controls' ranges where a known program does. Each of these ranges is 10 to 200.
+// The program stores the controls' ranges at the same addresses as a known program. Each range is 10 to 200.
 TEST(Gaelco3d, KeepsWhatAGameHasLearned) {
     std::vector<uint16_t> program(0x4200);
     put(program, 0, 0xFE, 0xF000, 0, 0x54E);
     put(program, 0x54E / 2, 0x4EB9, 0, 0x82DE, 0x23FC, 0xFE, 0xA000, 0xFE, 0x32C0, 0x60FE);
     put(program, 0x82DE / 2, 0x4239, 0x51, 0x0167, 0x41F9, 0xFE, 0x3222);
     for (size_t at = 0x82EA / 2, entry = 0; entry < 4; ++entry, at += 3)
-        put(program, at, 0x20FC, 0x000A, 0xC869);  // move.l #, (a0)+
+        put(program, at, 0x20FC, 0x000A, 0xC869);  // move.l #0x000AC869, (a0)+
     put(program, (0x82EA + 4 * 6) / 2, 0x4E75);
 
     const Game game = game_with("surfplnt", program);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint16_t byte_word = 0x100, line_word = 0x200, frame_word = 0x400;
 
-// A port, and at the other end of its cables a cabinet that sends and receives single words.
+// A LinkPort in a ring with one other cabinet. The test sends and receives the other cabinet's words.
 struct LinkedPort {
     LinkedPort() {
         game.name = "race";
@@ -29,8 +29,8 @@ struct LinkedPort {
         return status.previous_connected && status.next_connected;
     }
 
-    // Sends the words, then a mark. Once the port has passed the mark on to the other cabinet, the port has
-    // received all words.
+    // Sends the words to the port, followed by a mark. When the mark comes back, the port has received all
+    // words.
     void send(std::initializer_list<uint16_t> words) {
         for (const uint16_t word : words) other->send_word(word);
         other->send_word(mark);
@@ -42,10 +42,10 @@ struct LinkedPort {
         });
     }
     void send_often(uint16_t word) {
-        for (int i = 0; i < 100; ++i) other->send_word(word);  // more at a time would be lost
+        for (int i = 0; i < 100; ++i) other->send_word(word);  // some would be lost if there were more
         send({});
     }
-    std::string bytes() {  // read as a program reads them
+    std::string bytes() {  // reads all bytes in the same way as a program
         std::string text;
         for (;;) {
             port->read_status();
@@ -144,8 +144,8 @@ TEST(Gaelco3dLink, PassesOnWhatOthersSend) {
     EXPECT_EQ(linked.next_word(), word) << "neither its own nor a frame's";
 }
 
-// Cabinet 3 sent a word and was then restarted with another number. No cabinet recognises the word as its
-// own, so both pass it on again and again.
+// If cabinet 3 sends a word and is then restarted with another number, no cabinet recognises the word as its
+// own. The other cabinets must not pass it on for ever.
 TEST(Gaelco3dLink, AWordThatNobodyTakesOffTheRingEnds) {
     LinkedPort linked;
     const uint16_t lost = 3 << 12 | byte_word | line_word;
@@ -166,7 +166,7 @@ TEST(Gaelco3dLink, AWordThatNobodyTakesOffTheRingEnds) {
     EXPECT_EQ(times_seen, 8u) << "of 15 times, every second one from the port";
 }
 
-// A cabinet may send for ever without raising its line: the port keeps only the newest words.
+// A cabinet might keep sending without ever raising its line. The port then keeps only the newest words.
 TEST(Gaelco3dLink, KeepsTheNewestOfTooManyWords) {
     LinkedPort linked;
     linked.port->write_data(0);
@@ -178,8 +178,8 @@ TEST(Gaelco3dLink, KeepsTheNewestOfTooManyWords) {
     EXPECT_TRUE(bytes.ends_with("ab"));
 }
 
-// While this cabinet was paused, the other one sent many frames. If the other cabinet falls behind later, the
-// port must still wait for it.
+// After a pause, the port finds 100 finished frames from the other cabinet. The port must not run 100 frames
+// itself before it waits for the other cabinet again.
 TEST(Gaelco3dLink, WaitsForACabinetThatIsBehind) {
     LinkedPort linked;
     linked.send_often(from_other(frame_word));

@@ -1,10 +1,11 @@
-// Runs the test game without a screen. Prints its speed on this computer, as a multiple of the real board's,
-// and where the main thread's time goes:
+// Runs the test game without a screen. Prints how many times faster than the real board it runs, and what the
+// main thread spends its time on:
 //
 //     bench-gaelco3d [FRAMES [GAME [SCALE]]]
 //
-// "picture" is how long the picture takes to finish after a frame's end; other threads draw most of it during
-// the frame. With a SCALE of 2 or more nothing is drawn, since that would be the graphics card's work.
+// "picture" is the time that the main thread waits for the picture at the end of a frame. Other threads draw
+// most of the picture earlier. With a SCALE of 2 or more, nothing is drawn, since the graphics card would do
+// that.
 #include <cstdlib>
 
 #include "machine/bench.h"

@@ -1,5 +1,5 @@
-// Tries to crash or hang Ivra with damaged programs and states. If this is built with IVRA_SANITIZE, it also
-// finds faults that do not crash by themselves:
+// Tries to crash or hang Ivra with damaged programs and states. A build with IVRA_SANITIZE also finds errors
+// that cause no crash:
 //
 //     fuzz-gaelco3d SECONDS [SEED]
 //
@@ -44,7 +44,7 @@ void spoil(std::vector<uint8_t>& bytes, uint32_t times, Dice& dice) {
     while (!bytes.empty() && times-- > 0) bytes[dice.below(bytes.size())] = dice.byte();
 }
 
-// All processors run their programs with some bytes changed.
+// Changes some bytes of every processor's program and runs the game.
 void run_spoilt_programs(Game game, Dice& dice) {
     for (auto& [name, bytes] : game.roms)
         if (!name.starts_with("tex")) spoil(bytes, 1 << dice.below(14), dice);
@@ -52,8 +52,8 @@ void run_spoilt_programs(Game game, Dice& dice) {
     for (unsigned frame = 0; frame < 10; ++frame) board.run_frame(any_inputs(dice));
 }
 
-// Changes some bytes near the beginning of a state, where the processors are, and lets the board go on from
-// there. True if the board accepted the state.
+// Saves a state, changes some bytes in the part with the processors, and loads it again. True if the board
+// accepted the state.
 bool go_on_from_spoilt_state(const Game& game, Dice& dice) {
     Gaelco3d board(game, {});
     for (unsigned frame = dice.below(20); frame > 0; --frame) board.run_frame(any_inputs(dice));

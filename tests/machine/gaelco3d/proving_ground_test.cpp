@@ -19,7 +19,7 @@ namespace {
 constexpr const char* games[] = {"proving", "provball", "provfast", "provsurf"};
 constexpr uint16_t start = 0x8000, service = 0x4000, push1 = 0x0200, push2 = 0x0100, push3 = 0x0080;
 
-// Where the game keeps values in its EEPROM, in words.
+// Offsets of the game's values in its EEPROM, in words.
 enum Place {
     Starts = 100,
     Switches = 110,
@@ -168,7 +168,7 @@ TEST(ProvingGround, KeepsItsStartsAndLearnsItsSeat) {
     }
 }
 
-// A lamp shows whether a cabinet receives anything from the other one.
+// Each cabinet has a lamp that is lit while the cabinet receives data from the other cabinet.
 TEST(ProvingGround, LinkedCabinetsSeeEachOther) {
     const uint16_t port = free_port(), other_port = free_port();
     const auto linked_as = [](uint8_t cabinet, uint16_t own, uint16_t next) {

@@ -8,7 +8,7 @@ namespace {
 
 enum Size : uint16_t { Byte = 1, Word = 3, Long = 2 };  // as in the opcode of MOVE
 
-// A program that only moves numbers.
+// Builds a program that only copies and stores numbers.
 class Script {
 public:
     Script& copy(Size size, uint32_t from, uint32_t to) {
@@ -19,7 +19,7 @@ public:
         if (size == Long) return address(value).address(to);
         return word(static_cast<uint16_t>(value)).address(to);
     }
-    // A game whose chips hold this program, with an endless loop at its end.
+    // Returns a game with this program, followed by an endless loop.
     Game game(const char* machine) const {
         std::vector<uint8_t> chips[2];
         const auto add = [&](uint16_t value) {
@@ -46,7 +46,7 @@ private:
     std::vector<uint16_t> words_;
 };
 
-// The main processor with all that it reaches.
+// The main processor and all parts of the board that it accesses.
 struct Machine {
     explicit Machine(const char* name, const Script& script)
         : game(script.game(name)), kind(*find_kind(name)) {}
@@ -111,7 +111,7 @@ TEST(Gaelco3dRegisters, PassOnWhatTheyAreToldByteByByte) {
                                   .store(Long, 0x03E07C1F, 0x400004)
                                   .copy(Word, 0x400006, 0xFE1002)
                                   .store(Word, 0xFFB6, 0x510044)
-                                  .store(Long, 0x00000001, 0x510104));  // the first output
+                                  .store(Long, 0x00000001, 0x510104));  // switches on output 0
         test.run();
         EXPECT_EQ(test.ram.read<uint32_t>(0xFE1000), 0x12347C1Fu);
         EXPECT_EQ(test.wheel.force(), 63);

@@ -16,7 +16,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// A wheel that turns, with the gas pressed.
+// The player turns the wheel with the accelerator pressed.
 FrameInputs driving(uint32_t frame) {
     FrameInputs inputs;
     inputs.cabinet.analog[0] = static_cast<uint16_t>(frame * 700);
@@ -38,7 +38,7 @@ protected:
         EXPECT_TRUE(board.save_state(state, nullptr));
         EXPECT_TRUE(state.save(file_));
         Bytes bytes = *read_file(file_);
-        bytes.resize(bytes.size() - 16);  // without the checksum, so that a test may change it
+        bytes.resize(bytes.size() - 16);  // removes the checksum, so that tests can change the state
         return bytes;
     }
     bool load(Gaelco3d& board, const Bytes& bytes) {
@@ -103,7 +103,7 @@ TEST_F(Gaelco3dState, IsTheSameWhoeverDraws) {
     EXPECT_EQ(pixels_of(on_card), pixels_of(board)) << "shown at once, as the board draws it";
 }
 
-// Each of these values would stop the board, or let it run for ever.
+// The board would hang or stop working with any of these values.
 TEST_F(Gaelco3dState, IsRefusedWhereTheBoardCouldNotGoOn) {
     const Game game = test_game("provball"), another = test_game("proving");
     Gaelco3d board(game, {}), third(another, {});

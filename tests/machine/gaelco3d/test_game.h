@@ -1,4 +1,4 @@
-// Our own game for this board, which is built in tests/guest/gaelco3d. It has a version for each kind of the
+// Our own game for this board. Its source is in tests/guest/gaelco3d. There is a version for each kind of
 // board: proving, provball, provfast and provsurf.
 #pragma once
 

@@ -1,4 +1,4 @@
-// The board's picture in memory. A pixel holds the texel that it shows, not a colour.
+// The board's picture in memory. A pixel contains the address of a texel instead of a colour.
 #pragma once
 
 #include <array>

@@ -20,14 +20,13 @@ public:
 
     bool any_waits() const;
     void draw(std::shared_ptr<const PolygonList> polygons, uint32_t field);
-    // Each thread draws its remaining polygons, then runs the job for its own lines. Waits until all threads
-    // are done.
+    // Waits until each thread has drawn its remaining polygons and has run the job for its own lines.
     void finish(const std::function<void(LineShare)>& job = {});
 
 private:
     struct Painter {
         LineShare lines;
-        std::vector<std::shared_ptr<const PolygonList>> next;  // to be drawn after the current ones
+        std::vector<std::shared_ptr<const PolygonList>> next;  // polygons that this thread has yet to draw
         std::unique_ptr<Worker> thread = std::make_unique<Worker>();
     };
     void start(Painter& painter, const std::function<void(LineShare)>& then = {});

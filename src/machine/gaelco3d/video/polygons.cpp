@@ -10,8 +10,8 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// The words of a polygon. The first corner is followed by two words for each edge: the corner at the edge's
-// end, and the edge's slope.
+// The order of a polygon's words. After the first corner come two words per edge: the corner at the end of
+// the edge, and the edge's slope.
 enum Word : uint32_t { Z, VUp, VRight, WUp, WRight, UUp, URight, V, W, U, Bank, Texel, FirstCorner };
 
 struct Corner {
@@ -25,7 +25,7 @@ Corner corner_of(uint32_t word) {
 }  // namespace
 
 bool PolygonReader::write(uint32_t word, PolygonList& list) {
-    if (count_ == longest) count_ = 0;  // too long for a polygon
+    if (count_ == longest) count_ = 0;  // no polygon is this long, so start again
     words_[count_++] = word;
     if (!is_complete()) return false;
     add_polygon(list);
@@ -86,7 +86,7 @@ Columns columns_in_line(const Polygon& polygon, std::span<const Edge> edges, int
         right = std::max(right, x);
     }
     if (left > right) return {};
-    const auto column = [wide_columns](int64_t x) {  // x rounded down
+    const auto column = [wide_columns](int64_t x) {  // rounds x down
         const int64_t whole = (x >> Edge::fraction_bits) + middle_column;
         return static_cast<int32_t>(
             std::clamp<int64_t>(whole, -wide_columns, picture_columns + wide_columns));

@@ -1,7 +1,7 @@
 // The polygons that the TMS32031 sends, a word at a time.
 //
-// Coordinates count from the picture's middle: column c of line l is at x = c - 288, y = 215 - l. A polygon
-// covers each line from its leftmost edge to its rightmost one, whatever lies between them.
+// x and y are 0 in the middle of the picture: column c of line l is at x = c - 288, y = 215 - l. In each
+// line, a polygon covers everything between its leftmost and its rightmost edge.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,7 @@ namespace ivra::gaelco3d {
 inline constexpr int32_t picture_columns = 576, picture_lines = 432;
 inline constexpr int32_t middle_column = 288, middle_line = 215;  // where x and y are 0
 
-// A value that changes evenly over the picture.
+// A value that changes linearly across the picture.
 struct Slope {
     float x, y, middle;  // change per column to the right, change per line up, value in the middle
 
@@ -23,7 +23,7 @@ struct Slope {
 };
 
 struct Polygon {
-    float z;         // z / w is the depth; a polygon with z below 0 covers all earlier ones
+    float z;         // z / w is the depth; a polygon with a negative z covers all earlier polygons
     Slope u, v, w;   // u and v divided by w are the texel's column and row
     uint32_t texel;  // the address of column 0 in row 0
     uint8_t bank;    // the palette's bank
@@ -33,17 +33,17 @@ struct Polygon {
 
     static constexpr uint8_t see_through_bank = 0x7F;
     bool is_see_through() const { return bank == see_through_bank; }
-    // The picture's lines that the polygon reaches.
+    // The polygon covers the lines from first_line() up to, but not including, end_line().
     int32_t first_line() const { return std::max(middle_line - top, 0); }
     int32_t end_line() const { return std::min(middle_line - bottom + 1, picture_lines); }
 };
 
 struct Edge {
-    // x is counted in 1,024ths of a pixel.
+    // x is in 1,024ths of a pixel.
     static constexpr uint32_t fraction_bits = 10;
     static constexpr int32_t one = 1 << fraction_bits;
 
-    int32_t x_top, step;  // x at `top`, and the change of x per line further down
+    int32_t x_top, step;  // x in the line `top`, and the change of x per line downwards
     int16_t top, bottom;  // y
 
     int64_t x(int32_t y) const { return x_top + int64_t{top - y} * step; }
@@ -66,7 +66,8 @@ struct Columns {
     bool operator==(const Columns&) const = default;
 };
 
-// The columns that a polygon covers in a line. The picture has `wide_columns` more on each side.
+// The columns that a polygon covers in a line. A widened picture has `wide_columns` extra columns on each
+// side.
 Columns columns_in_line(const Polygon& polygon, std::span<const Edge> edges, int32_t line,
                         int32_t wide_columns = 0);
 
@@ -74,8 +75,8 @@ class PolygonReader {
 public:
     static constexpr uint32_t longest = 77;  // words
 
-    // Takes the next word. If it completes a polygon, this returns true, and adds the polygon to the list
-    // unless it covers no line.
+    // Call this for each word. Returns true if the word completes a polygon. Adds this polygon to the list if
+    // it covers any line.
     bool write(uint32_t word, PolygonList& list);
     void drop_unfinished() { count_ = 0; }
 

@@ -32,7 +32,7 @@ Numbers rounded_down(Floats value) {
     return whole + (__builtin_convertvector(whole, Floats) > value);  // a comparison gives -1 if it is true
 }
 
-// The pixels that the board computes in a line of a polygon: every second one.
+// Every second pixel in a line of a polygon. The board only computes these pixels.
 class Samples {
 public:
     Samples(const Polygon& polygon, int32_t line, Columns columns) {

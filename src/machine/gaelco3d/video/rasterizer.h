@@ -1,4 +1,4 @@
-// Draws polygons as the board does: in every second line, two pixels at a time.
+// Draws polygons in the same way as the board: only in every second line, and two pixels at a time.
 #pragma once
 
 #include "machine/gaelco3d/video/frame_buffer.h"

@@ -8,8 +8,8 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// Moves red, green and blue 16 bits apart, so that one weighted sum can mix whole colours. The weights add up
-// to 256.
+// Puts red, green and blue 16 bits apart, so that colour() can mix all three with one sum. The weights in
+// this sum add up to 256, so no part overflows into the next.
 constexpr uint64_t spread(uint16_t colour) {
     return bits<uint64_t>(colour, 10, 5) | bits<uint64_t>(colour, 5, 5) << 16 |
            bits<uint64_t>(colour, 0, 5) << 32;
@@ -44,8 +44,7 @@ void ScanOut::make_colours(FrameBuffer& frame, LineShare share) {
     }
 }
 
-// Mixes the pixel's texel with the neighbouring texels to its right and below. The nearer a texel is to the
-// pixel, the more it counts.
+// Mixes the pixel's texel with its neighbours to the right and below (bilinear filtering).
 uint32_t ScanOut::colour(uint64_t pixel) const {
     constexpr uint32_t columns = TextureRoms::row_texels - 1, rows = 0x3FF000;
     const uint32_t texel = static_cast<uint32_t>(pixel) & TextureRoms::address_mask;
@@ -90,9 +89,9 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         const size_t below = start_of(line == picture_lines - 1 ? line - 1 : line + 1);
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
-            // Something has moved here if the pixels above and below have both changed. But a see-through
-            // polygon is a chequerboard: the pixels above and below are gaps in it, and often stay the same.
-            // There, a change in one of them is enough.
+            // Something has moved here if the pixels above and below have both changed. In a see-through
+            // polygon, one changed pixel is enough. Such a polygon is a chequerboard, so the pixels above and
+            // below are gaps in it and often stay the same.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

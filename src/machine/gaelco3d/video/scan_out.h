@@ -17,7 +17,8 @@ public:
     explicit ScanOut(const TextureRoms& roms) : roms_(roms) {}
 
     void write_palette(uint32_t entry, uint16_t colour);
-    // Makes the colours of the lines drawn since the last call, or of all lines if the palette has changed.
+    // Computes the colours of all lines that were drawn since the last call, or of all lines if the palette
+    // has changed.
     void make_colours(FrameBuffer& frame, LineShare share);
     void end_frame() { palette_changed_ = false; }
     const Pixels& colours() const { return colours_; }
