@@ -14,7 +14,8 @@ struct Tlcs90Text {
     size_t length;  // in bytes
 };
 
-// Bytes beyond the end of `code` count as 0. A byte that begins no instruction is written as ".db 0x04".
+// Bytes beyond the end of `code` count as 0. If the code is invalid, returns its first byte as data, such as
+// ".db 0x04".
 Tlcs90Text tlcs90_disassemble(std::span<const uint8_t> code, uint16_t address);
 
 }  // namespace ivra

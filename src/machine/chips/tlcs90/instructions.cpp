@@ -73,12 +73,12 @@ enum class Place : uint8_t {
     MDA,        // like MA, but only for memory with a displacement
     N,          // an immediate byte
     NN,         // an immediate word
-    AtN,        // memory in the last 256 bytes, at an offset given as a byte
+    AtN,        // memory in the last 256 bytes, at an 8-bit offset
     Bit,        // a bit whose number is in the opcode
     Condition,  // a condition whose number is in the opcode
-    Target,     // a jump's target, given as a word
-    Near,       // a jump's target, given as a distance in a byte
-    Far,        // a jump's target, given as a distance in a word
+    Target,     // a jump's target, given as a 16-bit address
+    Near,       // a jump's target, given as an 8-bit displacement
+    Far,        // a jump's target, given as a 16-bit displacement
 };
 using enum Place;
 
@@ -89,7 +89,7 @@ struct Instruction {
     uint8_t states;
     Place first = None, second = None;
     uint8_t states_when_not = 0;
-    uint8_t required_prefix = 0;  // the only prefix after which the opcode is valid; 0: any
+    uint8_t required_prefix = 0;  // the prefix that the opcode needs; 0 if any prefix will do
 };
 
 constexpr Instruction base_table[] = {

@@ -11,7 +11,7 @@ struct Tlcs90Registers {
     uint16_t other_bc, other_de, other_hl, other_af;  // BC' and so on
     uint16_t ix, iy, sp, pc;
     bool halted;
-    bool ei_pending;  // EI has run: the flag I is set after the next instruction
+    bool ei_pending;  // EI has run, and the flag I will be set after the next instruction
 
     uint8_t& a() { return byte(6); }
     uint8_t& f() { return byte(7); }

@@ -1,7 +1,7 @@
 // Toshiba TLCS-90, the processor inside the TMP90 microcontrollers.
 //
-// The chip around it creates a core with its Tlcs90Bus and calls step(), which runs one instruction and
-// returns how many states it took. The core keeps no time of its own. It asks the bus for interrupts.
+// The chip around the core implements Tlcs90Bus, and calls step() to run one instruction at a time. The chip
+// also keeps track of time and of interrupts.
 #pragma once
 
 #include <concepts>

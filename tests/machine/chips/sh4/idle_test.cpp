@@ -35,7 +35,7 @@ void prepare(Sh4Core& core, uint32_t timer_top) {
 struct Loop {
     const char* name;
     uint32_t timer_top;
-    uint32_t limit;  // in R12, and as a float in FR2
+    uint32_t limit;  // the value of R12 and, as a float, of FR2
     bool skipped;
     std::string program;  // the loop; the test adds the code that runs after it
 };

@@ -17,7 +17,7 @@ constexpr uint16_t nop = 0x0009;
 TEST(Sh4Instructions, ResultsAndT) {
     struct {
         const char* name;
-        uint16_t word;  // n = R1, m = R2
+        uint16_t word;  // an instruction with n = R1 and m = R2
         uint32_t n, m, t;
         uint32_t expected_n, expected_t;
     } constexpr cases[] = {

@@ -1,4 +1,4 @@
-// Which interrupt is taken, and when.
+// Tests which interrupt is taken, and when.
 #include <gtest/gtest.h>
 
 #include "machine/chips/sh4/sh4_machine.h"

@@ -1,4 +1,4 @@
-// Where an access goes, and what the board learns about it.
+// Tests where memory accesses go, and which of them the board sees.
 #include <gtest/gtest.h>
 
 #include "machine/chips/sh4/sh4_machine.h"

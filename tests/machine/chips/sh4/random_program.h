@@ -6,7 +6,7 @@
 //   R8 to R10  addresses of data or of a device
 //   R11        the address of a value for SR
 //   R12        the address of an instruction that may be replaced
-//   R13        lower half: the instruction that replaces it; upper half: a value for FPSCR
+//   R13        lower half: a new instruction for the address in R12; upper half: a value for FPSCR
 //   R14        an address to call
 //
 // Programs with odd seeds also calculate in double precision, and leave out the instructions that only work

@@ -127,8 +127,8 @@ TEST(Sh4Run, EndsAfterTheStepThatWantsIt) {
     EXPECT_EQ(core.regs.r[1], 2u);
 }
 
-// cycles_left() must be exact during an access to a device. This includes accesses by translated code that is
-// about to stop early, to look for an idle loop.
+// cycles_left() must be exact during an access to a device. This also applies to translated code, which
+// sometimes stops early to look for an idle loop.
 TEST(Sh4Run, DevicesSeeTheExactCyclesLeft) {
     for (const bool translation : {false, true}) {
         Sh4Machine machine;

@@ -76,7 +76,7 @@ TEST(Sh4State, SavingChangesNothing) {
     Sh4Machine machine;
     machine.put(Sh4Machine::ram, {0x7101, 0xAFFD, 0x0009});
     machine.core.run(3);
-    // Without memory_changed(), the core goes on with the old code, even after its state has been saved.
+    // Without memory_changed(), the core keeps running the old code. Saving the state must not change that.
     store_le<uint16_t>(machine.memory.data(), 0x7102);
     state_of(machine.core);
     machine.core.run(3);

@@ -20,8 +20,8 @@ namespace {
 
 constexpr uint32_t ram = Sh4Machine::ram;
 
-// An inline form whose function is not in the instruction table would never be used. Without this test, only
-// a loss of speed would reveal that.
+// An inline form is never used if its function is missing from the instruction table. Programs would still
+// work, only more slowly, so nobody would notice.
 TEST(Sh4Translator, InlineFormsFindTheirRows) {
     for (const auto& forms : {sh4_integer_forms(), sh4_memory_forms(), sh4_branch_forms(), sh4_fpu_forms()}) {
         for (const Sh4InlineForm& form : forms) {

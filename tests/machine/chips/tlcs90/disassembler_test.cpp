@@ -74,7 +74,7 @@ bool assembler_fails_at(const std::string& text) {
 
 class Assembler {
 public:
-    // Returns the code of all lines. Makes lines empty that the assembler does not know.
+    // Returns the code of all lines. Clears the lines that the assembler does not know.
     std::vector<uint8_t> assemble(std::vector<std::string>& lines) {
         for (const size_t refused : run(lines)) lines[refused] = "";
         EXPECT_EQ(run(lines), std::set<size_t>{});

@@ -64,7 +64,7 @@ void Sh4Core::look_for_idle_loop() {
     }
     const uint32_t pc = regs.pc;
     const bool whole_slice = budget_ == slice_;
-    const bool known = idle_places_.has(pc);  // slices that begin at a known place always look for a loop
+    const bool known = idle_places_.has(pc);  // if so, each slice that begins here searches for a loop
     if (skip_idle_loop()) {
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
@@ -78,8 +78,8 @@ void Sh4Core::look_for_idle_loop() {
     next_look_ = time() + look_pause_;
 }
 
-// Interprets the program until it has completed a round of a loop, and skips the next rounds if they would do
-// the same. False if the program is busy.
+// Interprets the program until it has completed one round of a loop. Skips the next rounds if they would do
+// the same. Returns false if the program is busy.
 bool Sh4Core::skip_idle_loop() {
     unsigned doubts = 0;
     uint32_t home = begin_round();

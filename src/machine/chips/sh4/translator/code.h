@@ -109,7 +109,7 @@ public:
     Sh4CodeWriter(const Sh4Core& core, jit::CodeBuffer& buffer, Sh4SharedCode& shared,
                   const Sh4Region& region, uint32_t region_number);
 
-    bool write();  // false: the buffer is full, and all translations must be dropped
+    bool write();  // false if the buffer is full. All translations must then be dropped.
     const std::vector<Run>& runs() const { return runs_; }
     const std::vector<Source>& sources() const { return sources_; }
 
@@ -132,7 +132,7 @@ public:
     // The constant that the current run of instructions has loaded into Rn. Empty if Rn holds anything else.
     std::optional<uint32_t> constant_in(unsigned n);
 
-    void set_t(jit::Cond cond);  // T is 1 if the host's flags meet the condition
+    void set_t(jit::Cond cond);  // sets T if the host's flags meet the condition, and clears it otherwise
     bool t_in_flags() const { return t_now_.in_flags().has_value(); }
 
     bool double_precision() const { return mode_ & sh4_mode(sh4::fpscr_pr); }

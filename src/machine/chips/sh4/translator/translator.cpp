@@ -172,7 +172,7 @@ bool Sh4Translator::translate(uint32_t pc) {
     return true;
 }
 
-// Drops all translations when there is no more room.
+// Call this when there is no more room for code.
 void Sh4Translator::drop_and_restart() {
     drop_all();
     ++core_.statistics_.drops;

@@ -88,7 +88,7 @@ private:
     std::unordered_map<Key, Translation> translations_;
     std::array<Recent, 4096> recent_;  // indexed by PC
     uint32_t last_exit_ = 0;
-    Key last_exit_key_;  // where the last exit led, if it can be linked
+    Key last_exit_key_;  // where the last exit led; no_key if that exit cannot be redirected
     uint32_t runs_with_other_stack_ = 0;
 };
 
