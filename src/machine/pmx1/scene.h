@@ -68,7 +68,7 @@ enum class Shading : uint8_t {
 // Where the fog comes from.
 enum class Fog : uint8_t {
     Table,   // fog_table gives the amount of fog for the pixel's 1/W
-    Vertex,  // the alpha of `offset` is the amount of fog, vertex_fog_colour is the colour
+    Vertex,  // the alpha of `offset` is the amount of fog, and vertex_fog_colour is its colour
     None,
     TableAlone  // the pixel becomes fog_colour, with the fog from fog_table as its alpha
 };

@@ -1,12 +1,13 @@
-// What the TMS320C82 reaches on the board, except the memories that are mapped into it:
+// The devices on the board that the TMS320C82 can reach. RAM and ROMs are mapped into the chip itself.
 //
 //   60000000  sound latch: four samples of 16 bits, write-only
-//   80000000  palette RAM                                                 ┐ of the 3D chip
-//   90000000  table RAM: which texels are transparent                     ┘
-//   A0000000  read: four words of switches, and the state of some chips
-//             written: end of a picture; EEPROM; outputs and analog converter; wheel
+//   80000000  palette RAM of the 3D chip
+//   90000000  table RAM of the 3D chip: which texels are transparent
+//   A0000000  when read: the cabinet's switches, and the state of some chips
+//             when written: the end of a picture, the EEPROM, the cabinet's outputs, the wheel motor
 //
-// The 3D chip has no address: it takes what the transfer controller gives it.
+// Packets for the 3D chip have no address. The transfer controller sends them from the RAM by calling
+// peripheral_read().
 #pragma once
 
 #include <array>
@@ -34,7 +35,7 @@ public:
     Bus(const Parts& parts, bool verbose) : parts_(parts), verbose_(verbose) {}
 
     const std::array<uint8_t, 8>& sound_latch() const { return sound_latch_; }
-    Eeprom93c66 eeprom{C82::clock_hz / 250};  // cycles that a write takes
+    Eeprom93c66 eeprom{C82::clock_hz / 250};  // a write takes this many cycles
 
     // How often the program asked whether the 3D chip is busy, and how often the answer was yes.
     uint64_t status_reads() const { return status_reads_; }

@@ -9,7 +9,8 @@ namespace ivra::rollext {
 
 namespace {
 
-// Lines that the program drives: two control the analog converter, the others switch outputs.
+// The bits that the program writes through write_lines(). Two control the analog converter, and four switch
+// the cabinet's outputs.
 constexpr unsigned converter_clock = 4, converter_off = 5;
 constexpr unsigned output_lines[] = {0, 1, 2, 6};
 

@@ -22,14 +22,16 @@ public:
 
     // --- The chip's ports
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
-    uint8_t analog_bits() const;  // a bit of each channel; both are 1 while the converter is off
+    // Bit 0 is the converter's current bit of analog channel 0, and bit 1 is the current bit of channel 1.
+    // While the converter is off, bits 0 and 1 are set.
+    uint8_t analog_bits() const;
     void write_lines(uint16_t lines);
     void write_wheel(uint16_t force) { wheel_ = static_cast<int8_t>(force); }
 
     // --- What the player sees and feels
     std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }
     std::optional<int> wheel_force() const;
-    int wheel_drive() const { return wheel_; }  // as the program wrote it
+    int wheel_drive() const { return wheel_; }  // the force that the program wrote, from -128 to 127
     std::optional<std::pair<uint16_t, uint16_t>> rumble() const;
 
     template <class Visitor>

@@ -1,5 +1,5 @@
-// The game's settings in its EEPROM: two copies, each with a checksum. One byte of the settings may select
-// the kind of cabinet.
+// A game's settings in its EEPROM. There are two copies, each with a checksum. In some games, one byte of the
+// settings selects the kind of cabinet.
 #pragma once
 
 #include <cstdint>

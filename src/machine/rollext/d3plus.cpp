@@ -60,8 +60,8 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
         if (offset + i < memory.size()) memory[offset + i] = static_cast<uint8_t>(value);
 }
 
-// Returns which snapshot in a picture's list holds the chip's current memory. Adds a snapshot if the memory
-// has changed. `now` is the latest snapshot, or empty if the program has written to the memory since.
+// Returns the index in `list` of a snapshot of the chip's current memory. Adds a snapshot if the memory has
+// changed. `now` caches the current snapshot, and is empty after each write to the memory.
 template <class Number, size_t size, class Read>
 uint8_t number_of(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
     if (!now.memory) {
@@ -114,7 +114,8 @@ void D3plus::push(uint64_t doubleword, uint64_t time) {
         log_once_printf(stderr, "d3plus: a transfer into the full FIFO\n");
     if (waiting() >= fifo_size) {
         log_once_printf(stderr, "d3plus: FIFO overflow, a doubleword lost\n");
-        // The whole packet is dropped, because its rest would be taken for the beginning of the next packet.
+        // Drops the whole packet. Otherwise, the rest of it would be read as the beginning of the next
+        // packet.
         is_losing_ = true;
         for (Marker& marker : markers_)
             marker.packets = std::min(marker.packets, static_cast<uint8_t>(whole_));
@@ -191,8 +192,8 @@ void D3plus::end_taken_pictures() {
     }
 }
 
-// The file's name contains two numbers: the frame in which the picture began, and how many pictures have
-// ended before it.
+// The file's name contains the number of the frame in which the picture began, and the number of pictures
+// before it.
 void D3plus::write_picture() {
     char name[64];
     std::snprintf(name, sizeof name, "-f%06u-m%06llu.ppm", first_frame_,

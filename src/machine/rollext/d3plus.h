@@ -1,4 +1,4 @@
-// The d3plus: a 3D chip that draws textured triangles and quadrilaterals. Both are called pieces.
+// The 3D chip d3plus, which draws textured triangles and quadrilaterals. The code calls these shapes pieces.
 //
 // Packets of 12 doublewords arrive through a FIFO. A packet either sets the clipping area or describes a
 // piece. This class only collects the pieces. With each piece, it keeps the palette and the table of
@@ -36,8 +36,10 @@ public:
     // then draws all pictures itself, even if the graphics card draws them, too.
     explicit D3plus(ZeroedVector<uint8_t> texture_sheet, std::string picture_prefix = {});
 
-    // --- From the board's bus. Times are cycles of the C82, and never go back.
-    uint64_t advance(uint64_t time);  // takes packets; returns the time of the next one, or `never`
+    // --- Called by the board's bus. Times are in cycles of the C82, and never go backwards.
+
+    // Takes the packets that are due. Returns the time when the next packet is due, or `never`.
+    uint64_t advance(uint64_t time);
     void push(uint64_t doubleword, uint64_t time);
     void end_picture(uint64_t time);  // the picture ends after the packets pushed so far
     bool is_idle() const { return waiting() == 0; }
@@ -49,7 +51,7 @@ public:
 
     // --- A frame
     void begin_frame(const PictureInputs& picture) { drawing_choice_.begin_frame(picture); }
-    // Columns added on each side of the picture's 512.
+    // How many columns are added to the picture on each side.
     uint32_t wide_columns() const { return wide_columns_of(drawing_choice_.widen()); }
     void end_frame();
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last picture that ended
@@ -71,8 +73,8 @@ public:
 
 private:
     using Packet = std::array<uint64_t, 12>;
-    // Numbers of doublewords. A warning is logged if another doubleword arrives when `fifo_is_late` or more
-    // are already waiting.
+    // The FIFO's size in doublewords. A warning is logged if a doubleword arrives while `fifo_is_late` or
+    // more are waiting.
     static constexpr uint32_t fifo_size = 1024, fifo_is_late = 192;
     static constexpr uint32_t most_packets = fifo_size / 12;
     static constexpr size_t most_markers = 16;
@@ -89,7 +91,7 @@ private:
         }
     };
 
-    uint32_t waiting() const;  // doublewords
+    uint32_t waiting() const;  // how many doublewords are in the FIFO
     void take(const Packet& packet);
     void end_taken_pictures();
     void add(Piece piece);
@@ -97,12 +99,12 @@ private:
     void choose_scene();
     void state_loaded(Scene shown);
 
-    // The FIFO: whole packets, and one that is still coming.
+    // The FIFO. It contains complete packets, and the packet that is still arriving.
     std::array<Packet, most_packets> packets_{};
     uint32_t first_ = 0, whole_ = 0;
     Packet unfinished_{};
     uint32_t unfinished_words_ = 0;
-    bool is_losing_ = false;  // the unfinished packet did not fit, and is lost
+    bool is_losing_ = false;  // the unfinished packet does not fit into the FIFO, and will be dropped
     uint64_t next_take_ = 0;
     std::vector<Marker> markers_;
 

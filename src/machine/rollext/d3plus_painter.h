@@ -1,4 +1,4 @@
-// Draws the board's own pictures, pixel by pixel as the 3D chip does, on threads of its own.
+// Draws pictures pixel by pixel, as the 3D chip does. Several threads share the work.
 #pragma once
 
 #include <cstdint>
@@ -16,10 +16,10 @@ class D3plusPainter {
 public:
     explicit D3plusPainter(uint32_t threads = painting_threads_here());
 
-    // Starts to draw a picture and returns at once. Does nothing while another picture is being drawn.
+    // Starts drawing a picture and returns at once. No-op if another picture is still being drawn.
     void begin(const std::shared_ptr<const Scene>& scene);
-    // Returns the finished picture, and waits for it if necessary. Starts to draw it if begin() has not done
-    // so.
+    // Draws the picture, unless begin() has already started it. Waits until the picture is finished, and
+    // returns it.
     std::shared_ptr<const PixelScene> picture_of(const std::shared_ptr<const Scene>& scene);
 
 private:

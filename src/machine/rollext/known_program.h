@@ -1,4 +1,4 @@
-// What the board knows about particular programs: where they keep some of their variables.
+// Variables of known programs, which Ivra reads and changes in the board's RAM.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +9,7 @@
 
 namespace ivra::rollext {
 
-// Sets how many columns of the picture the program fills. Does nothing until the program itself has set a
-// number.
+// Sets the width of the picture that the program draws. No-op until the program has set a width itself.
 void set_picture_width(std::span<uint8_t> ram, uint32_t columns);
 
 // How hard the vehicle is shaken: usually up to 63.5 in either direction, but sometimes more.

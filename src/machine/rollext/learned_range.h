@@ -21,7 +21,7 @@ public:
         kept_ = {all, none, none, none};
     }
 
-    // The ranges to keep. Null until there are any.
+    // The ranges to save for the next run. Null if there are none yet.
     const ControlRanges* kept() const { return kept_ ? &*kept_ : nullptr; }
     void restore(const ControlRanges& ranges) {
         kept_ = ranges;

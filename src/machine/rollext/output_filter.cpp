@@ -49,8 +49,8 @@ OutputFilter::OutputFilter(const FilterStages& stages, double rate) : gain_(stag
     }
 }
 
-// The sound latch holds each sample's voltage until the next sample. So the input only changes in steps, and
-// each mode only has to respond to these steps.
+// The sound latch holds each sample's voltage until the next sample, so the input changes in steps. Each of
+// the filter's modes responds to the step and then fades out.
 int16_t OutputFilter::filter(int16_t sample) {
     constexpr double silence = 1e-24;  // smaller numbers would be slow to calculate
     const double step = sample - before_;

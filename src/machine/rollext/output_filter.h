@@ -1,5 +1,6 @@
 // The filter between a channel of the sound latch and its amplifier: a capacitor that blocks constant
-// voltages, and two low-pass stages. It is calculated as the sum of five independent modes.
+// voltages, and two low-pass stages. It is calculated as the sum of five modes, each of which fades out at
+// its own rate.
 #pragma once
 
 #include <array>
@@ -8,7 +9,7 @@
 
 namespace ivra::rollext {
 
-// In ohms and farads.
+// Resistances in ohms, and capacitances in farads.
 struct FilterStages {
     double r1, c1;  // the first stage
     double r2, c2, r3, c3, r4, c4;

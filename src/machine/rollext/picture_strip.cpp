@@ -15,8 +15,8 @@ namespace {
 
 // Two neighbouring pixels are computed at once.
 using Pair = __m128d;
-// A yes or no for each of the two pixels. Each has one half of the vector: all ones for yes, all zeros for
-// no.
+// A yes or no for each of the two pixels. The left pixel has the lower half of the vector. Yes is all ones,
+// and no is all zeros.
 using Answers = __m128i;
 
 bool any(Answers answers) {
@@ -46,15 +46,15 @@ Plane without_lowest_bits(const Plane& plane) {
 
 // --- Texels
 
-// True if all values fit into integers.
+// True if all values are in the range of 32-bit integers.
 bool are_near(Pair u, Pair v) {
     constexpr double far = 1 << 30;
     const Pair sign = _mm_set1_pd(-0.0);
     return both((_mm_andnot_pd(sign, u) < far) & (_mm_andnot_pd(sign, v) < far));
 }
 
-// Subtracts multiples of the sheet's size from u and v, so that they fit into integers. Returns which pixels
-// have a texel: those whose u and v are finite.
+// Wraps u and v around the sheet, so that they are in the range of 32-bit integers. Returns which pixels have
+// a texel. Pixels whose u or v is not finite have none.
 [[gnu::noinline]] Answers bring_near(Pair& u, Pair& v) {
     Answers exist{};
     for (int i = 0; i < 2; ++i) {
@@ -185,7 +185,7 @@ void PictureStrip::find_texels(const Piece& piece, int32_t y, Columns columns, s
         const Pair nearest = _mm_loadu_pd(&depths_[first + i]);
         Answers seen = Answers{} - 1;
         if constexpr (pass == Pass::Panels) {
-            // A panel is hidden where it touches another piece: where their depths differ by less than 1 %.
+            // Hides the panel where its depth is within 1 % of the nearest piece's depth.
             const Pair nearest_unsorted = _mm_loadu_pd(&unsorted_depths_[first + i]);
             seen = (z <= nearest_unsorted) & ((nearest > 1.01 * z) | (nearest < 0.99 * z));
         } else if (piece.is_sorted) {

@@ -19,11 +19,11 @@ inline constexpr uint32_t black = 0xFF000000;
 struct PaintedScene {
     struct Palette {
         PaletteSnapshot of;
-        std::vector<uint32_t> colours;  // in the format of pixels
+        std::vector<uint32_t> colours;  // in the same format as the picture's pixels
     };
     std::shared_ptr<const Scene> scene;
     std::vector<Palette> palettes;
-    std::vector<PieceOutline> outlines;  // of the scene's pieces
+    std::vector<PieceOutline> outlines;  // one for each piece of the scene
 };
 
 class PictureStrip {
@@ -31,7 +31,7 @@ public:
     static constexpr int32_t rows = 16;
     static_assert(picture_rows % rows == 0);
 
-    // Draws from the row at y downwards. The picture's pixels must still be black.
+    // Draws the strip whose top row is `y`. `pixels` is the whole picture. The strip must still be black.
     void draw(const PaintedScene& painted, int32_t y, std::span<uint32_t> pixels);
 
 private:
@@ -45,12 +45,12 @@ private:
     template <Pass pass>
     void find_texels(const Piece& piece, int32_t y, Columns columns, size_t first, Texels& texels) const;
 
-    // These arrays hold one row after the other.
+    // The arrays below are ordered row by row.
     static constexpr size_t size = size_t{rows} * picture_columns;
     int32_t top_ = 0;
     std::span<uint32_t> pixels_;
-    std::array<double, size + 2> depths_;           // two more, because two are read at once
-    std::array<double, size + 2> unsorted_depths_;  // only of pieces that are not sorted
+    std::array<double, size + 2> depths_;           // two extra, because two depths are read at a time
+    std::array<double, size + 2> unsorted_depths_;  // the depths of unsorted pieces only
     // The pixels as they were before the first late piece. Late pieces other than panels are mixed with
     // these.
     std::array<uint32_t, size> before_late_;

@@ -38,7 +38,7 @@ Columns PieceOutline::in_row(int32_t y) const {
         left = std::min(left, x);
         right = std::max(right, x);
     }
-    // x is limited first, because a corner may be too far away for an integer.
+    // Clamps x before the conversion, because a corner may be too far away for an integer.
     const auto column = [&](double x) {
         return static_cast<int32_t>(std::clamp<double>(std::ceil(x), left_, right_ + 1));
     };

@@ -1,4 +1,5 @@
-// The pixels that a piece covers: in each row from its leftmost edge to its rightmost one.
+// The pixels that a piece covers. In each row, these are all pixels from the leftmost edge to the rightmost
+// edge.
 #pragma once
 
 #include <array>
@@ -14,7 +15,7 @@ struct Columns {
     int32_t first = 0, end = 0;
 
     bool empty() const { return first >= end; }
-    size_t count() const { return static_cast<size_t>(end - first); }  // only for a range that is not empty
+    size_t count() const { return static_cast<size_t>(end - first); }  // the range must not be empty
     bool operator==(const Columns&) const = default;
 };
 
@@ -23,7 +24,7 @@ public:
     PieceOutline(const Piece& piece, const Clip& clip);
 
     int32_t top() const { return top_; }        // y of the highest row
-    int32_t bottom() const { return bottom_; }  // y of the lowest row; above top() if there is no row
+    int32_t bottom() const { return bottom_; }  // y of the lowest row; greater than top() if there is no row
     Columns in_row(int32_t y) const;
 
 private:

@@ -1,5 +1,5 @@
-// The Rolling Extreme board: a TMS320C82, whose processors run the whole game, a 3D chip that draws what they
-// send it, and a latch for sound.
+// The Rolling Extreme board. The processors of its TMS320C82 run the whole game. A 3D chip draws the
+// pictures, and a latch outputs the sound.
 //
 //   TMS320C82 ─┬─ RAM, program and flash ROM     mapped into it
 //              └─ bus ─┬─ 3D chip (d3plus) ───── picture
@@ -45,7 +45,7 @@ struct Options {
     std::string picture_trace = {};   // the picture trace's file; empty: no trace
     std::string sound_trace = {};     // the sound trace's file; empty: no trace
     std::string picture_prefix = {};  // how the file names of the chip's pictures begin; empty: no files
-    bool statistics = false;          // measures where the host's time goes
+    bool statistics = false;          // measures how long this computer spends on each part of the board
 };
 
 struct TimedParts {
@@ -81,7 +81,7 @@ public:
     // "kept" is the EEPROM. "calibration" holds the range that the game has learned for its wheel.
     std::vector<KeptMemory> kept_memories() const override;
     bool restore_memory(const KeptMemory& memory) override;
-    // Writes into the EEPROM which of the game's cabinets the player has chosen.
+    // Writes the player's choice of cabinet into the EEPROM.
     void choose_cabinet();
 
     // For debugging.

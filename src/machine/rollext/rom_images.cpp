@@ -5,7 +5,7 @@
 
 namespace ivra::rollext {
 
-// The program's chip holds each word with its lowest byte first.
+// Reverses the bytes of each 32-bit word, because the ROM chip has the lowest byte first.
 std::vector<uint8_t> program_rom(const Game& game) {
     const auto chip = game_section_data(game, "rom0");
     std::vector<uint8_t> rom(16 << 20, 0xFF);
@@ -21,7 +21,8 @@ std::vector<uint8_t> flash_rom(const Game& game) {
     return rom;
 }
 
-// Two chips hold the even rows, and the other two the odd rows. Each chip has every second texel of its rows.
+// The first two chips contain the even rows, and the last two contain the odd rows. In each pair, the first
+// chip has the even columns, and the second has the odd columns.
 ZeroedVector<uint8_t> texture_sheet(const Game& game) {
     constexpr size_t row_texels = 2048, rows = 16384;
     ZeroedVector<uint8_t> sheet(row_texels * rows);

@@ -1,6 +1,6 @@
 // A picture of the 3D chip before it is drawn: its pieces, and the palettes and tables that they use.
 //
-// Coordinates count from near the picture's middle: column c of row r is at x = c - 256, y = 192 - r.
+// The origin is near the picture's centre. The pixel in column c and row r is at x = c - 256, y = 192 - r.
 #pragma once
 
 #include <array>
@@ -29,7 +29,7 @@ inline constexpr uint32_t texture_columns = 2 * sheet_columns, texture_rows = sh
 inline constexpr uint32_t palette_rows = 128, row_colours = 256, palette_colours = palette_rows * row_colours;
 inline constexpr uint32_t table_rows = 2048, table_row_bytes = 256;
 
-// A value that changes evenly over the picture.
+// A value that changes linearly across the picture.
 struct Plane {
     float x, y, middle;  // change per column to the right, change per row up, value at x = y = 0
 
@@ -43,7 +43,8 @@ struct Plane {
 struct Clip {
     int16_t left = leftmost, right = rightmost, low = -192, high = topmost;
 
-    // The clip in a picture with more columns on each side. A clip of the full width grows with the picture.
+    // Returns the clip for a picture with `columns` more columns on each side. Only a clip of the full width
+    // becomes wider.
     Clip widened(uint32_t columns) const {
         if (left != leftmost || right != rightmost) return *this;
         return {static_cast<int16_t>(left - static_cast<int32_t>(columns)),
@@ -66,7 +67,7 @@ struct Corner {
     }
 };
 
-// A triangle, or a piece with four corners.
+// A triangle or a quadrilateral.
 struct Piece {
     std::array<Corner, 4> corners{};
     uint8_t corner_count = 3;
@@ -75,12 +76,12 @@ struct Piece {
     uint16_t column = 0, row = 0;  // where texel 0, 0 is in the sheet
     uint8_t palette_row = 0;
     uint8_t opacity = 0;     // 0: opaque; 1 to 15: translucent, and 15 is almost opaque
-    bool is_sorted = false;  // by depth
+    bool is_sorted = false;  // depth-tested; unsorted pieces are always drawn
     Clip clip;
     uint8_t palette = 0, table = 0;  // indices into the scene's palettes and tables
 
     bool is_flat() const { return q.x == 0 && q.y == 0; }
-    // Late pieces are drawn after all others. Those that are flat, called panels, come last.
+    // Late pieces are drawn after all other pieces. Flat late pieces are called panels, and are drawn last.
     bool is_late() const { return is_sorted && opacity != 0; }
 
     template <class Visitor>
@@ -107,9 +108,9 @@ struct Snapshot {
         if (v.keeps()) memory = std::make_shared<const std::vector<Number>>(std::move(numbers));
     }
     const Number* data() const { return memory->data(); }
-    bool operator==(const Snapshot&) const = default;  // true only for the same copy, not for an equal one
+    bool operator==(const Snapshot&) const = default;  // compares pointers, not contents
 };
-// Colours have five bits each for red, green and blue, with blue in the lowest.
+// Colours have five bits each for red, green and blue, with blue in the lowest bits.
 using PaletteSnapshot = Snapshot<uint16_t, palette_colours>;
 // One bit per texel of the sheet's first rows, set if the texel is transparent. Each row consists of
 // big-endian 16-bit words, and a word's lowest bit belongs to its leftmost texel.
@@ -117,12 +118,14 @@ using TableSnapshot = Snapshot<uint8_t, table_rows * table_row_bytes>;
 
 struct Scene : BoardScene {
     static constexpr size_t most_pieces = 8192;  // the chip takes fewer than 1,000 in a frame
-    static constexpr size_t most_snapshots = 8;  // of each memory; later snapshots replace the last one
+    // The most snapshots in `palettes` and in `tables`. If a list is full, a new snapshot replaces the last
+    // one.
+    static constexpr size_t most_snapshots = 8;
 
-    std::vector<Piece> pieces;  // in the order in which they came
+    std::vector<Piece> pieces;  // in the order in which the chip received them
     std::vector<PaletteSnapshot> palettes;
     std::vector<TableSnapshot> tables;
-    std::shared_ptr<const ZeroedVector<uint8_t>> sheet;  // the same for all pictures
+    std::shared_ptr<const ZeroedVector<uint8_t>> sheet;  // the textures, which never change
 
     template <class Visitor>
     void visit_state(Visitor& v) {

@@ -73,7 +73,7 @@ TEST(D3plus, CoversPixelsFromTheLeftAndFromBelow) {
         EXPECT_EQ(chip.pixel(place.x, place.y), place.colour) << place.x << ", " << place.y;
 }
 
-// --- Any pictures
+// --- Random pictures
 
 class Random {
 public:
@@ -206,7 +206,7 @@ TEST(D3plus, WhatDoesNotFitIsLostInWholePackets) {
     make_plain(chip, 1, 0x7C00);
     make_plain(chip, 2, 0x03E0);
     for (int i = 0; i < 87; ++i)
-        chip.push_packet(square(1).packet());  // the first is taken, the last is lost
+        chip.push_packet(square(1).packet());  // the first is taken at once, and the last is lost
     chip.end_picture(0);
     for (int i = 1; i < 85; ++i) chip.advance(1024 * static_cast<uint64_t>(i));
     EXPECT_EQ(chip.pixel(0, 0), black);
@@ -329,7 +329,7 @@ TEST(D3plus, GoesOnFromAStateAsWithoutOne) {
     for (uint32_t i = 0; i < 0x8000; ++i) chip.set_colour(i, static_cast<uint16_t>(random.below(0x8000)));
     for (int i = 0; i < 20; ++i) chip.send(random.piece().packet());
     chip.end_picture(chip.time);
-    for (int i = 0; i < 20; ++i) chip.push_packet(random.piece().packet());  // many of them still wait
+    for (int i = 0; i < 20; ++i) chip.push_packet(random.piece().packet());  // many of them are still waiting
     chip.push(1, chip.time);
     chip.end_picture(chip.time);
 

@@ -1,14 +1,17 @@
-// How fast the Rolling Extreme runs on one core of this computer, without a screen:
+// Measures how fast the Rolling Extreme runs on one core of this computer, without a screen:
 //
 //     bench-rollext [FRAMES [SCALE]]
 //
-// It first prints the speed of four programs as a multiple of the real board's, with and without the
-// TMS320C82's shortcuts: the test game after its start, a program that keeps all processors busy, one in
-// which all of them wait, and one whose parallel processors change their own code all the time.
+// First, it prints the speed of four programs as a multiple of the real board's speed, with and without the
+// TMS320C82's shortcuts:
+// - the test game after its start
+// - a program that keeps all processors busy
+// - a program in which all processors wait
+// - a program whose parallel processors change their own code all the time
 //
-// It then prints how long single instructions take, and where the main thread's time goes in the test game:
-// "chip" is the whole TMS320C82, and "picture" is how long the picture takes to finish after a frame's end.
-// With a SCALE of 2 or more nothing is drawn, since that would be the graphics card's work.
+// After that, it prints how long single instructions take, and how long each part of the board takes in the
+// test game. "chip" is the whole TMS320C82. "picture" is how long the picture takes to finish after the end
+// of a frame. If SCALE is 2 or more, nothing is drawn, because that would be the graphics card's work.
 #include <cstdio>
 #include <cstdlib>
 #include <string>
@@ -72,7 +75,8 @@ void compare_speeds(const Game& game) {
 constexpr unsigned copies = 60;
 constexpr uint32_t data = memory_address + 0x10000;
 
-// The fastest of many runs, in nanoseconds for each cycle or instruction.
+// Returns how many nanoseconds an instruction takes in the fastest of many runs. `cycles_each` is how many
+// cycles an instruction takes.
 template <class Processor>
 double cost(Processor& processor, double cycles_each) {
     uint64_t time = processor.time();

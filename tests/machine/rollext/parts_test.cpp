@@ -69,7 +69,7 @@ TEST(RollextSound, IsFilteredAsItsStagesDo) {
     EXPECT_LT(gain(woofer_stages, 2000), 0.05);
 }
 
-// --- What the board knows of single games
+// --- Variables of known programs
 
 void put(std::span<uint8_t> ram, uint32_t address, std::initializer_list<uint32_t> words) {
     for (const uint32_t word : words) {

@@ -16,15 +16,16 @@ namespace ivra::rollext {
 
 using PlainColour = std::array<int, 3>;  // red, green, blue
 
-// What the chip's memories contain while it takes a piece.
+// The contents of the chip's memories when a piece arrives.
 struct PlainMemories {
     std::vector<uint16_t> palette = std::vector<uint16_t>(0x8000);
-    std::vector<bool> holes = std::vector<bool>(2048 * 2048);  // by row and column
+    std::vector<bool> holes = std::vector<bool>(2048 * 2048);  // transparent texels, by row and column
 };
 
 class PlainPicture {
 public:
-    // `whole_pixels`: flat pieces are drawn in the board's own pixels, however fine the picture is.
+    // If `whole_pixels` is true, flat pieces are drawn at the board's own resolution, even in a picture with
+    // a higher resolution.
     explicit PlainPicture(std::span<const uint8_t> sheet, bool whole_pixels = false)
         : sheet_(sheet), whole_pixels_(whole_pixels) {}
 

@@ -148,8 +148,8 @@ TEST(ProvingSlope, GoesOnFromAState) {
     EXPECT_TRUE(other.pixels() == player.pixels());
 }
 
-// Compares the pictures, sound, states and traces of two boards. Every five frames, each loads the other's
-// state.
+// Compares the pictures, sound, states and traces of two boards. Every five frames, each board loads the
+// other board's state.
 TEST(ProvingSlope, PlaysTheSameWithoutShortcuts) {
     const TemporaryFolder folder;
     const auto make_player = [&](const std::string& name) {

@@ -51,7 +51,7 @@ struct TestPiece {
     }
 };
 
-// The clip includes the columns and rows at its sides.
+// All sides are inclusive. For example, the column `right` is still drawn.
 struct TestClip {
     int32_t left = -256, right = 255, low = -192, high = 192;
 
