@@ -1,6 +1,5 @@
-// The commands of the graphics chips' command lists. Each has a row: how to recognise it, what it does, and
-// how it is printed. The command processor and its trace use the same rows, which are in the files
-// *_commands.cpp.
+// All commands that the graphics chips' command lists can contain. A CommandRow says how to recognise a
+// command, what it does, and how the trace prints it. The rows are in the files *_commands.cpp.
 #pragma once
 
 #include <array>
@@ -15,7 +14,7 @@ namespace ivra::hikaru {
 
 class CommandProcessor;
 
-// A command with its address. Words beyond its size belong to the next commands.
+// A command with its address. `words` beyond size() belong to the next commands.
 struct Command {
     uint32_t address = 0;
     std::array<uint32_t, 8> words{};
@@ -31,18 +30,18 @@ struct Command {
 };
 
 struct CommandRow {
-    // Without KeepsMesh, a command closes the open mesh first.
+    // Before a command runs, the open mesh is closed. KeepsMesh prevents this.
     enum Flag : uint8_t { SetsPc = 1, OpensMesh = 2, KeepsMesh = 4 };
 
     // The row applies to commands with (first word & mask) == word.
     uint16_t word;
     uint16_t mask;  // only the lowest 13 bits may be set
     uint8_t flags;
-    void (*run)(CommandProcessor&, const Command&);  // null: no effect
+    void (*run)(CommandProcessor&, const Command&);  // null if the command has no effect
     uint32_t unknown;                                // bits of the first word whose meaning is unknown
     std::string (*text)(const Command&);
-    // Checks the rest of the command: returns true if it holds something whose meaning is unknown. Null if
-    // there is nothing else to check.
+    // Returns true if the rest of the command contains something unknown. Null if there is nothing else to
+    // check.
     bool (*odd)(const Command&) = nullptr;
 };
 
@@ -55,7 +54,7 @@ std::span<const CommandRow> mesh_commands();
 // The row for a command's first word; null if no command begins like this.
 const CommandRow* find_command(uint32_t word);
 
-// A line of the trace. `odd` is true if the command holds something whose meaning is unknown.
+// A line of the trace. `odd` is true if the command contains something unknown.
 struct CommandText {
     std::string text;
     bool odd = false;

@@ -80,7 +80,7 @@ void CommandProcessor::stop() {
     state.running = false;
 }
 
-// The memory's bytes from an address on; empty if the address is in no memory.
+// Returns the bytes from `address` to the end of the memory there. Empty if there is no memory at `address`.
 std::span<const uint8_t> CommandProcessor::memory_from(uint32_t address) const {
     const auto from = [](std::span<const uint8_t> memory, size_t offset) {
         return memory.subspan(std::min(offset, memory.size()));

@@ -1,6 +1,6 @@
-// Carries out the command lists that the game leaves in the command memory or in the slave SH-4's memory, one
-// command a cycle. Some commands set state, jump or call. Others push vertices, from which a display list is
-// built.
+// Runs the game's command lists, one command per cycle. Some commands set state, jump or call. Others push
+// vertices, which are collected in a display list. Command lists are in the command memory or in the slave
+// SH-4's memory.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ namespace ivra::hikaru {
 class CommandProcessor {
 public:
     struct Run {
-        uint32_t executed = 0;  // commands, one a cycle
+        uint32_t executed = 0;  // the number of commands; each takes one cycle
         bool ended = false;     // the last command ended the list
     };
 
@@ -32,13 +32,13 @@ public:
 
     CommandState state;
     ListBuilder builder;
-    float widening = 0;  // columns that the screen adds on each side
+    float widening = 0;  // how many columns a wide screen adds on each side of the picture
 
     // --- For commands
     void push_address(uint32_t address);
     uint32_t pop_address();
     void log_polygon_type(uint32_t address);  // logs an unusual type when it is first set
-    // Reports a fatal error: the game needs something that is not known about the graphics chips.
+    // Ends Ivra with an error message. Call this if nobody knows what the graphics chips would do.
     [[noreturn]] void fatal(const char* message, uint32_t value) const;
 
 private:
@@ -50,7 +50,8 @@ private:
     std::span<uint8_t> command_memory_;
     std::span<const uint8_t> slave_memory_;
     bool trace_;
-    uint8_t polygon_types_met_ = 0b0111'0010;  // a bit for each type; every game uses the types set here
+    // One bit for each type. Every game uses the types that are set here.
+    uint8_t polygon_types_met_ = 0b0111'0010;
 };
 
 }  // namespace ivra::hikaru

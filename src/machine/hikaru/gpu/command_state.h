@@ -18,12 +18,12 @@ struct CommandState {
     // --- Control flow
     uint32_t pc = 0;             // the address of the next command
     uint32_t sp = 0;             // grows downwards
-    uint32_t pattern_stack = 0;  // `pattern` at the last six calls, 5 bits each, the newest in bits 0 to 4
+    uint32_t pattern_stack = 0;  // the patterns saved by the last six calls; the newest is in bits 0 to 4
     bool running = false;
 
     bool condition = false;
     bool size_mode = false;             // true after an object's size was compared with two limits
-    uint32_t bid = 0;                   // the limit that this comparison has selected
+    uint32_t bid = 0;                   // the limit that the last comparison of sizes selected
     std::array<float, 4> lod_vector{};  // a point in eye coordinates, and its distance from the eye
     float lod_threshold = 0;
 
@@ -32,8 +32,8 @@ struct CommandState {
     uint16_t pattern = 0;
     uint32_t polygon_type = 0;
     float polygon_alpha = 0;
-    float precision = 0;                              // factor for positions that are sent as 16-bit numbers
-    std::array<std::array<int16_t, 2>, 4> tex_pan{};  // in 1/16 texel; the first is never applied
+    float precision = 0;                              // the scale of positions that are sent as integers
+    std::array<std::array<int16_t, 2>, 4> tex_pan{};  // in 1/16 texel; tex_pan[0] is never used
 
     // --- For the picture
     uint32_t fb_blending = 0, fb_combiner = 0;  // the first words of the commands that set them
@@ -46,7 +46,7 @@ struct CommandState {
     uint32_t viewport_depth = 0;
 
     Modelview matrix_a, matrix_b;
-    bool use_product = false;  // true: the modelview is the product of matrix_a and matrix_b
+    bool use_product = false;  // true if the modelview is the product of matrix_a and matrix_b
     Modelview matrix_p;
 
     // --- Materials and textures
@@ -78,7 +78,7 @@ struct CommandState {
 
 template <class Visitor>
 void CommandState::visit_state(Visitor& v) {
-    // Records of plain numbers without gaps are saved as they are in memory.
+    // Saves the bytes of a record. The record must consist of plain numbers and have no padding.
     const auto record = [&](auto& one) { v.memory(writable_bytes_of(std::span(&one, 1))); };
     const auto viewport = [&](Viewport& one) {
         v(one.clip, one.clip_f, one.clip_n, one.clip_f2, one.offset, one.depth_range, one.queue_p,

@@ -1,4 +1,4 @@
-// Texts about the records of a display list, for the graphics chips' traces and messages.
+// Describes the records of a display list, for traces and error messages.
 #pragma once
 
 #include <string>

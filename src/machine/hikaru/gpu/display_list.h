@@ -40,14 +40,14 @@ struct Viewport {
     uint32_t queue_bit16 = 0;
     std::array<uint8_t, 4> clear_colour{};
     std::array<uint16_t, 3> ambient{};
-    uint16_t unused = 0;  // always 0, so that equal viewports are equal bytes
+    uint16_t unused = 0;  // always 0, so that equal viewports have equal bytes
     uint32_t set_flags = 0;
 
     bool operator==(const Viewport&) const = default;
 };
 static_assert(sizeof(Viewport) == 88);
 
-// Rows 0 to 2 are the rotated axes, row 3 is their origin.
+// Rows 0 to 2 are the rotated axes, and row 3 is their origin.
 struct Modelview {
     std::array<std::array<float, 4>, 4> rows{};
 
@@ -64,13 +64,13 @@ struct Material {
     uint32_t word_881 = 0;  // flags
     uint32_t word_A81 = 0;  // blending
     uint32_t word_C81 = 0;
-    uint32_t set_flags = 0;  // a bit for each value above that was set; `specular` and `shininess` share one
+    uint32_t set_flags = 0;  // one bit for each value above; `specular` and `shininess` share a bit
 
     bool operator==(const Material&) const = default;
 };
 static_assert(sizeof(Material) == 36);
 
-// Part of a bank of texture memory, in texels. A bank has 1024 rows of 2048.
+// A rectangle in a bank of texture memory, in texels. A bank is 2048 texels wide and 1024 texels high.
 struct TexelArea {
     static constexpr uint32_t bank_width = 2048, bank_height = 1024;
 
@@ -90,7 +90,8 @@ struct TexelArea {
 // Where a texture lies in texture memory, and how it is read.
 struct Texhead {
     static constexpr uint32_t i4 = 2;  // the format with 2 by 2 texels in a word
-    // Slots are squares of 16 by 16 texels. These are the numbers of the first column and the first row.
+    // Texture memory is divided into slots of 16 by 16 texels. Their columns and rows are numbered from these
+    // values.
     static constexpr uint32_t first_column = 0x80, first_row = 0xC0;
 
     uint32_t word_0C1 = 0;  // filter and level bias
@@ -137,14 +138,16 @@ struct Light {
 
 struct LightSet {
     std::array<Light, 4> lights{};
-    uint32_t valid_mask = 0;  // bit 0: recalled from a committed set; bits 1 to 4: lights that are off
+    // Bit 0 is set if `lights` is filled in. Despite the name of the mask, bits 1 to 4 mark lights that are
+    // off.
+    uint32_t valid_mask = 0;
 
     uint32_t lights_off() const { return valid_mask >> 1 & 0xF; }
     bool operator==(const LightSet&) const = default;
 };
 
 // The light table as it was when the light set was added to the list. Each light has eight entries of 32
-// bits. Each entry is stored as two halves, the upper one first.
+// bits. Each entry is stored as two halves, with the upper half first.
 using LightTable = std::array<std::array<uint16_t, 16>, 4>;
 
 // The graphics card reads vertices in this layout.
@@ -166,11 +169,11 @@ struct Mesh {
     uint32_t first_index = 0;
     uint32_t triangles = 0;
     uint32_t open_address = 0;   // the address of the command that opened the mesh
-    uint32_t close_address = 0;  // the address of the command that closed it
+    uint32_t close_address = 0;  // the address of the command that closed the mesh
     // The state that the triangles are drawn with: indices into the list's tables.
     uint32_t viewport = 0;
     uint32_t modelview = 0;
-    uint32_t projection = 0;  // despite its name, the second modelview's index in `modelviews`
+    uint32_t projection = 0;  // the index of the second modelview, not of a projection
     uint32_t instances = 1;   // how many copies are drawn, each with the next modelview in the list
     uint32_t material = 0;
     uint32_t texhead = 0;

@@ -1,4 +1,4 @@
-// Short texts that identify a picture's display list, to compare two versions of Ivra.
+// Short texts that identify a picture's display list. They show whether two versions of Ivra draw the same.
 #pragma once
 
 #include <string>
@@ -10,8 +10,8 @@ namespace ivra::hikaru {
 // A line with the settings for combining 3D pictures and layers. Never empty.
 std::string framebuffer_line(const Scene& scene);
 
-// A line for the whole display list. If `each_mesh`, a line for each mesh comes first. Empty for a frame
-// without a new picture.
+// Returns a line that identifies the whole display list. If `each_mesh` is true, a line for each mesh comes
+// before that line. Empty if the frame has no new picture.
 std::string display_list_lines(const Scene& scene, bool each_mesh);
 
 }  // namespace ivra::hikaru

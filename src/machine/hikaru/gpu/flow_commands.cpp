@@ -16,8 +16,8 @@ uint32_t condition(const Command& c) {
     return bits(c[0], 12, 4);
 }
 
-// The address that a jump or call goes to. The command contains either this address or its distance from the
-// command.
+// The address that a jump or call goes to. The command contains either the address itself or its offset from
+// the command.
 uint32_t target(const Command& c) {
     return (bit(c[0], 11) ? c.address : 0) + c[1] * 4;
 }

@@ -37,11 +37,11 @@ public:
         static constexpr size_t framebuffer_row = 4096;  // bytes
 
         std::span<uint8_t> command;                 // 4 MiB
-        std::span<uint8_t> slave;                   // 32 MiB, the slave SH-4's
+        std::span<uint8_t> slave;                   // 32 MiB, the memory of the slave SH-4
         std::array<std::span<uint8_t>, 2> texture;  // 4 MiB each
         std::span<uint8_t> framebuffer;             // 8 MiB
     };
-    struct Traces {  // on the standard output
+    struct Traces {  // printed on the standard output
         bool commands = false;
         bool transfers = false;
         bool blits = false;
@@ -51,7 +51,8 @@ public:
     Gpu(const Memories& memories, const Traces& traces);
     Gpu(const Gpu&) = delete;
 
-    // --- registers.cpp: the SH-4s' accesses. Empty, or false, if no register answers.
+    // --- registers.cpp: the SH-4s' accesses. If no register answers, read() returns an empty value, and
+    // write() returns false.
     std::optional<uint64_t> read(uint32_t address, uint32_t size);
     bool write(uint32_t address, uint32_t size, uint64_t value);
     void write_texels(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value);
@@ -59,21 +60,21 @@ public:
 
     // --- gpu.cpp
     void reset();  // as if switched off and on
-    // Holds all chips, or only their display side, in reset. That clears them.
+    // Holds all chips in reset if `chips` is true, or only their display side if `display_side` is true.
+    // Reset clears their registers.
     void set_held(bool chips, bool display_side);
     std::string state_text() const;  // a few words for the board's traces
 
     // The board calls these for each frame, as in the example above.
-    void begin_frame(float widening);  // columns that the screen adds on each side
-    bool running() const;              // a command list has not ended yet
+    void begin_frame(float widening);  // how many columns a wide screen adds on each side
+    bool running() const;              // true if a command list has not ended yet
     CommandRun run_commands(uint32_t budget);
-    // True if a command list was started since the last call. The master SH-4's slice then ends.
+    // True if a command list was started since the last call. The board then ends the master SH-4's slice.
     bool take_start();
     void finish_commands();  // tells the game that a list has ended; call this after the slice
-    // `line`: how many lines have passed since the frame began. `shown`: how many lines of each frame the
-    // screen shows.
+    // `line` is the number of lines since the frame began. `shown` is the number of visible lines per frame.
     void end_line(uint32_t line, uint32_t shown);
-    void end_frame(uint32_t frame);  // after its last line: latches the layers, makes the scene
+    void end_frame(uint32_t frame);  // call this after the last line; makes the scene
     std::shared_ptr<const Scene> scene() const { return scene_; }
 
     // --- Saving and loading
@@ -122,21 +123,21 @@ private:
     Recycler<LayerWords> layer_words_;
 
     GpuRegisters registers_;
-    uint16_t port_ = 0;  // at 0x400000
+    uint16_t port_ = 0;  // the register at 0x400000
     uint32_t transfers_left_ = 0;
     bool held_ = false, display_held_ = false;
     TextureMemory textures_;
     CommandProcessor commands_;
     bool started_ = false;  // a command list was started since the last take_start()
 
-    // All command lists of a frame add to the same display list. Once they have all ended, the display list
-    // is shown at the end of the frame.
+    // All command lists of a frame add to the same display list. The display list is shown at the end of the
+    // frame in which the last command list has ended.
     bool list_begun_ = false;        // the command processor has begun a display list
     bool started_in_frame_ = false;  // a command list was started in this frame
     Picture finished_;               // the previous picture, finished but not shown yet
     Picture shown_;  // the newest picture on the screen; its display list has moved into a scene
 
-    std::array<Layer, 4> layers_{};  // as they were at the end of the last frame
+    std::array<Layer, 4> layers_{};  // the layers at the end of the last frame
     bool keyed_3d_ = false;
     std::array<std::shared_ptr<const LayerWords>, 2> captured_;
     std::shared_ptr<const Scene> scene_ = std::make_shared<Scene>();

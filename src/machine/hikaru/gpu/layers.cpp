@@ -1,4 +1,4 @@
-// The layers of plain pixels, as the display side's registers describe them at the end of a frame.
+// Reads the settings of the layers at the end of each frame, and copies their pixels.
 #include <cstring>
 
 #include "base/bytes.h"
@@ -27,7 +27,7 @@ void Gpu::latch_layers() {
     update_display_status();
 
     for (uint32_t i = 0; i < layers_.size(); ++i) {
-        // Two layers share their registers, except for the corners.
+        // Two layers share their registers, but each layer has its own corners.
         const uint32_t pair = R::Layers + 0x80 * (i / 2), second = i % 2;
         const bool wide = bit(registers_[pair + 0x30], 1 + second);
         const auto corner_x = [&](uint32_t corner) { return (corner & 0x1FF) << (wide ? 2 : 1); };
@@ -45,7 +45,7 @@ void Gpu::latch_layers() {
     keyed_3d_ = bit(registers_[R::Layers + 0x3C], 0);
 }
 
-// Null for a layer that is not shown. Copies the layer only if it has changed.
+// Null if the layer is not shown. Copies the layer only if it has changed.
 std::shared_ptr<const LayerWords> Gpu::capture_layer(uint32_t number) {
     const Layer& layer = layers_[number];
     const uint32_t combiner = shown_.fb_combiner;

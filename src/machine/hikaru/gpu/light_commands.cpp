@@ -26,7 +26,7 @@ void set_diffuse(Processor& processor, const Command& c) {
     Light& light = processor.state.current_light;
     const auto part = [&](unsigned low) { return static_cast<uint16_t>(bits(c[1], low, 10)); };
     light.diffuse = {part(0), part(10), part(20)};
-    set_bits(light, 7, 4, c.immediate());  // ambient_index()
+    set_bits(light, 7, 4, c.immediate());  // ambient_index() reads these bits
     set_bits(light, 11, 1, bits(c[0], 23, 1));
     set_flag(light, Light::DiffuseSet);
 }
@@ -46,14 +46,13 @@ void set_cone(Processor& processor, const Command& c) {
 void set_attenuation(Processor& processor, const Command& c) {
     Light& light = processor.state.current_light;
     light.attenuation = {c.real(1), c.real(2)};
-    set_bits(light, 5, 2, c.immediate());  // attenuation_type()
+    set_bits(light, 5, 2, c.immediate());  // attenuation_type() reads these bits
     set_flag(light, Light::PositionSet, false);
     set_flag(light, Light::DirectionSet, false);
     set_flag(light, Light::AttenuationSet);
 }
 
-// Sets the light's position or a direction, depending on the form of the command. `aimed` is the member that
-// holds this direction.
+// Some forms of the command set the light's position. Another form sets the vector that `aimed` points to.
 void set_vector(Processor& processor, const Command& c, std::array<float, 3> Light::*aimed,
                 Light::Flag aimed_set) {
     Light& light = processor.state.current_light;

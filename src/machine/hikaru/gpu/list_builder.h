@@ -1,5 +1,5 @@
-// Puts a display list together: vertices become triangles, and triangles become meshes. Each mesh refers to
-// the state it was opened with. The three newest vertices are kept from mesh to mesh and from list to list.
+// Builds a display list: vertices become triangles, and triangles become meshes. Each mesh refers to the
+// state that was set when the mesh was opened. The three newest vertices are kept when the next mesh begins.
 #pragma once
 
 #include <algorithm>
@@ -19,7 +19,7 @@ public:
 
     explicit ListBuilder(List list) : list_(std::move(list)) { list_->clear(); }
 
-    // Returns the list built so far, and builds the next one in `next`.
+    // Returns the list built so far, and builds the next list in `next`.
     List exchange_list(List next);
     void reset();  // also empties the list
 
@@ -28,10 +28,10 @@ public:
     void open_mesh(uint32_t address, const CommandState& state);  // does nothing if the list is full
     void close_mesh(uint32_t address);                            // does nothing if no mesh is open
 
-    // --- Vertices. `push` is the first word of the command that pushes them.
+    // --- Vertices. `push` is the first word of the command that pushes the vertices.
     Vertex& add_vertex(uint32_t push, const CommandState& state);
     bool has_three_vertices() const { return vertex_count_ == 3; }
-    void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // age: 0 for the newest vertex, up to 2
+    void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // the newest vertex has the age 0
     // Adds the triangle of the three newest vertices. If `push` asks for both faces, also adds its back as a
     // second triangle. Adds nothing if a vertex is missing, the triangle has no area or the list is full.
     void add_triangles(uint32_t push);
@@ -40,7 +40,7 @@ public:
     // Saves or loads the unfinished list, and the newest vertices.
     template <class Visitor>
     void visit_state(Visitor& v);
-    bool sound() const;  // true if the list holds everything that its meshes refer to
+    bool sound() const;  // false if the list is damaged, for example if a vertex is missing
 
     // A list's limits, far above what any picture needs. A game that has crashed may build an endless list,
     // which is then cut off.
@@ -51,7 +51,7 @@ private:
 
     struct Slot {
         Vertex vertex;
-        int32_t front_index = -1, back_index = -1;  // in the list's vertices; -1: not added yet
+        int32_t front_index = -1, back_index = -1;  // indices in the list's vertices; -1 if not added yet
     };
 
     Slot& slot(unsigned age) { return slots_[order_[2 - age]]; }

@@ -1,4 +1,4 @@
-// How surfaces look: materials, and where their textures lie.
+// Materials and textures.
 #include <cstdio>
 #include <vector>
 

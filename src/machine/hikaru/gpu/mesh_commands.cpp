@@ -11,7 +11,7 @@ namespace {
 using Processor = CommandProcessor;
 using enum CommandRow::Flag;
 
-// --- What is set for the next mesh
+// --- Properties of the next mesh
 
 int16_t depth_bias(const Command& c) {
     return static_cast<int16_t>(sign_extend(c[0] >> 16, 11));
@@ -59,7 +59,7 @@ void end_push(Processor& processor, uint32_t push) {
     }
 }
 
-// The texture coordinates in a word of the command: half a word for each axis, in 1/16 texel.
+// Reads texture coordinates from a word of the command. Each axis has 16 bits, in units of 1/16 texel.
 std::array<float, 2> texels(const Command& c, unsigned word) {
     return {static_cast<float>(c.signed_low(word)) / 16, static_cast<float>(c.signed_high(word)) / 16};
 }

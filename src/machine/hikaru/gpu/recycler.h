@@ -12,7 +12,7 @@ namespace ivra::hikaru {
 template <class T>
 class Recycler {
 public:
-    // A released object with its old content, or a new one.
+    // Returns a released object with its old content, or a new object.
     std::shared_ptr<T> take() {
         std::unique_ptr<T> thing = shelf_->take();
         if (!thing) thing = std::make_unique<T>();

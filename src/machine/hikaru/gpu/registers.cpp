@@ -9,9 +9,9 @@ namespace ivra::hikaru {
 
 using R = GpuRegisters;
 
-// Handles reads and writes of registers. All have 32 bits.
+// Handles reads and writes of registers. Each register has 32 bits.
 struct Gpu::RegisterAccess {
-    // If a function is null, accesses of that kind get no answer.
+    // `read` is null if the registers cannot be read. `write` is null if they cannot be written.
     struct Row {
         uint32_t first, last;
         uint32_t (*read)(const Gpu& gpu, uint32_t address);

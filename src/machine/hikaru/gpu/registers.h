@@ -20,7 +20,7 @@ struct GpuRegisters {
         ListControl = 0x15000058,  // 3 starts a command list
         ListAddress = 0x15000070,
         ListStack = 0x15000074,
-        InterruptMask = 0x15000084,  // 1: masked
+        InterruptMask = 0x15000084,  // a set bit masks its interrupt
         InterruptStatus = 0x15000088,
         TexelOrder = 0x1500008C,
 

@@ -1,6 +1,6 @@
-// What the Hikaru hands to the renderer after each frame: a display list if one was finished, the two layers
-// of plain pixels, the settings for combining the 3D picture with these layers, and what has changed in
-// texture memory since the previous scene.
+// After each frame, the Hikaru passes a scene to the renderer. The scene has the new display list, if there
+// is one, and two layers of plain pixels. It also says how to combine them, and what has changed in texture
+// memory.
 #pragma once
 
 #include <array>
@@ -13,13 +13,13 @@
 
 namespace ivra::hikaru {
 
-// A layer as the display side's registers describe it at the end of a frame.
+// The settings of a layer. They are read from the display side's registers at the end of each frame.
 struct Layer {
     uint32_t x0 = 0, y0 = 0, x1 = 0, y1 = 0;
-    uint32_t format = 0;  // 0: 16 bits a pixel, 8: 32 bits
+    uint32_t format = 0;  // 0: 16 bits per pixel, 8: 32 bits per pixel
     uint32_t enabled = 0;
-    uint32_t keyed = 0;  // only pixels whose alpha is set cover the picture
-    uint32_t above = 0;  // above the 3D picture
+    uint32_t keyed = 0;  // 1 if the layer's transparent pixels are not drawn
+    uint32_t above = 0;  // 1 if the layer is above the 3D picture
 };
 
 // 480 rows of 640 words, copied from the framebuffer memory. They start at the layer's first corner.
@@ -28,9 +28,9 @@ using LayerWords = std::array<uint32_t, screen_width * screen_height>;
 struct Texels {
     struct Copy {
         TexelArea area;
-        std::vector<uint16_t> texels;  // row after row
+        std::vector<uint16_t> texels;  // row by row
     };
-    std::vector<Copy> copies;        // the new texels, wherever texture memory has changed
+    std::vector<Copy> copies;        // the new texels of all areas that have changed
     std::vector<TexelArea> written;  // areas that have changed; textures that overlap them are out of date
 };
 
@@ -45,18 +45,19 @@ struct SavedPictures : ScreenPictures {
 
 struct Scene : BoardScene {
     uint32_t frame = 0;
-    bool is_loaded = false;  // from a state: the picture stays as it was saved, and no time has passed
+    bool is_loaded = false;  // true after loading a state; the saved picture then stays on the screen
 
     // The display list of a new picture. Null if the previous picture stays.
     std::shared_ptr<const DisplayList> list;
-    // Settings of the newest picture, even if its display list was in an earlier scene.
+    // Settings of the newest picture. They stay the same in scenes without a new display list.
     uint32_t fb_blending = 0;
     uint32_t fb_combiner = 0;
     std::array<uint8_t, 4> clear_colour{};
 
-    std::array<Layer, 4> layers;  // the first two are shown
-    bool keyed_3d = false;        // the layers below can be seen where the 3D picture is empty
-    // The words of the first two layers; the same pointers as in the last scene if nothing has changed.
+    std::array<Layer, 4> layers;  // only the first two layers are shown
+    bool keyed_3d = false;        // true if the layers below can be seen where the 3D picture is empty
+    // The pixels of the first two layers. If a layer has not changed, its pointer is the same as in the last
+    // scene.
     std::array<std::shared_ptr<const LayerWords>, 2> layer_words;
 
     Texels texels;

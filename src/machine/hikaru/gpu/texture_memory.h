@@ -12,21 +12,21 @@ namespace ivra::hikaru {
 
 class TextureMemory {
 public:
-    // Texel x, y of a bank lies at (y * 2048 + x) * 2.
+    // In a bank, texel (x, y) is at offset (y * 2048 + x) * 2.
     explicit TextureMemory(std::array<std::span<uint8_t>, 2> banks) : banks_(banks) { replace_all(); }
 
-    // Writes a value from an SH-4. If not `linear`, texels are in Morton order: in squares of 2 by 2, 4 by 4
-    // and so on.
+    // Writes a value from an SH-4. If `linear` is false, `offset` counts the texels in Morton order: in
+    // squares of 2 by 2, 4 by 4 and so on.
     void write(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value, bool linear);
-    // Writes a texture from the SH-4s' memory: words of 32 bits with two texels each, the left one in the
-    // upper half. The area must lie within the bank.
+    // Writes a texture from the SH-4s' memory. There, each word of 32 bits has two texels, with the left
+    // texel in the upper half. `area` must lie within its bank.
     void write(const TexelArea& area, std::span<const uint8_t> texels);
     void replace_all();  // call this after overwriting the banks
 
     Texels take_changes();
 
 private:
-    static constexpr uint32_t tile = 32;  // texels each way
+    static constexpr uint32_t tile = 32;  // the width and height of a tile, in texels
     // A word for each row of tiles, with the leftmost tile in bit 0.
     using Tiles = std::array<uint64_t, TexelArea::bank_height / tile>;
     static_assert(TexelArea::bank_width / tile == 64);

@@ -1,5 +1,5 @@
-// What the graphics chips copy by themselves: textures out of the SH-4s' memories, and rectangles within the
-// framebuffer.
+// Copies that the graphics chips make by themselves. They copy textures from the SH-4s' memories, and
+// rectangles within the framebuffer.
 #include <algorithm>
 #include <bit>
 #include <cstdio>
@@ -22,7 +22,7 @@ struct Gpu::Transfer {
     Texhead texhead() const { return {0, texture & 0x1C3F0000, texture << 16 | (bank & 1) << 12, 0}; }
 };
 
-// Copies the next texture in the table. Called once a line.
+// Copies the next texture in the table. Called once per line.
 void Gpu::run_transfer() {
     if (transfers_left_ == 0) return;
     const uint32_t address = registers_[R::TransferTable], offset = address & 0xFFFFFF;
