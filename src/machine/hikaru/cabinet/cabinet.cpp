@@ -139,7 +139,7 @@ void Cabinet::run(uint32_t sh4_cycles) {
     }
     time_ahead_ = static_cast<uint32_t>(time_ - until);
 
-    constexpr uint32_t mie_cycles = Mie::clock / Drive838_13366::clock;  // per cycle of the drive board
+    constexpr uint32_t mie_cycles = Mie::clock / Drive838_13366::clock;  // MIE cycles per drive board cycle
     if (drive_board_) run_drive_board(until / mie_cycles - from / mie_cycles);
 }
 
@@ -151,8 +151,9 @@ void Cabinet::run_drive_board(uint64_t cycles) {
     show_drive_board_status();
 }
 
-// The game reads the drive board's status as switches: bits 7 to 4 of each player's switches. Each 0 in the
-// status closes a switch.
+// The game reads the drive board's status through the players' switches. Status bits 0 to 3 replace switches
+// 7 to 4 of player 1, and status bits 4 to 7 replace switches 7 to 4 of player 2. A switch is closed while
+// its status bit is 0.
 void Cabinet::show_drive_board_status() {
     if (!drive_board_) return;
     for (unsigned number = 0; number < 8; ++number) {

@@ -2,9 +2,9 @@
 // drive board and the card reader.
 //
 //     Cabinet cabinet(setup);
-//     cabinet.set_inputs(inputs.cabinet);      // once a frame
+//     cabinet.set_inputs(inputs.cabinet);      // once per frame
 //     cabinet.set_board_interrupts(interrupts);
-//     cabinet.run(sh4_cycles);                 // every slice; may call setup.port_d
+//     cabinet.run(sh4_cycles);                 // once per slice; may call setup.port_d
 //     sh4.set_irl_pin(2, cabinet.interrupt());
 #pragma once
 
@@ -37,40 +37,43 @@ namespace ivra::hikaru {
 struct Options;
 
 struct DriveBoardSetup {
-    // The first of the eight outputs through which the game sends the board's commands; 0: no drive board.
+    // The game sends commands to the drive board through eight outputs. This is the first output's number, or
+    // 0 if there is no drive board.
     uint32_t first_output = 0;
     std::optional<uint8_t> wheel{};  // the wheel's analog channel
-    std::span<const uint8_t> rom{};  // the drive board's program; if incomplete, the board is imitated
+    // The drive board's program. If it is missing or incomplete, Ivra imitates the board.
+    std::span<const uint8_t> rom{};
 };
 
 struct CardReaderSetup {
     bool is_there = false;
     bool is_left_out = false;  // the player has turned the reader off
-    std::string card_file{};   // the file of the player's card; empty: no card
+    std::string card_file{};   // the file of the player's card; empty if the player has no card
     bool trace = false;
 };
 
 struct CabinetSetup {
     uint32_t sh4_clock = 200'000'000;  // Hz
 
-    std::span<const uint8_t> mie_rom{};  // 2 KB; copied
+    std::span<const uint8_t> mie_rom{};  // 2 KB, which the cabinet copies
     std::span<uint8_t> mie_memory{};     // 32 KB, which the main board owns, clears and saves
     // Called when the MIE sets the video clock and the reset lines.
     std::function<void(uint8_t)> port_d = [](uint8_t) {};
 
     std::string io_board = "837-13551";  // or "837-13741"
-    std::span<const uint8_t> io_rom{};   // the I/O board's program; if incomplete, the board is imitated
-    bool imitate_io_board = false;       // even if its program is complete
-    std::vector<JvsSwitch> grounded{};   // switches that are always on in this cabinet
+    // The I/O board's program. If it is missing or incomplete, Ivra imitates the board.
+    std::span<const uint8_t> io_rom{};
+    bool imitate_io_board = false;      // true to imitate the I/O board even if io_rom is complete
+    std::vector<JvsSwitch> grounded{};  // switches that are always on in this cabinet
 
     DriveBoardSetup drive_board{};
     CardReaderSetup card_reader{};
 
     bool skips_idle_loops = true;  // idle loops in the boards' programs
 
-    std::string mie_trace{};  // the file to write; empty: no trace
+    std::string mie_trace{};  // the trace file's path; empty if there is no trace
     uint32_t mie_trace_steps = 300'000;
-    uint16_t mie_trace_start = 0;  // the Z80's address at which the trace begins
+    uint16_t mie_trace_start = 0;  // the trace begins when the Z80 reaches this address
 };
 
 // The setups of the game's drive board and card reader, with the player's options applied.
@@ -95,27 +98,26 @@ public:
     bool bus_granted();                             // true while the Z80 is stopped
 
     // --- Interrupts
-    // Bit 0: GPU, bit 4: sound boards. This call and every run() may change interrupt(), the line to the
-    // master SH-4.
+    // Sets the interrupt requests of the GPU (bit 0) and the sound boards (bit 4).
     void set_board_interrupts(uint8_t lines) { board_.interrupts = lines; }
+    // True while the MIE interrupts the master SH-4. Check this after set_board_interrupts() and run().
     bool interrupt() const { return board_.interrupt(); }
-    // The value that setup.port_d was last called with, or 0xFF while the port is an input.
+    // The last value that was passed to setup.port_d, or 0xFF while the port is an input.
     uint8_t port_d() const { return board_.port_d(); }
 
-    // --- What the player sees and keeps
+    // --- Outputs, the wheel, the card reader and the EEPROM
     std::span<const uint8_t> outputs() const { return outputs_; }  // 4 bytes, the first output in bit 7
     // Forces range from -63 to 63. Empty without a drive board.
     std::optional<int> wheel_force() const;                   // the motor's force
     std::optional<int> commanded_force() const;               // the force that the game asks for
-    CardReader* card_reader() { return card_reader_.get(); }  // null: no reader
+    CardReader* card_reader() { return card_reader_.get(); }  // null if there is no reader
     std::span<uint8_t, 128> mie_eeprom() { return board_.eeprom.bytes; }
 
     // False if a loaded state holds impossible times.
     bool has_possible_times() const { return !io_board_ || io_board_->has_possible_times(); }
     template <class Visitor>
     void visit_state(Visitor& v);  // 43,616 bytes, without the drive board
-    // Saves or loads the drive board. A state has an item for the drive board only if that board ran its own
-    // program.
+    // Saves or loads the drive board. States don't include an imitated drive board.
     [[nodiscard]] bool list_drive_board(StateFile& state);
 
 private:
@@ -168,7 +170,7 @@ template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
     // The I/O board's clock is saved relative to the MIE's clock. The difference has a limit, so a damaged
     // state cannot set the two clocks far apart.
-    constexpr int32_t longest_instruction = 5 * 0x10000;  // cycles; prefix bytes could fill all of memory
+    constexpr int32_t longest_instruction = 5 * 0x10000;  // cycles, if prefix bytes fill the whole memory
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
     v.range(time_, 0u, uint64_t{1} << 50);

@@ -11,7 +11,8 @@ class D71054 {
 public:
     static constexpr uint64_t never = ~uint64_t{0};
 
-    // Registers 0 to 2 are the counters, 3 takes control words. Times are in cycles of the board.
+    // Registers 0 to 2 are the counters, and register 3 is for control words. Times are in cycles of the
+    // board.
     void write(unsigned number, uint8_t value, uint64_t now);
     uint64_t next_pulse() const { return next_pulse_; }
     void take_pulse(uint64_t now);

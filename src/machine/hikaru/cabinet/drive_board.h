@@ -12,7 +12,7 @@
 //           25      out: loads the shift register with the wheel's position
 //           26      out: loads the shift register with 80
 //           28      in: the game's command
-//           29      out: the board's state for the game
+//           29      out: the board's status, which the game reads
 //           2A      out: the motor's force, while port 2E holds FE
 //           2E      out: the motor's mode
 #pragma once

@@ -1,9 +1,9 @@
 // The I/O board 837-13551 with its own program, on a TMP90PH44.
 //
-//   Ports 0, 1, 2, 4  switches and coins, which read 0 while closed
+//   Ports 0, 1, 2, 4  switches for buttons and coins, which read 0 while closed
 //   Port 3  a 0 in bit 2 sets the line's sense level, and a 0 in bit 4 turns the line driver on
 //   Port 5  bit 6 connects the analog inputs 0 to 3 to the converter, instead of inputs 4 to 7
-//   Ports 6, 7  outputs 1 to 6, on bits 1 to 3 of each port; on while the program outputs 0
+//   Ports 6, 7  outputs 1 to 6 on bits 1 to 3 of each port; an output is on while its bit is 0
 #pragma once
 
 #include "machine/chips/tmp90ph44/tmp90ph44.h"

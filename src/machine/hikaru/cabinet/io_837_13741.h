@@ -1,7 +1,7 @@
 // The I/O board 837-13741 ("I/O CONTROL BD2") with its own program, on a MIE of its own with 32 KB of RAM.
 //
-//   Ports 0, 1, 2, 6  switches and coins, which read 0 while closed
-//   Ports 3, 4, 5     outputs 1 to 22, starting at bit 2 of port 3; on while the program outputs 0
+//   Ports 0, 1, 2, 6  switches for buttons and coins, which read 0 while closed
+//   Ports 3, 4, 5     outputs 1 to 22, starting at bit 2 of port 3; an output is on while its bit is 0
 //   Ports A0 to A3    a D71054, whose pulses interrupt the program
 //   Port 90           bit 1 is the line's sense level towards the main MIE
 #pragma once
@@ -33,7 +33,7 @@ public:
     }
 
 private:
-    // Takes what the board's MIE sends to the main MIE.
+    // Receives the bytes that this board's MIE sends to the main MIE.
     struct ChipLine final : MieLine {
         explicit ChipLine(Io837_13741& owner) : board(owner) {}
         void push(uint8_t byte, uint64_t time) override;

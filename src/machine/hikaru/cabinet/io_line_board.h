@@ -1,7 +1,7 @@
 // An I/O board that runs its own program at the far end of the main MIE's JVS line.
 //
 // All times are in line units (1/9,216,000,000 s), counted from the last reset of the board and the MIE. The
-// board runs a little ahead of the MIE, so bytes and levels carry the times at which they arrive.
+// board runs slightly ahead of the MIE. Bytes and sense levels therefore wait in queues until they are due.
 #pragma once
 
 #include <array>
@@ -23,7 +23,7 @@ struct IoBoardWiring {
     static constexpr std::array<uint8_t, 8> unwired = {none, none, none, none, none, none, none, none};
 
     const char* board;
-    uint64_t line_delay;  // from when the MIE begins to send a byte until the board has it
+    uint64_t line_delay;  // how long a byte from the MIE takes to reach the board
     std::array<std::array<uint8_t, 8>, 8> inputs;
 };
 
@@ -43,10 +43,10 @@ public:
     bool has_possible_times() const;
     virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
 
-    // --- The line. push() counts its `time` from the last set_line_time().
+    // --- The line. The time that push() receives is relative to the last set_line_time().
     void set_line_time(uint64_t time) { line_time_ = time; }
     void push(uint8_t byte, uint64_t time) override;
-    uint64_t next_due() const;  // when the next byte or level reaches the MIE; all ones: never
+    uint64_t next_due() const;  // when the next byte or level reaches the MIE; all ones if there is none
     void deliver(Mie& mie, uint64_t until);
 
 protected:
@@ -82,7 +82,7 @@ private:
         }
     };
 
-    // Entries in the order in which they are due.
+    // Entries, sorted by `due`.
     struct Queue {
         std::array<Entry, 16> entries;
         uint8_t count = 0;

@@ -1,14 +1,13 @@
 // The Hikaru's main board as its MIE sees it: what the ports are wired to, and the MIE's EEPROM.
 //
-//   Port 1  in: the reasons for an interrupt: the GPU (bit 0), what port 5 puts out (bits 1 to 3) and the
-//           sound boards (bit 4)
-//   Port 2  out: the interrupt mask. While a bit is set here and in port 1, the master SH-4 is interrupted
-//           (IRL2); the GPU cannot interrupt it in any other way.
-//   Port 3  out: the video clock and the reset lines of the other chips. These chips all run while the
-//           port holds FF, or is an input. Elsewhere in the code, this port is called port D.
-//   Port 5  out: the EEPROM's clock, data, word organisation and select in bits 0 to 3, reasons for an
-//           interrupt in bits 4 to 6
-//   Port 6  in: the EEPROM's data in bit 0; the board's service and test buttons in bits 2 and 3, which
+//   Port 1  in: interrupt requests from the GPU (bit 0), port 5 (bits 1 to 3) and the sound boards (bit 4)
+//   Port 2  out: the interrupt mask. The MIE interrupts the master SH-4 (IRL2) while a bit is set in both
+//           port 1 and port 2. The GPU has no other way to interrupt the master.
+//   Port 3  out: the video clock and the reset lines of the other chips. All chips run while the port holds
+//           FF or is an input. The code calls this port "port D".
+//   Port 5  out: the EEPROM's clock, data, word organisation and select (bits 0 to 3), and the interrupt
+//           requests that port 1 reads (bits 4 to 6)
+//   Port 6  in: the EEPROM's data (bit 0), and the board's service and test buttons (bits 2 and 3), which
 //           read 0 while pressed
 //
 // The master SH-4 can access the MIE's ports and memory. Port n is at 00800000 + 2n, and byte n of the memory
@@ -31,8 +30,7 @@ namespace ivra::hikaru {
 
 class MieBoard : private MieHost {
 public:
-    // The memories and inputs must outlive the board. `port_d` is called whenever the MIE sets port 3, which
-    // is also called port D.
+    // The memories and inputs must outlive the board. The board calls `port_d` whenever the MIE sets port D.
     MieBoard(std::span<const uint8_t> rom, std::span<uint8_t> memory, const CabinetInputs& inputs,
              std::function<void(uint8_t)> port_d)
         : mie(*this, rom, memory), inputs_(inputs), port_d_written_(std::move(port_d)) {}
@@ -40,10 +38,10 @@ public:
     void reset();
     void set_host_request(unsigned core, bool on);
     bool interrupt() const;  // true while the MIE interrupts the master SH-4
-    uint8_t port_d() const;  // 0xFF while it is an input
+    uint8_t port_d() const;  // 0xFF while the port is an input
 
     template <class Visitor>
-    void visit_state(Visitor& v) {  // except the MIE, which is saved separately
+    void visit_state(Visitor& v) {  // without `mie`, which is saved separately
         v(eeprom, jvs, interrupts, host_requests_);
     }
 

@@ -149,7 +149,7 @@ TEST(Cabinet, GoesOnFromItsState) {
                 refused[clock_or_kind] ^= 0x40;
                 EXPECT_FALSE(restore_state(other.cabinet, refused)) << clock_or_kind;
             }
-            // If the clock were set back to 0, the coin would keep its switch closed for too long.
+            // With its clock at 0, this state would keep the coin switch closed for much too long.
             Bytes stuck = state;
             std::fill_n(stuck.begin(), 8, 0);
             ASSERT_TRUE(restore_state(other.cabinet, stuck));

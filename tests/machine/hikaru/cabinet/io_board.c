@@ -1,11 +1,12 @@
-// A program for both I/O boards: JVS commands for switches, coins, analog values and outputs.
+// A test program that runs on both I/O boards. It handles the JVS commands for switches, coins, analog values
+// and outputs.
 #include <stdint.h>
 
-// --- The boards: inputs that read 0 while closed, a sense level, bytes from and to the line
+// --- Access to the boards' hardware. Switches read 0 while closed.
 
 typedef struct {
-    uint8_t port, first;  // the port and bit at which a row of switches begins
-    uint8_t switches[8];  // for each switch, its bit in the word that JVS sends for a player; 16: no switch
+    uint8_t port, first;  // the row's port, and the bit of its first switch
+    uint8_t switches[8];  // each switch's bit number in the player's JVS word; 16 if there is no switch
 } Row;
 
 #ifdef __SDCC_tlcs90

@@ -1,4 +1,4 @@
-// Makes packets for the JVS line, and takes answers apart.
+// Builds JVS packets and decodes the answers.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -27,7 +27,7 @@ inline Bytes jvs_packet(uint8_t node, const Bytes& data) {
     return packet;
 }
 
-// The status and reports in an answer, which must be valid.
+// Returns the status and reports of an answer. The test fails if the answer is invalid.
 inline Bytes jvs_data(const Bytes& answer) {
     if (answer.empty()) return {};
     Bytes bytes;

@@ -1,6 +1,6 @@
-// Measures how much of a processor core the cabinet's boards need to keep up with the real boards, first
-// while their programs wait, and then while they work. Does the same for a network board in a ring, including
-// all threads of its link.
+// Measures how much of a processor core the emulated cabinet boards need at full speed, first with programs
+// that wait and then with programs that work. Does the same for a network board in a ring, including all
+// threads of its link.
 #include <array>
 #include <chrono>
 #include <cstdio>

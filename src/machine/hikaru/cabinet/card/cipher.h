@@ -1,7 +1,7 @@
 // Encrypts new cards for games that store players' names on cards. Ivra doesn't make such cards yet.
 //
-// The cipher is built like DES and runs in cipher feedback mode. In addition, the bytes are put into another
-// order. The game contains the tables for both.
+// The cipher is DES in cipher feedback mode, but with the game's own tables. card_data_order() reorders the
+// bytes with another table from the game.
 //
 // Bits are numbered from 0, which is the highest bit of the first byte.
 #pragma once

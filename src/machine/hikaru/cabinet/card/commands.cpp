@@ -1,4 +1,4 @@
-// What the card reader does for each of the game's commands. Parameters are characters.
+// The card reader's commands. Their parameters are characters, such as "1".
 //
 //   10, 1C  "1" ejects the card, "0" only asks for the status
 //   33      reads tracks. If the slot is open and empty, the reader waits for a card.

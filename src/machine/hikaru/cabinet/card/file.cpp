@@ -83,7 +83,7 @@ bool write_card_file(const std::string& path, const Card& card) {
     return replace_file(path, bytes_of(card.tracks)) || refuse(path, "not written");
 }
 
-// Escapes characters that some file systems refuse in names: % and two hexadecimal digits replace them.
+// Escapes characters that some file systems don't allow in names. For example, ":" becomes "%3A".
 std::string card_file_path(std::string_view folder, std::string_view name) {
     constexpr std::string_view refused = "/\\:*?\"<>|\x7F";
     std::string file;

@@ -24,7 +24,7 @@ struct CardTrack {
     uint8_t end = 0;
     uint8_t check = 0;
 
-    static CardTrack with(std::span<const uint8_t> data);  // shorter data is filled up with zeros
+    static CardTrack with(std::span<const uint8_t> data);  // pads shorter data with zeros
     bool is_sound() const;                                 // true if its markers and check byte are valid
     bool is_whole() const { return is_sound() || *this == CardTrack{}; }
 
@@ -52,9 +52,9 @@ std::optional<Card> load_card_file(const std::string& path);
 // damaged one.
 [[nodiscard]] bool write_card_file(const std::string& path, const Card& card);
 
-// The path for a card with this name, always inside the folder; empty without a folder.
+// The path of the card with this name. It is always inside the folder. Empty if `folder` is empty.
 std::string card_file_path(std::string_view folder, std::string_view name);
 std::string card_name(const std::string& path);
-std::vector<std::string> card_names(const std::string& folder);  // of all cards in the folder, sorted
+std::vector<std::string> card_names(const std::string& folder);  // all cards in the folder, sorted by name
 
 }  // namespace ivra

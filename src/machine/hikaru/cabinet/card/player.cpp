@@ -1,4 +1,4 @@
-// What the player does at the card reader, and the files of the cards.
+// Lets the player insert and take cards, and saves the cards to files.
 #include <cstdio>
 #include <filesystem>
 
@@ -38,8 +38,9 @@ CardReader::Taken CardReader::take_card() {
     return std::exchange(is_new_, false) ? Taken::Lost : Taken::IntoHand;
 }
 
-// Writes the card to its file. False if that fails. After an old state was loaded, the file may hold newer
-// data. The file is then left alone, and the card becomes a new card.
+// Writes the card to its file. Returns false if that fails. After loading an old state, the file may be newer
+// than the card in the reader. In that case, the file stays unchanged, and the card is saved to a new file
+// later.
 bool CardReader::update_file() {
     if (is_new_) return true;
     const auto there = read_card_file(card_file_);
@@ -52,7 +53,7 @@ bool CardReader::update_file() {
     return true;
 }
 
-// Writes a new card to a file of its own. False if that fails.
+// Writes a new card to a new file. Returns false if that fails.
 bool CardReader::give_file() {
     if (card_folder_.empty()) return false;
     // Another Ivra may choose the same name at the same time.
@@ -67,7 +68,7 @@ bool CardReader::give_file() {
     return true;
 }
 
-// A fingerprint of a card and of the name of its file; 0 without a card.
+// The fingerprint of a card and its file name, or 0 if there is no card.
 uint64_t CardReader::fingerprint_of(const std::optional<Card>& there) const {
     if (!there) return 0;
     Fingerprint fingerprint(there->tracks);

@@ -102,7 +102,7 @@ void CardReader::take_frame(std::span<const uint8_t> frame) {
 
 // --- Answering
 
-// Called when the game asks for the answer (`enquired`), or did not understand it.
+// Answers the game. `enquired` is true after ENQ, and false after NAK, which asks for the answer again.
 void CardReader::answer(bool enquired) {
     if (command_.count != 0) {
         if (waits_for_card_) return answer_while_waiting(enquired);

@@ -1,10 +1,10 @@
 // The card reader CRP-1231BR-10 with its dispenser, on the MIE's second serial channel.
 //
 //     CardReader reader(trace);
-//     reader.set_card_folder(folder);          // where new cards get their files
+//     reader.set_card_folder(folder);          // the folder for new cards
 //     reader.set_card_in_hand(path);           // the player chooses a card
-//     if (reader.insert_from_hand()) ...       // pushes it into the open slot
-//     if (reader.take_card() == ...) ...       // takes this or a new card, once the game has ejected it
+//     if (reader.insert_from_hand()) ...       // pushes the card into the open slot
+//     if (reader.take_card() == ...) ...       // takes the card that the game has ejected
 //
 // The game sends commands and fetches each answer with ENQ. Bytes outside frames: ENQ 05, ACK 06, NAK 15.
 //
@@ -43,14 +43,14 @@ public:
     // --- The player's side: player.cpp
     enum class Position : uint8_t {
         NoCard,
-        AtSlot,     // can be taken
+        AtSlot,     // the player can take the card
         NotRead,    // inside, after a failed read
         Dispensed,  // a new card, inside
         Inside
     };
     enum class Taken : uint8_t {
         IntoHand,
-        Lost,    // there is no folder for new cards
+        Lost,    // there is no folder to save the new card in
         Refused  // the card's file cannot be written, so the card stays in the slot
     };
     Position position() const { return position_; }
@@ -61,7 +61,7 @@ public:
     void set_card_folder(const std::string& folder) { card_folder_ = folder; }
     const std::string& card_folder() const { return card_folder_; }
     bool set_card_in_hand(const std::string& path);  // false while the current card is in the reader
-    bool insert_from_hand();                         // false if the card cannot be read, or does not go in
+    bool insert_from_hand();  // false if there is no readable card, or the slot is closed or occupied
     Taken take_card();
 
     template <class Visitor>
@@ -102,7 +102,7 @@ private:
         }
     };
 
-    // --- reader.cpp: frames, and what is answered when
+    // --- reader.cpp: the protocol between the game and the reader
     void receive_outside_frame(uint8_t byte);
     void take_frame(std::span<const uint8_t> frame);
     void answer(bool enquired);
@@ -141,7 +141,7 @@ private:
 
     Bytes<256> received_;          // the start of a frame that is not complete yet
     Bytes<249> command_;           // the command that the reader runs at the next ENQ
-    bool waits_for_card_ = false;  // the reader runs command_ once it has a card
+    bool waits_for_card_ = false;  // the reader needs a card before it can finish command_
     Bytes<11> command_meanwhile_;  // a command received while the reader waits for a card
     Reply reply_;
     bool reply_sent_ = false;

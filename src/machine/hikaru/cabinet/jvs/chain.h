@@ -27,9 +27,9 @@ public:
     void receive(uint8_t byte) {
         if (received_ < packet_.size()) packet_[received_++] = byte;
     }
-    MieReply answer();  // to the packet that was received
+    MieReply answer();  // the answer to the received packet
     bool all_addressed() const;
-    void reset();  // the boards and the line
+    void reset();  // resets the boards and discards the received packet
 
     template <class Visitor>
     void visit_state(Visitor& v) {

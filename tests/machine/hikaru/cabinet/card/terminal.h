@@ -1,4 +1,4 @@
-// A card reader, and the game's side of its line.
+// A card reader for tests, with functions that send the game's commands.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -38,7 +38,8 @@ struct CardTerminal {
         bytes.back() = std::accumulate(bytes.begin() + 1, bytes.end(), uint8_t{0}, std::bit_xor<uint8_t>());
         return bytes;
     }
-    // The two result characters and the data of the answer. Puts its status byte into `status`.
+    // Fetches an answer and stores its status byte in `status`. Returns the two result characters and the
+    // data.
     std::string fetch() {
         const Bytes reply = send({enq});
         if (reply.size() < 8) return "no reply";
