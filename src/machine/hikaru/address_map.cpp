@@ -15,7 +15,8 @@ namespace {
 
 constexpr uint32_t onchip = 0x1F000000;  // the first address of each SH-4's on-chip devices
 
-// Sets of allowed access sizes (1, 2, 4 and 8 bytes). Each set is written as the sum of its sizes.
+// Each constant allows certain access sizes, and is the sum of these sizes in bytes. For example, `pairs`
+// allows accesses of 2 and 4 bytes.
 constexpr uint8_t any = 15, up_to_4 = 7, pairs = 6, four = 4;
 
 }  // namespace
@@ -123,15 +124,15 @@ struct Hikaru::Devices {
     }
 };
 
-// A memory or a device at an SH-4's addresses. Only accesses of the given sizes get an answer.
+// A memory or a device in an SH-4's address space. It only answers accesses of the sizes in `sizes`.
 struct Hikaru::Area {
     using Memory = Memories::Bytes Memories::*;
-    // If a device's function for reads or writes is null, such accesses get no answer.
+    // A null function means that the device does not answer such accesses.
     using Read = std::optional<uint64_t> (*)(Hikaru&, Side, uint32_t address, uint32_t size);
     using Write = bool (*)(Hikaru&, Side, uint32_t address, uint32_t size, uint64_t value);
 
-    // An SH-4 accesses Rom, Ram and SharedRam directly, since their pages are mapped into it. Each access to
-    // OverBus memory is a call to the board. Other chips may write programs into SharedRam.
+    // Rom, Ram and SharedRam are mapped, so that an SH-4 accesses them without calling the board. OverBus
+    // memory is not mapped. Other chips may write programs into SharedRam.
     enum class Pages : uint8_t { OverBus, Rom, Ram, SharedRam };
     // Yes if idle loops that poll the device can be skipped: reading it has no side effects, and its values
     // change only between two slices.
@@ -176,8 +177,8 @@ std::span<const Hikaru::Area> Hikaru::Area::all(Side side) {
         {0x0C000000, 0x0DFFFFFF, &M::master_ram, Ram},
         {0x00000000, 0x001FFFFF, &M::boot_rom, Rom},
         {0x00400000, 0x00400001, pairs, "UNK/M", D::read_gpu, D::write_gpu, waits},
-        {0x00800000, 0x0081FFFF, up_to_4, nullptr, D::read_mie, D::write_mie},         // ports
-        {0x00820000, 0x0083FFFF, up_to_4, nullptr, D::read_mie, D::write_mie, waits},  // memory
+        {0x00800000, 0x0081FFFF, up_to_4, nullptr, D::read_mie, D::write_mie},         // the MIE's ports
+        {0x00820000, 0x0083FFFF, up_to_4, nullptr, D::read_mie, D::write_mie, waits},  // the MIE's memory
         {0x00C00000, 0x00C0FFFF, &M::backup_ram, SharedRam},
         {0x01000000, 0x010001FF, pairs, nullptr, D::read_mie_request, D::write_mie_request, waits},
         {0x02000000, 0x03FFFFFF, any, nullptr, D::read_bank, D::write_bank},
@@ -213,7 +214,7 @@ const Hikaru::Area* Hikaru::Area::find(Side side, uint32_t address, uint32_t siz
     return nullptr;
 }
 
-// --- The pages that an SH-4 reaches without its bus
+// --- The memory that is mapped into the SH-4s
 
 void Hikaru::map_memories(Side side) {
     Sh4Core& core = cores_[side];
@@ -235,8 +236,8 @@ void Hikaru::map_memories(Side side) {
     }
 }
 
-// Idle loops that poll the ROM board or a sound board's memory can be skipped. Those that poll RAM cannot,
-// since RAM is also written without going through its bank.
+// Idle loops that poll the ROM board or a sound board's memory can be skipped. Idle loops that poll RAM must
+// run, since RAM can also change without a write to this bank.
 void Hikaru::mark_banked_area(uint32_t area) {
     const uint32_t bank = controllers_[Master].bank_of(area) & 0x7F, begin = area << 24, half = 1 << 23;
     const bool rom = bank >= 0x10 && bank <= 0x3F, sound = bank == 0x0C || bank == 0x0D;
@@ -302,7 +303,7 @@ void Hikaru::Bus::report_unhandled(bool write, uint32_t address, uint32_t size, 
         board_.report_core("unhandled R%u @%08X (told once)", size * 8, address);
 }
 
-// --- The SH-4's own transfers, which reach memory in the banked areas
+// --- Direct access to the banked areas, for the SH-4's DMA controller
 
 // Converts an SH-4's address into a bank address. Empty outside the banked areas.
 std::optional<uint32_t> Hikaru::Bus::bank_address(uint32_t address) const {
@@ -331,7 +332,7 @@ void Hikaru::Bus::written(uint32_t address, size_t bytes) {
     if (const auto bank = bank_address(address)) board_.invalidate_code(*bank, bytes);
 }
 
-// --- The SH-4s' port A: the main board's EEPROM, the interrupts' lines and the slave's NMI
+// --- The SH-4s' port A: the main board's EEPROM, the interrupt lines and the slave's NMI
 
 uint16_t Hikaru::Bus::port_read() {
     if (side_ == Slave) return board_.port_a_[Slave];

@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t mib = 1 << 20;
 
-// Reading this address returns the main sound board's type. It is the only address in which bit 31 matters.
+// Reading this address returns the type of the main sound board. At all other addresses, bit 31 is ignored.
 constexpr uint32_t sound_board_kind = 0x8C000000;
 
 constexpr uint32_t network_board_place = 64 << 10;
@@ -137,8 +137,8 @@ struct Hikaru::BankDevices {
     }
 };
 
-// A range of banks, and what answers in the first `answering` bytes of each bank. `read` and `write` take
-// precedence over `memory`.
+// A range of banks that belong to the same memory or device. It only answers in the first `answering` bytes
+// of each bank. `read` and `write` take precedence over `memory`.
 struct Hikaru::Bank {
     uint8_t first = 0, last = 0;
     uint32_t answering = bank_bytes;
@@ -219,7 +219,8 @@ uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
     const auto target = bank_memory(to).write;
     const bool plain_source = source.size() / 4 >= words;
     if (plain_source && target.size() / 4 >= words) {
-        // Copies word by word, even if a copied word overwrites one that is still to be copied.
+        // Copies one word at a time. If the source and the target overlap, memmove() would give a different
+        // result.
         for (uint32_t i = 0; i < words; ++i)
             store_le<uint32_t>(&target[size_t{4} * i], load_le<uint32_t>(&source[size_t{4} * i]));
         invalidate_code(to, size_t{4} * words);

@@ -43,8 +43,8 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
     if (seat_waits_) look_for_seat();
 }
 
-// Does nothing until the game has written its settings. Then writes the cabinet's seat into them and has the
-// board restarted.
+// Called after each frame until the game has written its settings. Then stores the cabinet's seat number in
+// the settings and restarts the board.
 void Hikaru::look_for_seat() {
     if (!has_whole_settings(memories_.backup_ram) || !netboard_set_seat()) return;
     seat_waits_ = false;
@@ -59,7 +59,7 @@ uint64_t Hikaru::line_cycles() const {
     return uint64_t{line_pixels} * options_.sh4_clock / pixel_clock + 1;
 }
 
-// A line does not last a whole number of cycles: line_rest_ carries the remainder over.
+// A line does not last a whole number of cycles. line_rest_ carries the remainder over to the next line.
 void Hikaru::schedule_line() {
     line_end_ += convert_cycles(line_pixels, pixel_clock, options_.sh4_clock, line_rest_);
 }
@@ -101,8 +101,8 @@ void Hikaru::run_slice(uint32_t cycles) {
     ++slices_;
 }
 
-// Sets the master's interrupt pins. This is called after each slice, and at once if a chip other than the MIE
-// changes its request. The MIE's own requests wait for the next call.
+// Sets the master's interrupt pins. Call this after each slice, and immediately when a chip changes its
+// interrupt request. Only the MIE's requests wait until the end of the slice.
 void Hikaru::update_irl() {
     const bool sound = sound_[0].interrupt() || sound_[1].interrupt();
     interrupts_ = static_cast<uint8_t>(gpu_.interrupt() | sound << 4);
@@ -116,13 +116,14 @@ bool Hikaru::can_set_port_d(uint8_t value) {
     return !(~value & (video_31khz | unknown_resets));
 }
 
-// True if the game has switched to the 24 kHz screen, which is not supported. Its settings must not be kept:
-// they would end every later start with the same fatal error.
+// True if the game has switched to the 24 kHz screen, which is not supported. The game's settings must then
+// not be saved. Otherwise, every later start would end with the same fatal error.
 bool Hikaru::should_revert_memories() const {
     return (~port_d_ & video_31khz) != 0;
 }
 
-// The MIE's port D: the video clock and the reset lines, which hold chips in reset while they are 0.
+// Handles a new value on the MIE's port D, which contains the video clock and the reset lines. A chip is held
+// in reset while its line is 0.
 void Hikaru::on_mie_port_d(uint8_t value) {
     const uint8_t held = ~value & port_d_, released = value & ~port_d_;
     port_d_ = value;

@@ -207,7 +207,7 @@ bool Hikaru::restore_memory(const KeptMemory& memory) {
     return memory.name == "clock" && restore_clock({memory.bytes.begin(), memory.bytes.end()});
 }
 
-// The file says how many seconds the board's clock is ahead of the host's.
+// `text` is the number of seconds by which the board's clock is ahead of this computer's clock.
 bool Hikaru::restore_clock(const std::string& text) {
     char* end = nullptr;
     const auto lead = static_cast<int32_t>(std::strtol(text.c_str(), &end, 10));

@@ -1,9 +1,9 @@
 // The texture chips as the board reads them. Their contents never change, so the host's drawing thread can
 // read them at the same time.
 //
-// A texel's address has 25 bits: from the lowest, 12 for its column, 10 for its row and 3 for its page.
-// Texels are mixed only with others of the same page. At the page's edges, the last column or row is mixed
-// with the first.
+// A texel's address has 25 bits: the column in bits 0 to 11, the row in bits 12 to 21, and the page in bits
+// 22 to 24. Neighbouring texels are only mixed within a page. At the edge of a page, the last column or row
+// is mixed with the first.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +28,7 @@ struct TextureRoms {
 
     ZeroedVector<uint8_t> texels;
     std::vector<uint8_t> transparent;  // a bit for each texel of the first page, lowest bit first
-    uint32_t last_texel;               // addresses wrap around after it
+    uint32_t last_texel;               // the highest address; after it, addresses wrap around
     uint32_t unmasked;                 // a texel with one of these bits in its address is never transparent
 
     uint32_t rows() const { return static_cast<uint32_t>(texels.size() / row_texels); }

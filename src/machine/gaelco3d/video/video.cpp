@@ -10,7 +10,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// Fewer polygons are not worth waking a thread for.
+// write_word() collects this many polygons before it wakes a thread to draw them.
 constexpr size_t polygons_at_once = 32;
 
 struct Unfinished {

@@ -1,7 +1,8 @@
-// The board's picture: the polygons that the TMS32031 sends, drawn as a field of 576 by 432 pixels.
+// Draws the polygons that the TMS32031 sends. The picture has 576 by 432 pixels. In each frame, the board
+// only draws one field: the even or the odd lines.
 //
-// The processors write polygons and colours while the board runs. The frame's picture is drawn by the board
-// itself, or by the graphics card if it is shown larger or wider.
+// The processors write polygons and colours while the board runs. If the player wants a larger or wider
+// picture, the graphics card draws it instead of this class.
 //
 //     video.begin_frame(inputs.picture);
 //     ... write_word(), end_list(), write_palette()
@@ -39,17 +40,17 @@ public:
 
     // --- A frame
     void begin_frame(const PictureInputs& picture);
-    // Columns added on each side of a picture of 640 columns.
+    // The number of columns to add on each side of a picture that is 640 columns wide.
     uint32_t wide_columns() const { return drawing_choice_.widen(); }
     void end_frame();
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last frame's picture
 
     // --- States: framebuffer, depths, the unfinished polygon and the field
-    // Call this before saving a state. While the graphics card draws the pictures, the framebuffer is out of
-    // date. This brings it up to date.
+    // Call this before saving a state. It brings the framebuffer up to date if the graphics card has drawn
+    // the latest pictures.
     void draw_for_card();
     [[nodiscard]] bool list_state(StateFile& state);
-    void state_loaded();  // call this after the palette has been written again
+    void state_loaded();  // call this after write_palette() has restored the palette
 
 private:
     void hand_over();  // gives complete polygons to the drawing threads
@@ -61,17 +62,17 @@ private:
     const std::vector<uint32_t> side_textures_;  // sorted
 
     std::vector<uint16_t> palette_ = std::vector<uint16_t>(palette_entries);
-    std::shared_ptr<const std::vector<uint16_t>> card_palette_;  // null: the palette has changed
+    std::shared_ptr<const std::vector<uint16_t>> card_palette_;  // null if the palette has changed
 
     PolygonReader reader_;
-    PolygonList polygons_;  // complete, and not yet handed over
-    uint32_t field_ = 0;    // the field being drawn; 0: the even lines
+    PolygonList polygons_;  // complete polygons that no thread draws yet
+    uint32_t field_ = 0;    // the field that is being drawn: 0 for the even lines, 1 for the odd lines
 
     HostDrawingChoice drawing_choice_;
-    // The newest lists that the graphics card has drawn, by field.
+    // For each field, the newest polygons that the graphics card has drawn.
     std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;
-    bool both_fields_ = true;  // as in PictureInputs
-    // True: the picture comes from mixer_, which shows the older field only where nothing has moved.
+    bool both_fields_ = true;  // see PictureInputs
+    // True if the picture comes from mixer_, which shows the older field only where nothing has moved.
     bool mixes_fields_ = false;
 
     FrameBuffer frame_;

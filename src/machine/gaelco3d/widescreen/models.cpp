@@ -11,7 +11,7 @@ namespace {
 
 struct PolygonFormat {
     size_t colour_words;
-    size_t texture;  // which of these words is the texture
+    size_t texture;  // the index of the texture among these words
 };
 constexpr PolygonFormat format_of(ModelLayout layout) {
     switch (layout) {
@@ -22,10 +22,10 @@ constexpr PolygonFormat format_of(ModelLayout layout) {
 }
 constexpr size_t most_corners = 8, packed_corners = 5;
 
-// Where the processor keeps the vertices of the model that it draws.
+// The address of the current model's vertices in the TMS32031's RAM, and the size of each vertex.
 constexpr uint32_t vertex_place = 0x809803, vertex_words = 6;
 
-// Reads words of the ROM, and 0 after its end.
+// Reads words from the ROM. After the end of the ROM, all words are 0.
 class Reader {
 public:
     Reader(std::span<const uint32_t> rom, size_t place) : rom_(rom), place_(place) {}
@@ -176,7 +176,8 @@ uint32_t Model::number_of(const Vertex& vertex) {
     return number;
 }
 
-// The new tile at each end of the strip is a copy of the outermost tile at the other end.
+// The strip is cyclic. So the new tile at its left end is a copy of the last tile, and the new tile at its
+// right end is a copy of the first tile.
 bool Model::add_tiles(float strip_width, float tile_width) {
     if (vertices.empty()) return false;
     const auto [least, greatest] = std::ranges::minmax(vertices, {}, &Vertex::x);

@@ -1,5 +1,5 @@
-// Models of the TMS32031's programs, as their data ROMs hold them. A landscape's model is a strip of equally
-// wide tiles. The strip is cyclic: the first tile also fits to the right of the last one.
+// Reads and writes the 3D models in the TMS32031's data ROM. A landscape is a strip of equally wide tiles.
+// The strip is cyclic: the first tile also fits to the right of the last tile.
 #pragma once
 
 #include <cstdint>
@@ -32,11 +32,11 @@ struct Model {
     std::vector<Vertex> vertices;
     std::vector<Polygon> polygons;
 
-    // Adds a tile at each end of a strip. If it finds no tile to copy, it changes nothing and returns false.
+    // Adds a tile at each end of a strip. Returns false and changes nothing if there is no tile to copy.
     bool add_tiles(float strip_width, float tile_width);
 
 private:
-    uint32_t number_of(const Vertex& vertex);  // the index of an equal vertex, or of a new one
+    uint32_t number_of(const Vertex& vertex);  // returns the vertex's index; adds the vertex if it is new
 };
 
 // Empty if the data is not a model, or if write_model() would write it differently.

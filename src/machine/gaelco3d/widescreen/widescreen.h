@@ -1,5 +1,5 @@
-// A wider picture for the games whose data is known: their landscapes are made longer, and the values in
-// their programs that depend on the picture's width are changed.
+// Gives known games a wider picture. To do this, it makes their landscapes longer, and changes the values in
+// their programs that depend on the picture's width.
 #pragma once
 
 #include <cstdint>
@@ -13,13 +13,14 @@ namespace ivra::gaelco3d {
 
 class Widescreen {
 public:
-    // Changes the images, which must outlive this object.
+    // widen() changes `roms`, which must outlive this object.
     explicit Widescreen(RomImages& roms, std::span<const WideGame> known = known_wide_games());
 
-    const std::vector<uint32_t>& side_textures() const { return found_.textures; }  // of the landscapes
+    // The landscapes' textures.
+    const std::vector<uint32_t>& side_textures() const { return found_.textures; }
 
-    // Call this before each frame. The picture is 640 pixels wide, and gets `columns` more on each side. With
-    // 0, the game's original data is restored.
+    // Call this before each frame. Adds `columns` on each side of the picture, which is otherwise 640 columns
+    // wide. Restores the game's original data if `columns` is 0.
     void widen(uint32_t columns, Tms32031& geometry);
     void state_loaded(Tms32031& geometry);  // the state may have been saved with another width
 
@@ -28,7 +29,7 @@ private:
 
     RomImages& roms_;
     const WidePatches found_;
-    std::vector<uint32_t> now_;  // the current value at each patch's place
+    std::vector<uint32_t> now_;  // the current value of each patch
 };
 
 }  // namespace ivra::gaelco3d

@@ -1,5 +1,5 @@
-// Finds the texel that a polygon shows at a point, and the texel's colour: in simple code, for reference
-// pictures.
+// Simple code for reference pictures. It finds the texel that a polygon shows at a point, and the texel's
+// colour.
 #pragma once
 
 #include <algorithm>
@@ -14,7 +14,7 @@
 
 namespace ivra::gaelco3d {
 
-struct PlainTexel {  // u and v in sixteenths
+struct PlainTexel {  // u and v are in sixteenths of a texel
     uint16_t u = 0, v = 0;
     uint8_t page = 0, bank = 0;
 };
@@ -31,7 +31,7 @@ inline PlainTexel middle_of(const PlainTexel& left, const PlainTexel& right) {
             left.page, left.bank};
 }
 
-// `x` and `y` count from the picture's middle, y upwards.
+// `x` and `y` are 0 in the middle of the picture. `y` increases upwards.
 inline PlainSample plain_sample(const TestPolygon& polygon, float x, float y) {
     const auto whole = [](float value) {
         return std::isnan(value) ? 0 : static_cast<int64_t>(std::clamp(value, -0x1p30F, 0x1p30F));

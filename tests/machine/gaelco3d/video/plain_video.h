@@ -1,4 +1,4 @@
-// A slow and simple reference for the board's picture, drawn pixel by pixel.
+// Draws the board's picture pixel by pixel, as a slow and simple reference for tests.
 #pragma once
 
 #include <cstdint>
@@ -33,7 +33,7 @@ public:
 private:
     static size_t at(int32_t column, int32_t line) { return static_cast<size_t>(line * columns + column); }
 
-    // Two pixels share a depth, and are hidden together.
+    // The two pixels share one depth value, so a nearer polygon hides both or neither.
     void draw_pair(const TestPolygon& polygon, int32_t column, int32_t line, const bool (&covers)[2]) {
         const auto sample = [&](int32_t x) {
             return plain_sample(polygon, static_cast<float>(x - 288), static_cast<float>(215 - line));

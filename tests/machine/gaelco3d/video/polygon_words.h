@@ -1,4 +1,4 @@
-// Polygons for tests, in plain numbers and in the words that the TMS32031 sends.
+// Polygons for tests. words() converts them into the words that the TMS32031 sends.
 #pragma once
 
 #include <cstdint>
@@ -34,7 +34,7 @@ struct TestPolygon {
         std::vector<uint32_t> words;
         for (const float term : {z, v.y, v.x, w.y, w.x, u.y, u.x, v.middle, w.middle, u.middle})
             words.push_back(ieee_to_tms(term));
-        words.push_back(bank | 0xABCD00);  // only the bank is read
+        words.push_back(bank | 0xABCD00);  // the board ignores the other bits
         words.push_back(texel);
         words.push_back(corner_word(corners[0]));
         for (size_t edge = 0; edge < corners.size(); ++edge) {

@@ -1,4 +1,4 @@
-// Texture chips with a picture that looks different everywhere, and the same picture in plain rows.
+// A test pattern for the texture chips. `texels` has the same pattern in plain rows.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,8 @@ struct TestTextures {
     static constexpr uint32_t columns = 4096, rows = 4096;
 
     std::vector<uint8_t> texels = std::vector<uint8_t>(size_t{columns} * rows);
-    std::vector<bool> hidden = std::vector<bool>(size_t{columns} * 1024);  // of the first page
+    // True for transparent texels. Only the first page has any.
+    std::vector<bool> hidden = std::vector<bool>(size_t{columns} * 1024);
 
     TestTextures() {
         for (uint32_t row = 0; row < rows; ++row) {
@@ -30,7 +31,7 @@ struct TestTextures {
 
     // Each of the four chips has every second texel of every second row.
     Game game() const {
-        constexpr uint32_t chips[2][2] = {{2, 0}, {3, 1}};  // by row and column
+        constexpr uint32_t chips[2][2] = {{2, 0}, {3, 1}};  // [row % 2][column % 2]
         std::vector<std::vector<uint8_t>> parts(4, std::vector<uint8_t>(texels.size() / 4));
         for (uint32_t row = 0; row < rows; ++row)
             for (uint32_t column = 0; column < columns; ++column)

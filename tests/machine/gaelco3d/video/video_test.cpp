@@ -63,7 +63,7 @@ TEST_F(Gaelco3dVideo, DrawsWhatThePlainPictureDrawsOnOneThreadAndOnTwo) {
         two_threads.write_palette(entry, colours.palette[entry]);
     std::mt19937 random(1);
     for (int frame = 0; frame < 4; ++frame) {
-        std::vector<TestPolygon> polygons(1);  // the first hides the previous frame
+        std::vector<TestPolygon> polygons(1);  // the first polygon hides the previous frame
         for (int i = 0; i < 150; ++i) polygons.push_back(random_polygon(random));
         run_frame(polygons);
         two_threads.begin_frame(as_the_board);
@@ -91,17 +91,17 @@ TEST_F(Gaelco3dVideo, GoesOnAfterWordsThatAreNoPolygons) {
     field ^= 1;
 
     const std::vector<uint32_t> words = TestPolygon{.texel = 0x500000}.words();
-    for (size_t i = 0; i + 1 < words.size(); ++i) video.write_word(words[i]);  // cut short
+    for (size_t i = 0; i + 1 < words.size(); ++i) video.write_word(words[i]);  // without the last word
     video.end_list();
-    for (int i = 0; i < 77; ++i) video.write_word(0);  // as long as a polygon can be, and without an end
+    for (int i = 0; i < 77; ++i) video.write_word(0);  // a polygon of maximum length, without an end
     const std::vector<TestPolygon> hiding_all = {{.texel = 0x500000}};
     run_frame(hiding_all);
     run_frame(hiding_all);
     EXPECT_EQ(difference(), "");
 }
 
-// Where something has moved, each line of the older field is replaced by the mean of the newer lines above
-// and below it.
+// Where something has moved, the older field is out of date. Each of its lines is replaced by the average of
+// the newer lines above and below.
 TEST_F(Gaelco3dVideo, MixesTheFieldsWhereSomethingMoves) {
     const TestPolygon ground = {.texel = 0x500000};
     const TestPolygon square = {.bank = 3, .corners = {{0, 0}, {50, 0}, {50, -50}, {0, -50}}};

@@ -14,7 +14,7 @@ namespace {
 constexpr uint32_t models = 0x100, landscape = 0x40, free_place = 0x1000, free_word = 0xABCD;
 constexpr uint32_t ram = 0x809800, constant = 0xFF3851EB;
 
-// A strip of four tiles, 100 wide each, from -200 to 200. They are 10 high and have a texture each.
+// The vertices of a strip of four tiles, from -200 to 200. Each tile is 100 wide and 10 high.
 Model strip() {
     Model model{.flags = 0x70000, .vertices = {}, .polygons = {}};
     for (int x = -200; x <= 200; x += 100) {
@@ -84,8 +84,8 @@ TEST(Gaelco3dWidescreen, LandscapesGoOnAtBothEnds) {
         const auto x_of = [&](const Model::Polygon& polygon, size_t corner) {
             return longer->vertices[polygon.corners[corner]].x;
         };
-        // A copy of the last tile stands to the left of the first one, and a copy of the first to the right
-        // of the last.
+        // The new tile on the left is a copy of the last tile, and the new tile on the right is a copy of the
+        // first tile.
         EXPECT_EQ(x_of(longer->polygons[4], 0), -300);
         EXPECT_EQ(x_of(longer->polygons[4], 2), -200);
         EXPECT_EQ(longer->polygons[4].colours, longer->polygons[3].colours);
