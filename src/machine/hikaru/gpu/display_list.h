@@ -90,8 +90,7 @@ struct TexelArea {
 // Where a texture lies in texture memory, and how it is read.
 struct Texhead {
     static constexpr uint32_t i4 = 2;  // the format with 2 by 2 texels in a word
-    // Texture memory is divided into slots of 16 by 16 texels. Their columns and rows are numbered from these
-    // values.
+    // Texture memory consists of slots of 16 by 16 texels. These are the numbers of the top left slot.
     static constexpr uint32_t first_column = 0x80, first_row = 0xC0;
 
     uint32_t word_0C1 = 0;  // filter and level bias
@@ -138,8 +137,7 @@ struct Light {
 
 struct LightSet {
     std::array<Light, 4> lights{};
-    // Bit 0 is set if `lights` is filled in. Despite the name of the mask, bits 1 to 4 mark lights that are
-    // off.
+    // Bit 0 is set if `lights` is filled in. Despite the mask's name, bits 1 to 4 mark lights that are off.
     uint32_t valid_mask = 0;
 
     uint32_t lights_off() const { return valid_mask >> 1 & 0xF; }

@@ -1,4 +1,4 @@
-// Writes the Hikaru's command lists, and runs them without a board.
+// Writes command lists for the Hikaru's graphics chips, and runs the lists without a board.
 //
 //     GpuMachine machine;
 //     CommandList list;
@@ -6,8 +6,8 @@
 //     list.vertex({-1, -1, -5}).vertex({1, -1, -5}).vertex({0, 1, -5}, Triangle::Strip);
 //     std::shared_ptr<const Scene> scene = machine.show(list);
 //
-// show() ends the list. The functions take plain values; word() writes any other command. State that a
-// list does not set keeps its value from earlier lists, or is 0.
+// show() also ends the list. Use word() for commands that have no function of their own. State that a list
+// does not set keeps its value from earlier lists, or is 0.
 #pragma once
 
 #include <algorithm>
@@ -66,7 +66,8 @@ public:
     CommandList& depth(float first, float second, uint32_t group) {
         return word({0x421, real(first), real(second), group << 29});
     }
-    // `mask` is the fog's colour, `p` how fast the fog thickens, and `q` where it begins.
+    // `mask` is the colour of the fog. `p` sets how quickly the fog becomes denser, and `q` sets where the
+    // fog begins.
     CommandList& depth_queue(uint32_t type, bool behind, uint32_t mask, float p, float q) {
         return word({0x621 | type << 18 | uint32_t{behind} << 17, mask, real(p), real(q)});
     }
@@ -86,7 +87,7 @@ public:
     CommandList& modelview(const Matrix& matrix = unmoved) { return rows(0x161, matrix); }
     CommandList& second_modelview(const Matrix& matrix) { return rows(0x161 | 1 << 18, matrix); }
 
-    // --- What all polygons of a mesh have in common
+    // --- Polygons, materials and textures
     CommandList& polygons(PolygonType type, uint8_t alpha = 0xFF) {
         return word({0x103 | static_cast<uint32_t>(type) << 9 | uint32_t{alpha} << 24});
     }
@@ -148,7 +149,7 @@ public:
     static constexpr uint32_t moved = 0xFF000000 | 3 << 13;  // also sets full alpha
     static constexpr uint32_t both_faces = 1 << 23;
 
-    // --- How the picture is combined with earlier ones, and with the layers
+    // --- How the picture is combined with earlier pictures and with the layers
     CommandList& blend_pictures(uint32_t factor, bool on = true) {
         return word({0x181 | (factor & 0xFF) << 16 | uint32_t{on} << 24});
     }
@@ -188,7 +189,7 @@ inline Texhead texhead_of(const TextureSlot& slot) {
     return {words[0], words[1], words[2], 7};
 }
 
-// The graphics chips with memories of their own.
+// The graphics chips and their memories.
 struct GpuMachine {
     static constexpr uint32_t list_address = 0x48000000, stack_address = 0x48300000;
 

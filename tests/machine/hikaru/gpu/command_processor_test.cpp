@@ -27,9 +27,9 @@ constexpr uint32_t pattern(uint32_t value) {
 }
 
 TEST(Commands, JumpsAskForConditions) {
-    // The list tests whether a sphere is visible. With `in_view`, the sphere is in front of the eye,
-    // otherwise behind it. With `compared`, the list then compares the sphere's size, which is 100, with the
-    // limits 50 and 200.
+    // The list tests whether a sphere is visible. If `in_view` is true, the sphere is in front of the eye.
+    // Otherwise, it is behind the eye. If `compared` is true, the list then compares the sphere's size, which
+    // is 100, with the limits 50 and 200.
     constexpr uint32_t seen = 0x561, threshold = 0x055, compare = 0x4095;
     const auto jumps = [&](uint32_t condition, uint32_t number, bool in_view, bool compared) {
         CommandList list;
@@ -45,12 +45,12 @@ TEST(Commands, JumpsAskForConditions) {
         uint32_t condition, number;
         bool in_view, compared, jumps;
     };
-    // The comparison selects a limit. Here, it selects 200, since the size is below 200. Condition 1 jumps if
-    // `number` is not the selected limit, and condition 13 jumps if it is.
+    // The comparison sets the value BID to 200, because the sphere's size is below 200. Condition 1 jumps if
+    // `number` differs from BID. Condition 13 jumps if they are equal.
     for (const Case& c : {
              Case{0, 0, false, false, true},       //
-             Case{1, 0xFFFF, true, false, false},  // without a comparison, 0xFFFF is selected
-             Case{1, 200, true, true, false},      // 200 is selected, so there is no jump
+             Case{1, 0xFFFF, true, false, false},  // without a comparison, BID is 0xFFFF
+             Case{1, 200, true, true, false},      // BID is 200, so there is no jump
              Case{1, 50, true, true, true},        //
              Case{5, 100, true, false, true},      // jumps if the size is at least 100
              Case{5, 101, true, false, false},     //
@@ -59,7 +59,7 @@ TEST(Commands, JumpsAskForConditions) {
              Case{7, 0, true, false, true},        // jumps if the sphere is seen
              Case{9, 101, true, false, true},      // jumps if the size is less than 101
              Case{9, 100, true, false, false},     //
-             Case{13, 200, true, true, true},      // jumps if 200 is selected
+             Case{13, 200, true, true, true},      // jumps if BID is 200
              Case{13, 50, true, true, false},      //
              Case{13, 100, true, false, true},     // without a comparison, jumps if the size is at least 100
          })
@@ -67,8 +67,8 @@ TEST(Commands, JumpsAskForConditions) {
             << c.condition << " " << c.number << " " << c.in_view << " " << c.compared;
 }
 
-// The picture is 100 columns wider on each side. A sphere in these columns is visible only if the viewport
-// covers the whole width of the original picture.
+// Here, a wide screen adds 100 columns on each side of the picture. A viewport includes these columns only if
+// it covers the picture's whole width.
 TEST(Commands, TheWholeWidthIsWidened) {
     GpuMachine machine;
     machine.gpu.begin_frame(100);
@@ -85,8 +85,8 @@ TEST(Commands, TheWholeWidthIsWidened) {
     EXPECT_FALSE(seen(639, -419));
 }
 
-// Seven nested calls, each with another pattern. The returns can only restore the newest six patterns. After
-// each return, a vertex opens a mesh with the current pattern.
+// Makes seven nested calls, each with another pattern. The returns restore only the newest six patterns.
+// After each return, the list draws a mesh with the restored pattern.
 TEST(Commands, CallsKeepSixPatterns) {
     constexpr uint32_t calls = 7, vertex = 0x1AC, words_between_calls = 8;
     CommandList list;

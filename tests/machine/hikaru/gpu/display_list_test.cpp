@@ -102,8 +102,8 @@ TEST(DisplayList, MeshesNameTheirStateOnce) {
     EXPECT_EQ(shown.viewports.size(), 1u);
     EXPECT_EQ(shown.texheads.size(), 1u);
     EXPECT_EQ(shown.lightsets.size(), 1u);
-    EXPECT_EQ(shown.modelviews.size(), 2u);  // the modelview and the second modelview, which all meshes share
-    // The strip went on in the third mesh, and its vertices took that mesh's colour.
+    EXPECT_EQ(shown.modelviews.size(), 2u);  // all meshes share the same two modelviews
+    // The third mesh continues the strip. Its colour also applies to the strip's older vertices.
     EXPECT_EQ(shown.vertices[shown.indices[meshes[2].first_index]].diffuse,
               (std::array<uint8_t, 3>{7, 8, 9}));
 }
@@ -203,7 +203,8 @@ TEST(DisplayList, LightsComeInSetsOfFour) {
     EXPECT_EQ(scene->list->light_tables.at(0)[1][15], 0x5678);
 }
 
-// The modelview is the product of the first and the second matrix, until a row of the first one is set again.
+// After the second matrix is set, the modelview is the product of the two matrices. After the first matrix is
+// set again, the modelview is the first matrix alone.
 TEST(DisplayList, ModelviewsMayBeProducts) {
     GpuMachine machine;
     constexpr CommandList::Matrix turned = {{{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {10, 0, 0}}};

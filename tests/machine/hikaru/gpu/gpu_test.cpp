@@ -1,4 +1,4 @@
-// What an SH-4 sees of the graphics chips: registers, interrupts, and what they copy by themselves.
+// Tests the graphics chips as the SH-4s see them: registers, interrupts and copies.
 #include "machine/hikaru/gpu/gpu.h"
 
 #include <gtest/gtest.h>
@@ -26,7 +26,7 @@ TEST(Gpu, RegistersAnswerWhereTheyStand) {
     struct Case {
         uint32_t address;
         bool writable;
-        Answer read;  // after a 1 was written
+        Answer read;  // the value after writing 1; empty if nothing answers
     };
     GpuMachine machine;
     for (const Case& one : {
@@ -134,8 +134,8 @@ TEST(Gpu, TexelsLieInSquaresOrInLines) {
 }
 
 struct Transfers : GpuMachine {
-    // Copies a texture to its slot from the slave's memory. There, the texture's levels follow each other,
-    // and each texel's value is its number.
+    // Copies a texture with its mipmaps from the slave's memory to a slot. In the slave's memory, the first
+    // texel has the value 0, the next texel has the value 1, and so on.
     void transfer(uint32_t bytes, uint32_t exponents, uint32_t slot) {
         const std::array<uint32_t, 4> entry = {0x40000000, bytes, exponents << 16 | slot, 0};
         std::memcpy(&command[0x1000], entry.data(), sizeof entry);

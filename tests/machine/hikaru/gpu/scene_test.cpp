@@ -1,4 +1,4 @@
-// What the graphics chips hand over after each frame, to be drawn.
+// Tests the scenes that the graphics chips pass to the renderer.
 #include "machine/hikaru/gpu/scene.h"
 
 #include <gtest/gtest.h>
@@ -42,8 +42,7 @@ TEST(Scene, APictureIsShownWhenItsListHasEnded) {
     EXPECT_EQ(marks(*machine.end_frame()), (Marks{1, 1}));
     EXPECT_EQ(machine.gpu.scene()->clear_colour[0], 1);
 
-    // The next list has set another clear colour, but has not ended: there is no new picture, and the old
-    // colour stays.
+    // The next list has set another clear colour, but has not ended. The old picture and its colour stay.
     machine.start(marked_list(2, 100));
     machine.gpu.run_commands(104);
     EXPECT_EQ(marks(*machine.end_frame()), Marks());
@@ -59,7 +58,7 @@ TEST(Scene, ListsOfAFrameMakeOnePicture) {
     EXPECT_EQ(marks(*machine.end_frame()), Marks());
     machine.run();
 
-    // The next frame's lists make the next picture. Until that one is finished, the previous one is shown.
+    // The next frame's lists make the next picture. Until it is finished, the previous picture is shown.
     machine.start(marked_list(3, 100));
     machine.gpu.run_commands(50);
     EXPECT_EQ(marks(*machine.end_frame()), (Marks{1, 1, 2, 2}));

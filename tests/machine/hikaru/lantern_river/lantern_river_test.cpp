@@ -51,7 +51,7 @@ struct Player {
     std::shared_ptr<const DisplayList> list;
     int loudest = 0;
     int roughest = 0;  // the largest change of slope between three successive samples of a channel
-    int64_t sum = 0;   // of all samples
+    int64_t sum = 0;   // the sum of all samples
     size_t heard = 0;
     bool lamp = false;
 };
@@ -79,7 +79,8 @@ TEST(LanternRiver, EveryChipAnswersItsTestPage) {
         player.inputs.cabinet.system = CabinetInputs::system_test;
         player.run(10);
         player.inputs.cabinet.system = 0;
-        // How many chips were tested, and then a bit for each that failed.
+        // The offset of the test page's report. It has the number of tested chips, and then a bit for each
+        // chip that failed.
         constexpr uint32_t report = 0x2000;
         for (unsigned i = 0; i < 60 && player.backup_ram()[report] == 0; ++i) player.run(5);
         EXPECT_EQ(load_le<uint32_t>(&player.backup_ram()[report]), 15u) << io_board;
@@ -123,7 +124,7 @@ TEST(LanternRiver, DrawsOneListAPicture) {
     EXPECT_LT(most, player.list->indices.size() * 3 / 2);
 }
 
-// Nobody steers, but the gates on the way are enough for a record.
+// Even if nobody steers, the boat passes enough gates for a record.
 TEST(LanternRiver, KeepsARecordWhileThePowerIsOff) {
     Player player;
     player.run(60);
