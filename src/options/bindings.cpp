@@ -181,7 +181,7 @@ bool is_trigger(const Binding& binding) {
            binding.number >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER;
 }
 
-// SDL's names for these keys are "," and "Keypad ,", which would end an item of a list.
+// SDL's names for these keys contain a comma, which separates the bindings in a list.
 constexpr std::pair<SDL_Keycode, const char*> own_key_names[] = {{SDLK_COMMA, "Comma"},
                                                                  {SDLK_KP_COMMA, "Keypad Comma"}};
 

@@ -42,8 +42,7 @@ using BindingList = std::vector<Binding>;
 std::optional<Binding> parse_binding(std::string_view text);
 std::string binding_text(const Binding& binding);
 
-// True if a binding can be used for a switch, for an analog control, or in the menu. Triggers and the parts
-// of a wheel work for switches and for analog controls.
+// Triggers and the parts of a wheel work as switches and as analog controls.
 bool works_as_switch(const Binding& binding);
 bool works_as_analog(const Binding& binding);
 bool works_in_menu(const Binding& binding);
@@ -69,7 +68,7 @@ std::optional<std::string> changed_bindings_text(const BindingList& list, const 
 
 // The name of a key, given its keycode from an SDL event. key_from_name() does the reverse.
 std::string key_name(uint32_t key);
-uint32_t key_at(int place);                     // `place`: an SDL scancode
+uint32_t key_at(int place);                     // the keycode for an SDL scancode
 uint32_t key_from_name(std::string_view name);  // 0 if no key has the name
 
 std::string pad_button_name(uint8_t button);

@@ -66,8 +66,8 @@ GameControl cabinet_switch(ControlRole role) {
     return control;
 }
 
-// The key of the setting that holds one of the control's lists. Empty if the control has no such list. Also
-// empty for a pedal's keyboard keys, because the pedal has a single setting for all its bindings.
+// Returns the name of the setting that contains one of the control's lists. Empty if the control has no such
+// list. A pedal has a single setting for both of its lists, so the name for its second list is empty.
 std::string list_key(const GameControl& control, size_t list) {
     if (list >= PositionList) return control.id + "_" + key_part(control.positions[list - PositionList].name);
     constexpr ControlPart parts[] = {ControlPart::Whole, ControlPart::LowEnd, ControlPart::HighEnd};
@@ -149,7 +149,7 @@ LoadedControls read_controls(const std::vector<GameControl>& game_controls, cons
 
 constexpr std::array<std::string_view, 4> binding_devices = {"key:", "pad:", "mouse:", "joy:"};
 
-// What is wrong with a line of the section "controls.GAME".
+// Explains what is wrong with a line of the section "controls.GAME".
 std::string fault_of_line(BindingTable& table, const Game& game, const std::string& key,
                           const std::string& value) {
     if (!find_list(table, key).first) {
@@ -171,8 +171,8 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// Collects the control's keyboard keys. `players_of` maps each key to the settings that contain it. `chosen`
-// has the keys that the player or the games list has bound, as opposed to standard defaults.
+// Notes in `players_of` which settings use each of the control's keyboard keys. Also notes in `chosen` the
+// keys that the player or the games list has bound. All other keys are standard defaults.
 void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& players_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {
@@ -250,8 +250,8 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
             std::string key = list_key(control, list);
-            // If a shifter has a position called "Up", that position shares a setting with shifting up. The
-            // setting is already in `lines`.
+            // The setting for a shifter's position can have the same name as the setting for shifting up or
+            // down, for example if the position is called "Up". That setting is already in `lines`.
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;

@@ -1,5 +1,5 @@
-// The controls of a game's cabinet and their bindings, which come from the player's section "controls.GAME"
-// or else from the defaults.
+// The controls of a game's cabinet and their bindings. The player can change the bindings in the section
+// "controls.GAME" of the settings.
 #pragma once
 
 #include <cstddef>
@@ -35,7 +35,7 @@ struct BoundControl {
 using BindingTable = std::vector<BoundControl>;
 
 // Returns the game's controls, followed by the service switches of both players. If `game_controls` is empty,
-// uses standard controls for two players instead. Controls that the player has inverted come back inverted.
+// uses standard controls for two players instead. If the player has inverted a control, swaps its two ends.
 std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& game_controls,
                                               const Settings& settings, std::string_view game);
 
@@ -43,9 +43,9 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// Logs mistakes in the player's bindings and in the defaults of the games list. Also logs each key that plays
-// several controls, unless all its bindings are standard defaults. Variants of a game share their settings,
-// so a line is valid if any game in `sharing` can use it.
+// Logs mistakes in the player's bindings and in the defaults of the games list. Also logs each keyboard key
+// that plays several controls, unless only standard defaults use the key. Variants of a game share their
+// settings, so a line in the settings is valid if any game in `sharing` can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
 // The default lines of the section "controls.GAME".

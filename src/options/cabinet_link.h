@@ -7,7 +7,8 @@
 namespace ivra {
 
 // Returns the link that the player has chosen in the settings, or no link if the game cannot link cabinets.
-// The environment variable IVRA_NETBD overrides both.
+// If the environment variable IVRA_NETBD is set, the link from the environment replaces the settings for
+// every game.
 NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game);
 
 }  // namespace ivra

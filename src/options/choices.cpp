@@ -38,7 +38,7 @@ void Choices::try_out(const SettingChange& change) {
 void Choices::save() {
     if (is_saved()) return;
     failed_ = !settings_.write(file_);
-    read();  // also what other programs wrote into the file
+    read();  // also reads changes that other programs made to the file
 }
 
 void Choices::forget_states() {

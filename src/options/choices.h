@@ -1,6 +1,6 @@
-// The player's choices while Ivra runs. The menu, its bar and the hotkeys change settings only here. After a
-// change, everything that runs reads the same options as after a restart, so a running Ivra never differs
-// from a restarted one:
+// The player's settings while Ivra is running. The menu, the menu bar and the hotkeys change them through
+// this class. Code that uses the settings checks version() in every frame, and reads the new options after a
+// change:
 //
 //     choices.change({{"display", "scale", "3"}});
 //     ...
@@ -27,7 +27,7 @@ public:
     // If `file` is empty, changes are lost when the program ends.
     Choices(Settings& settings, std::string file, RunOptions command_line);
 
-    // --- What the next start of a game will use. Options of a single game are read from settings().
+    // --- The current options for all games. For the options of a particular game, use settings().
     const Settings& settings() const { return settings_; }
     const RunOptions& run() const { return run_; }
     const LibrarySettings& library() const { return library_; }
@@ -35,7 +35,8 @@ public:
     const NetLinkSettings& link() const { return link_; }
     const OutputSettings& outputs() const { return outputs_; }
 
-    // Call this after the first run. The command line can load and save states, but only in that run.
+    // Call this after the first run. The command line's options for loading and saving states only apply to
+    // that run.
     void forget_states();
 
     // Goes up with every change.

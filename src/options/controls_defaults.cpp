@@ -15,7 +15,7 @@ using Kind = Binding::Kind;
 using Part = Binding::Part;
 
 // The default bindings of all controls with this role. They are written as in the settings, but without the
-// device, such as "key:". Each array has a key for player 1 and a key for player 2.
+// device at the beginning, such as "key:". Each array has a key for player 1 and a key for player 2.
 struct RoleDefaults {
     ControlRole role;
     std::array<std::string_view, 2> keys = {};
@@ -119,8 +119,8 @@ private:
         if (const auto& binding = texts_.parse(device + std::string(input))) list.push_back(*binding);
     }
 
-    // For each kind of device, uses the defaults from the games list. If it has none, uses the standard
-    // defaults.
+    // Uses the defaults from the games list. For a kind of device that has no defaults there, uses the
+    // standard defaults.
     BindingList role_bindings(const GameControl& control, ControlRole role) const {
         struct Source {
             Kind kind;
