@@ -82,8 +82,8 @@ std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
     return key;
 }
 
-// The hotkey button, pressed alone. A hotkey's setting always calls this button "guide", whichever button the
-// player has chosen.
+// How the settings write the hotkey button. They always call it "guide", even if the player has chosen a
+// different button.
 constexpr std::string_view pad_alone = "pad:guide";
 
 std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {
@@ -93,7 +93,7 @@ std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {
     return button == Hotkeys::guide_button ? std::nullopt : button;
 }
 
-// The hotkey button that the text names. Empty if it is not one of Hotkeys::held_buttons.
+// Parses the player's choice of hotkey button. Empty if the button can't be the hotkey button.
 std::optional<uint8_t> parse_held_button(std::string_view text) {
     const auto button = pad_button_from_name(trim_blanks(text));
     return button && std::ranges::count(Hotkeys::held_buttons, *button) ? button : std::nullopt;

@@ -30,7 +30,7 @@ enum class Hotkey : uint8_t {
     Quit
 };
 inline constexpr size_t hotkey_count = static_cast<size_t>(Hotkey::Quit) + 1;
-bool is_cabinet_button(Hotkey hotkey);  // true if the hotkey goes to the emulated machine
+bool is_cabinet_button(Hotkey hotkey);  // true for the test and service buttons
 
 // A key and the modifiers to hold with it, as bits of SDL_Keymod. Left and right modifiers are the same.
 struct HotkeyKey {
@@ -50,8 +50,8 @@ struct HotkeySlot {
 // A hotkey and its defaults.
 struct HotkeyInfo {
     Hotkey hotkey;
-    const char* key;    // in the section "hotkeys"
-    const char* label;  // in the menu
+    const char* key;    // the name of the setting
+    const char* label;  // the name in the menu
     HotkeyKey first_key;
     HotkeyKey second_key;
     std::optional<uint8_t> pad;
@@ -79,8 +79,8 @@ public:
     // the hotkey with the most modifiers.
     std::optional<Hotkey> match(HotkeyKey pressed) const;
 
-    // Sets one of a hotkey's keys; keycode 0 removes it. If another hotkey had the key, that hotkey loses it
-    // and is returned.
+    // Sets a hotkey's first or second key, or removes it if the keycode is 0. Each key belongs to only one
+    // hotkey. If another hotkey had the key, that hotkey loses it and is returned.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
     // Like assign(), for the slot's pad button.
     std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);
@@ -88,12 +88,14 @@ public:
     // taken the menu's button. Uses `wished` if it is free, and otherwise the first free button.
     void replace_menu_pad(std::optional<uint8_t> wished = {});
 
-    // Removes every key and pad button that the game itself uses, and logs it. Keys with a modifier are never
-    // removed. A pad button is only removed if the game uses it together with the hotkey button.
+    // Removes keys and pad buttons that clash with the game's controls, and logs them. A key with a modifier,
+    // such as Ctrl+R, never clashes. A pad button only clashes if the game uses it together with the hotkey
+    // button.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Makes `new_pad_button` the hotkey button, and updates all hotkeys that have their default pad button. A
-    // pad button that the player has chosen stays, unless it is now needed elsewhere.
+    // Makes `new_pad_button` the hotkey button, and updates the default pad buttons of all hotkeys. A pad
+    // button that the player has chosen is kept, unless it is `new_pad_button` or the new default of another
+    // hotkey.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:

@@ -10,7 +10,7 @@ namespace ivra {
 
 namespace {
 
-// If `folder` is empty, sets it to the folder called `name` beside the program, if that exists.
+// Sets an empty `folder` to the folder called `name` next to the program, if there is one.
 void find_folder(std::string& folder, std::string_view name) {
     const std::string beside = path_join(app_dir(), name);
     std::error_code error;

@@ -1,4 +1,4 @@
-// Every setting that Ivra knows: its default, what it accepts, and the records that it is read into.
+// Reads Ivra's settings, checks them, and lists their defaults.
 #pragma once
 
 #include <array>
@@ -19,15 +19,15 @@
 
 namespace ivra {
 
-// All settings to show in the player's file, in the order of the file. Some defaults depend on the hotkey
-// button, which is a pad button.
+// The settings that Ivra writes into the player's file, with their defaults, in the file's order. The default
+// hotkeys depend on `hotkey_button`, which is a pad button.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
-// Logs each invalid line in the sections for all games, with the values that would be valid. Call this when
-// Ivra starts.
+// Checks all sections that are not for a single game. Logs each invalid line, and what the setting accepts.
+// Call this when Ivra starts.
 void report_settings(const Settings& settings);
-// Does the same for the sections of a single game. Call this when the game starts. Variants of a game share
-// their sections, so a line is valid if any variant can use it.
+// Like report_settings(), but checks the sections of a single game. Call this when the game starts. Variants
+// of a game share their sections, so a line is valid if any variant can use it.
 void report_game_settings(const Settings& settings, const Game& game, const GameList& games);
 
 // The text of OPTIONS.md.
@@ -36,18 +36,18 @@ std::string options_document();
 // The functions below read settings and never print anything. If a setting has several lines, the last valid
 // value counts.
 
-// Adds the settings to the options from the command line. The command line takes precedence.
+// Combines the settings with the options from the command line, which take precedence.
 RunOptions with_settings(const RunOptions& command_line, const Settings& settings);
 
 struct GameSound {
     std::optional<SoundMode> mode = SoundMode::Main;  // empty: no sound
-    double level_db = 0;                              // of the optional sound board or the woofer
-    double woofer_cutoff = 0;                         // Hz; 0: none
-    int32_t start_volume = 75;                        // percent, if the board has a volume dial
+    double level_db = 0;                              // volume of the optional sound board or the woofer
+    double woofer_cutoff = 0;                         // the woofer's highest frequency in Hz; 0: no limit
+    int32_t start_volume = 75;                        // percent; only used if the board has a volume dial
     bool operator==(const GameSound&) const = default;
 };
-// If the chosen cabinet lacks the game's woofer or shaker, only the main board is heard, whatever the
-// settings say. The command line overrides both.
+// Reads the settings for a game's sound. If the chosen cabinet can't play the game's optional sound board,
+// the mode is SoundMode::Main, whatever the settings say. Only the command line can override this.
 GameSound game_sound_settings(const RunOptions& options, const Game& game, const Settings& settings);
 
 enum class LibrarySize : uint8_t { Auto, Large, Huge };
@@ -93,41 +93,43 @@ enum class DeviceKind : uint8_t { Keyboard, Pad, Joystick };
 // The white frame that a Sinden light gun looks for.
 struct SindenBorder {
     bool enabled = false;
-    bool window_style = false;  // around the window, not the game's picture
+    bool window_style = false;  // true: around the window; false: around the game's picture
     int32_t size = 2;           // pixels
     bool operator==(const SindenBorder&) const = default;
 };
 
-// The devices that one player has chosen. An empty member means whatever is plugged in.
+// The devices that one player has chosen. `pad` and `joystick` are GUIDs as text. An empty member means
+// whatever is plugged in.
 struct ChosenDevices {
     std::optional<DeviceKind> kind;
-    std::string pad;  // its GUID text, as in `joystick`
+    std::string pad;
     std::string pad_path;
     std::string joystick;
     std::string joystick_path;
-    std::string gun;  // the light gun's name in the settings; empty: none
+    std::string gun;  // the light gun's id, such as "vidpid:1209:0001"; empty: no gun
     bool operator==(const ChosenDevices&) const = default;
 };
 
 // The settings in a game's section [players.GAME].
 struct PlayerSettings {
     std::array<ChosenDevices, 2> devices;
-    std::optional<bool> hide_cursor;     // empty: hidden if the mouse plays the game
+    std::optional<bool> hide_cursor;     // empty: hidden only if the game is played with the mouse
     std::optional<bool> light_gun_mode;  // the old name of `hide_cursor`; used if `hide_cursor` is empty
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
-    // How far the player turns a 900° wheel from lock to lock, in degrees. 0: all the way.
+    // How far the player has to turn a 900° wheel from lock to lock, in degrees. With 270, for example, the
+    // cabinet's wheel is fully turned after 135° to one side. 0: the wheel's whole range.
     int32_t wheel_rotation = 0;
     bool keep_calibration = false;
     SindenBorder sinden_border;
     std::optional<std::string> cabinet;
     bool operator==(const PlayerSettings&) const = default;
 
-    double turning() const;  // how many times farther the cabinet's wheel turns than the player's
+    double turning() const;  // the factor for the position of the player's wheel
 };
 PlayerSettings player_settings(const Settings& settings, std::string_view game);
-SindenBorder light_gun_border(const Settings& settings, const Game& game);  // off without a light gun
+SindenBorder light_gun_border(const Settings& settings, const Game& game);  // off if the game has no gun
 
 // How far the sticks and triggers of a pad move before they count, in percent.
 struct PadTuning {

@@ -1,4 +1,4 @@
-// The options of a run: what the command line and the settings chose together.
+// The options for one run of Ivra, from the command line and the settings.
 #pragma once
 
 #include <cstdint>
@@ -14,15 +14,15 @@ enum class Bezel : uint8_t { Off, Blur, Image };
 enum class UpscaleMode : uint8_t { Raw, Snap, Native, Count };
 enum class Aspect : uint8_t { Standard, Wide, Screen, Count };  // 4:3, 16:9, the display's own
 
-// The sound to play: the main board's, the optional board's, both mixed into two channels, or both in four.
+// Which sound boards the player hears. `Mix` plays both boards on two channels, and `Quad` on four.
 enum class SoundMode : uint8_t { Main, Optional, Mix, Quad };
 
 struct DisplayOptions {
     int32_t scale = 1;  // the resolution of the 3D, as a multiple of 640 by 480
     int32_t anisotropy = 1;
     int32_t window_scale = 0;    // the window's size, as a multiple of 640 by 480; 0: the desktop's scale
-    uint32_t window_width = 0;   // pixels; 0: from window_scale
-    uint32_t window_height = 0;  // pixels; 0: from window_scale
+    uint32_t window_width = 0;   // pixels; 0: `window_scale` decides
+    uint32_t window_height = 0;  // pixels; 0: `window_scale` decides
     bool fullscreen = false;
     bool show_speed = true;
     std::string filter;  // empty: none
@@ -38,9 +38,9 @@ struct DisplayOptions {
 };
 
 struct RunOptions {
-    std::string game;           // empty: the library chooses
-    std::string settings_file;  // as named on the command line
-    std::string log_file;       // the file that is really written; empty: none
+    std::string game;           // empty: the player chooses a game in the library
+    std::string settings_file;  // from the command line; empty: the default file
+    std::string log_file;       // the log file that Ivra writes; empty: none
 
     std::string rom_dir;
     std::string bios_dir;
@@ -50,7 +50,7 @@ struct RunOptions {
     std::string artwork_dir;
     std::string log_dir;
 
-    int32_t stop_frame = 0;  // 0: no end
+    int32_t stop_frame = 0;  // the run ends after this frame; 0: no limit
     std::string load_state;
     std::vector<int32_t> save_frames;
     bool unthrottled = false;

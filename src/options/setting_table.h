@@ -27,7 +27,7 @@ struct SettingRecords {
     MenuSettings menu;
     NetLinkSettings link;
     PlayerSettings player;
-    ChosenDevices devices;  // of the player whose setting is being read
+    ChosenDevices devices;  // the devices of the player whose setting is being read
     PadTuning pad;
     OutputSettings outputs;
     OutputRoutes routes;
@@ -47,13 +47,14 @@ struct NumberRange {
 struct SettingValue {
     std::string accepted;  // the accepted values, for OPTIONS.md and the log
     std::string standard;  // the default
-    std::function<bool(SettingRecords&, std::string_view)> read;  // false: not valid, and nothing is changed
+    std::function<bool(SettingRecords&, std::string_view)> read;  // false if the text is invalid
     std::function<std::string(SettingRecords&)> write = {};       // returns the field's value as text
     std::vector<std::string> choices = {};                        // all accepted texts, in the menu's order
     std::optional<NumberRange> range = {};                        // the lowest and the highest valid number
     bool is_used = true;  // false: every value is invalid, because the game has no use for the setting
 
-    // The command-line option that overrides the settings, and whether it was given.
+    // The command-line option that overrides the setting, and the member that is true if the option was
+    // given. 0 and null if there is no such option.
     char option = 0;
     bool RunOptions::*given = nullptr;
 };
@@ -64,7 +65,7 @@ struct KnownSetting {
     std::string_view help;
     bool shown;             // true if the player's file shows the setting
     std::string_view part;  // only games with this part of a cabinet have the setting; empty: all games
-    std::string_view described_default;  // for OPTIONS.md, if the default is not the same everywhere
+    std::string_view described_default;  // the default in words, for OPTIONS.md; empty: `value.standard`
 };
 
 struct KnownSection {
@@ -89,7 +90,7 @@ KnownSection game_outputs_section(const Game& game);
 // Reads a line into the records. False if the section has no such setting, or if the value is invalid.
 bool read_line(const KnownSection& section, const SettingPairs::value_type& line, SettingRecords& records);
 
-// Reads all lines of the section, and returns those that are not valid.
+// Reads all lines of the section, and returns the invalid lines.
 SettingPairs read_section(const KnownSection& section, const Settings& settings, SettingRecords& records);
 
 inline constexpr std::string_view own_pad_section = "gamepad.";  // followed by the pad's GUID

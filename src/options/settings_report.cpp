@@ -37,8 +37,8 @@ void report_section(const KnownSection& section, const Settings& settings,
     }
 }
 
-// Returns all variants of a game, which share their settings. A variant with several cabinets appears once
-// with each cabinet.
+// Returns all variants of a game, which share their settings. A variant with several cabinets has an extra
+// entry for each cabinet.
 std::vector<Game> sharing_games(const GameList& games, const Game& game) {
     const auto first = [](const auto& one) { return one.parent.empty() ? one.name : one.parent; };
     std::vector<Game> sharing;

@@ -136,7 +136,7 @@ TEST(Bindings, EveryKeySurvivesTheSettingsFile) {
 
 TEST(Bindings, AKeyWhoseNameMeansAnotherIsWrittenByItsCode) {
     const SDL_Keycode dead_key =
-        SDL_SCANCODE_TO_KEYCODE(SDL_SCANCODE_LEFTBRACKET);  // as French keyboards have
+        SDL_SCANCODE_TO_KEYCODE(SDL_SCANCODE_LEFTBRACKET);  // French keyboards have a dead key here
     for (const SDL_Keycode key : {dead_key, SDLK_LEFT_TAB, SDLK_RETURN2, SDL_Keycode{'\n'}}) {
         EXPECT_EQ(parse_binding_list(binding_text({.number = key}), works_in_menu),
                   BindingList({{.number = key}}));

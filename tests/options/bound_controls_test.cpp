@@ -160,7 +160,7 @@ TEST(Controls, ALineTakesOnlyWhatItsControlCanUse) {
         {"joy:hat0_up", true, false, SecondList},     {"joy:axis3", false, true, MainList},
         {"joy:axis3:invert", false, true, MainList},  {"joy:paddle_left", true, true, MainList},
     };
-    // The bindings in a control's list after the player's section has set `key` to `text`.
+    // The bindings in a control's list if the player's settings have the line `key` = `text`.
     const auto line = [](const char* key, const char* text, const char* id, size_t list) {
         return list_text(load_controls(driving_cabinet(), settings_with({{key, text}}), game), id, list);
     };

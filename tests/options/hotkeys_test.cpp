@@ -93,7 +93,8 @@ TEST(Hotkeys, AKeyAndAPadButtonHaveOneHotkey) {
     EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::LoadState]), "none");
     EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Quit]), "pad:guide+back");
 
-    // A hotkey button other than the guide button cannot trigger a hotkey by itself.
+    // Only the guide button can trigger a hotkey by itself. Here, the hotkey button is Back, so these pad
+    // buttons are ignored.
     const Hotkeys held =
         load({{"button", "back"}, {"pause", "P, pad:guide+back"}, {"menu", "F1, pad:guide"}});
     EXPECT_EQ(hotkey_pad_text(held[Hotkey::Pause]), "P");

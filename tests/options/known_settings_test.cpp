@@ -22,7 +22,7 @@ Game game_named(const std::string& name) {
     return game;
 }
 
-// The default settings of all games except their controls, with a line for each section.
+// The default settings for the games in this list, with one line for each section. Leaves out the controls.
 std::string game_defaults(const std::string& games) {
     GameList list;
     EXPECT_TRUE(load_text(list, list_of(games)));
