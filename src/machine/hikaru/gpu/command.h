@@ -51,7 +51,7 @@ std::span<const CommandRow> material_commands();
 std::span<const CommandRow> light_commands();
 std::span<const CommandRow> mesh_commands();
 
-// The row for a command's first word; null if no command begins like this.
+// Returns the row for a command's first word. Null if there is no such command.
 const CommandRow* find_command(uint32_t word);
 
 // A line of the trace. `odd` is true if the command contains something unknown.

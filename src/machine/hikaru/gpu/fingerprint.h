@@ -1,4 +1,4 @@
-// Short texts that identify a picture's display list. They show whether two versions of Ivra draw the same.
+// Short texts that identify a display list. They show whether two versions of Ivra draw the same picture.
 #pragma once
 
 #include <string>

@@ -88,7 +88,7 @@ Gpu::CommandRun Gpu::run_commands(uint32_t budget) {
 }
 
 void Gpu::finish_commands() {
-    if (commands_.state.running) return;  // an SH-4 has started the next list already
+    if (commands_.state.running) return;  // an SH-4 has already started the next list
     registers_[R::ListControl] &= ~uint32_t{R::list_runs};
     registers_[R::Busy] &= ~1u;
     registers_[R::ListEnd] |= 1;

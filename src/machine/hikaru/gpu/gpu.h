@@ -82,7 +82,7 @@ public:
     void visit_state(Visitor& v);                         // 3,481,956 bytes
     [[nodiscard]] bool list_unfinished(StateFile& file);  // saves or loads the unfinished display list
     void memories_replaced();                             // call this after overwriting the memories
-    void state_loaded(uint32_t frame);  // call this after loading; makes a scene of the loaded state
+    void state_loaded(uint32_t frame);  // call this after loading; makes a scene from the loaded state
 
 private:
     // What is needed to draw a picture after its command lists have ended.

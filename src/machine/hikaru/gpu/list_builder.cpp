@@ -119,7 +119,7 @@ void ListBuilder::open_mesh(uint32_t address, const CommandState& state) {
     open_kind_ = state.active_viewport.depth_func * DisplayList::polygon_types + state.polygon_type;
     list.meshes[open_kind_].push_back(mesh);
 
-    // Vertices that are kept from the previous mesh take the new mesh's colours.
+    // Vertices that are kept from the previous mesh get the new mesh's colours.
     for (unsigned age = 0; age < vertex_count_; ++age) {
         paint(slot(age).vertex, state.current_material);
         slot(age).front_index = slot(age).back_index = -1;

@@ -31,7 +31,7 @@ public:
     // --- Vertices. `push` is the first word of the command that pushes the vertices.
     Vertex& add_vertex(uint32_t push, const CommandState& state);
     bool has_three_vertices() const { return vertex_count_ == 3; }
-    void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // the newest vertex has the age 0
+    void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // age 0 is the newest vertex
     // Adds the triangle of the three newest vertices. If `push` asks for both faces, also adds its back as a
     // second triangle. Adds nothing if a vertex is missing, the triangle has no area or the list is full.
     void add_triangles(uint32_t push);

@@ -35,7 +35,7 @@ struct Texels {
 };
 
 // The screen's newest pictures, which are saved with a state. `counters` says which picture is on the screen,
-// and which comes next.
+// and which picture comes next.
 struct SavedPictures : ScreenPictures {
     static constexpr size_t picture_bytes = screen_width * screen_height * 4;
 

@@ -218,7 +218,7 @@ struct GpuMachine {
         return end_frame();
     }
     // Writes a texture and its mipmaps. Each mipmap has every second row and column of the level before it.
-    // `words` are the texture's texels, row after row.
+    // `words` are the texture's texels, row by row.
     void load_texture(const TextureSlot& slot, std::span<const uint16_t> words) {
         uint32_t bank = slot.bank, x = slot.x, y = slot.y;
         for (uint32_t step = 1; step <= std::min(slot.width, slot.height); step *= 2) {

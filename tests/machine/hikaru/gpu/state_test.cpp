@@ -80,7 +80,7 @@ TEST(GpuState, AListGoesOnWhereItWas) {
     EXPECT_EQ(state_of(first.gpu).size(), 3'481'956u);
 }
 
-// A damaged list is either refused, or it can be drawn.
+// A damaged list is either refused or can still be drawn.
 TEST(GpuState, DamagedListsAreRefused) {
     const Saved saved{{},
                       [](GpuMachine& machine, StateFile& file) { return machine.gpu.list_unfinished(file); }};

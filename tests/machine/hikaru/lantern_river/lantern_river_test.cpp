@@ -132,7 +132,7 @@ TEST(LanternRiver, KeepsARecordWhileThePowerIsOff) {
     const auto before = player.backup_ram();
     for (unsigned seconds = 0; seconds < 150 && player.backup_ram() == before; ++seconds) {
         player.run(52);
-        player.press(paddle);  // chooses the letters of the name at the end
+        player.press(paddle);  // at the end, chooses the letters of the player's name
     }
     const auto kept = player.backup_ram();
     ASSERT_NE(kept, before);

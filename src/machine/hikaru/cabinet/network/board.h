@@ -83,7 +83,7 @@ private:
 
     struct TimedFrame {
         std::vector<uint8_t> bytes;
-        uint64_t time;  // when it will arrive, or has arrived
+        uint64_t time;  // when the frame arrives, or has arrived
 
         template <class Visitor>
         void visit_state(Visitor& v);
@@ -147,7 +147,8 @@ private:
     bool timer_fired_;                   // true if the timer has fired since its last restart
     uint64_t timer_base_, timer_event_;  // when the first period began, and when the timer fires next
 
-    std::vector<TimedFrame> arrivals_, waiting_;  // under way, and waiting for the 68000; the oldest first
+    // Frames under way, and frames waiting for the 68000. Each list begins with the oldest frame.
+    std::vector<TimedFrame> arrivals_, waiting_;
     Counters counters_;
 };
 

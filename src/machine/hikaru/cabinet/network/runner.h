@@ -39,7 +39,7 @@ public:
     void start() {
         thread_ = std::thread([this] { run(); });
     }
-    void stop();  // for good
+    void stop();  // the thread cannot be started again
 
     // Keeps other threads off the board while the lock is held, so release it soon. A thread that is already
     // waiting gets the board next.

@@ -12,7 +12,7 @@ namespace {
 // Offsets in the backup RAM. The game's settings begin at `first_byte`. A copy of the settings follows them.
 constexpr size_t check_word = 1020, size_word = 1022, first_byte = 1024;
 
-// The game's settings; empty if they are missing or damaged.
+// Returns the game's settings. Empty if they are missing or damaged.
 template <class Byte>
 std::span<Byte> settings_in(std::span<Byte> ram) {
     if (ram.size() < first_byte) return {};

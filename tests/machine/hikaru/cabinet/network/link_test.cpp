@@ -19,7 +19,7 @@ TEST(SenderClock, KeepsTheTimesBetweenFrames) {
     SenderClock clock;
     for (uint64_t start = 0; start < 200'000; start += 1000)
         EXPECT_EQ(clock.begin_of(start, apart + start), apart + start);
-    // A late frame does not hold up the others.
+    // A late frame does not delay the frames after it.
     EXPECT_EQ(clock.begin_of(200'000, apart + 205'000), apart + 205'000);
     EXPECT_EQ(clock.begin_of(201'000, apart + 201'000), apart + 201'000);
 
