@@ -1,4 +1,4 @@
-// File descriptors, for the few places that work below the C++ library's streams.
+// File descriptors, for the few places that can't use C++ streams.
 #pragma once
 
 #include <string>

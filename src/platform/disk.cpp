@@ -98,7 +98,7 @@ bool write_over(const std::string& path, std::string_view bytes) {
 FolderLock::FolderLock(const std::string& folder, std::chrono::milliseconds patience)
     : folder_(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
     const auto end = std::chrono::steady_clock::now() + patience;
-    // On a file system without locks, every program gets the folder.
+    // If the file system doesn't support locks, every FolderLock succeeds.
     while (folder_ && ::flock(folder_.number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
         if (std::chrono::steady_clock::now() >= end)
             folder_ = {};

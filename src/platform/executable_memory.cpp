@@ -6,10 +6,10 @@ namespace ivra {
 
 namespace {
 
-// The distance between the addresses to try. With a round distance, two memories would have equal lower
-// address bits. Processors predict jumps by these bits, so jumps between the two took twice as long.
+// The distance between the addresses to try. It is deliberately not a round number. Processors predict jumps
+// by the lower address bits, so jumps between two memories take twice as long if these bits are equal.
 constexpr intptr_t step = 0x4053000;
-constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB, not 2: the program and the memory itself need room, too
+constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB, so that the memory's far end is still within 2 GiB
 
 uint8_t* map(intptr_t address, size_t bytes, int flags) {
     void* memory = mmap(reinterpret_cast<void*>(address), bytes, PROT_READ | PROT_WRITE | PROT_EXEC,

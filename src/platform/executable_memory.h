@@ -7,9 +7,9 @@
 
 namespace ivra {
 
-// Writable and executable at once. If there is room, it is within 2 GiB of the program's own code, so that
-// the two can call each other directly. If the system allows no such memory, data() is null, and the caller
-// goes on without translated code.
+// Memory that is writable and executable at the same time. If possible, it is within 2 GiB of the program's
+// own code, so that direct calls work between the two. data() is null if the system does not allow such
+// memory. The caller then works without translated code.
 class ExecutableMemory {
 public:
     ExecutableMemory() = default;
@@ -22,7 +22,7 @@ public:
     }
 
     uint8_t* data() const { return data_; }
-    size_t size() const { return size_; }  // 0 without memory
+    size_t size() const { return size_; }  // 0 if data() is null
 
 private:
     void swap(ExecutableMemory& other) noexcept {

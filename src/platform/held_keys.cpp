@@ -9,7 +9,7 @@ namespace ivra {
 static HeldKeys held_before_window;
 
 static HeldKeys keys_of(const char (&bytes)[32]) {
-    constexpr size_t first_key = 8;  // Xlib does not fill in the bits before it
+    constexpr size_t first_key = 8;  // lower key codes do not exist, and their bits are undefined
     HeldKeys held;
     for (size_t key = first_key; key < held.size(); ++key) held[key] = bytes[key / 8] >> (key % 8) & 1;
     return held;

@@ -7,7 +7,7 @@ namespace ivra {
 
 using HeldKeys = std::bitset<256>;  // indexed by the X server's key codes
 
-HeldKeys held_keys(void* x_display);  // empty without an X display, as on Wayland
+HeldKeys held_keys(void* x_display);  // no keys if `x_display` is null, as on Wayland
 
 // The keys that were already held when a window of this program last became active. held_keys() cannot tell
 // them from keys that the player has pressed since then.

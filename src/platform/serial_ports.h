@@ -1,4 +1,4 @@
-// Serial ports, over which light guns are told to shake. Nothing here waits for the device.
+// Serial ports, which Ivra uses to make light guns shake. No function here waits for the device.
 #pragma once
 
 #include <string>

@@ -5,7 +5,7 @@
 namespace ivra {
 
 SlowFile open_slow_file(const std::string& path) {
-    SlowFile file(std::fopen(path.c_str(), "rbe"));  // e: no child inherits it
+    SlowFile file(std::fopen(path.c_str(), "rbe"));  // e: child processes don't inherit the file
     if (file) __fsetlocking(file.get(), FSETLOCKING_BYCALLER);
     return file;
 }

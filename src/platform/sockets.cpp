@@ -83,7 +83,8 @@ SocketEnd find_end(const Descriptor& socket, int (*which)(int, sockaddr*, sockle
     return {text.data(), ntohs(end.sin_port)};
 }
 
-// Looking up a name may take long and cannot be stopped, so it is left to a thread that nothing waits for.
+// Looking up a name may take a long time and can't be cancelled. A separate thread does it, so that this
+// function can return as soon as `stop` is set.
 Address find_address(const std::string& host, const std::atomic<bool>& stop) {
     if (const Address address = look_up(host, AI_NUMERICHOST)) return address;
     std::promise<Address> answer;

@@ -24,8 +24,8 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port);
 Descriptor socket_accept(const Descriptor& listener);
 // Empty if there is no answer within a second. Looking up a name may take longer.
 Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop);
-// Connects to another program on this computer, to find out whether it responds. Nothing is sent, and a
-// program that responds closes the connection. Empty if no program listens at `path`. Never blocks.
+// Connects to another program on this computer, to find out whether it hangs. If the program still works, it
+// closes the connection, since nothing is sent. Empty if no program listens at `path`. Never blocks.
 Descriptor socket_probe(const std::string& path);
 
 // An address, such as "192.168.1.20", and a port.
@@ -36,7 +36,7 @@ struct SocketEnd {
 };
 struct SocketEnds {
     SocketEnd own, peer;
-    // Whether both are ends of the same connection.
+    // True if `other` belongs to the other end of the same connection.
     bool meet(const SocketEnds& other) const { return own == other.peer && peer == other.own; }
 };
 SocketEnds socket_ends(const Descriptor& socket);

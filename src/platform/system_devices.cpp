@@ -26,8 +26,8 @@ uint16_t hex_number(const char* told) {
     return static_cast<uint16_t>(std::strtoul(text(told).c_str(), nullptr, 16));
 }
 
-// A name for the port, from the device's link in `folder`. Newer systems add a second link with a longer
-// name. The original link comes first in alphabetical order.
+// Returns a name for the device's port, from a link to the device in `folder`. Newer systems have a second
+// link with a longer name. The first link in alphabetical order exists on all systems.
 std::string port_of(udev_device* device) {
     constexpr std::string_view folder = "/dev/input/by-path/";
     std::string port;
@@ -111,7 +111,7 @@ private:
         udev_list_entry* entry;
         udev_list_entry_foreach(entry, udev_enumerate_get_list_entry(search)) {
             Device device(udev_device_new_from_syspath(udev_.get(), udev_list_entry_get_name(entry)));
-            if (device) devices.push_back(std::move(device));  // it may have been unplugged since
+            if (device) devices.push_back(std::move(device));  // null if the device has just been unplugged
         }
         return devices;
     }

@@ -12,7 +12,7 @@ namespace ivra {
 
 struct SystemFont {
     std::string file;
-    uint32_t number = 0;  // index, if the file has several fonts
+    uint32_t number = 0;  // the font's index in the file
 
     bool operator==(const SystemFont&) const = default;
 };

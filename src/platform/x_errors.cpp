@@ -13,8 +13,8 @@ namespace {
 
 XErrorHandler others = nullptr;
 
-// Guards `last_function`. When the server is lost, take_server_loss() locks this for good. No other thread
-// can then change the function or end the program a second time.
+// Guards `last_function`. take_server_loss() locks this mutex and never unlocks it. Otherwise, another thread
+// could change `last_function` or end the program a second time.
 std::mutex last_lock;
 std::function<void()> last_function;
 
@@ -26,8 +26,8 @@ int take_server_loss(Display*) {
     last_lock.lock();
     std::fputs("ERROR: the X server is gone: Ivra ends\n", stderr);
     if (last_function) last_function();
-    std::fflush(stdout);            // quick_exit() does not do that
-    std::quick_exit(EXIT_FAILURE);  // Xlib would call exit
+    std::fflush(stdout);            // quick_exit() does not write the buffered output
+    std::quick_exit(EXIT_FAILURE);  // exit() would wait for the drivers
 }
 
 }  // namespace

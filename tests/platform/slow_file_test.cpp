@@ -13,7 +13,8 @@
 namespace ivra {
 namespace {
 
-// When a program ends, it locks every open file, so it must wait for a read that holds the file's lock.
+// Normally, a file is locked while a thread reads it. A program that ends would then have to wait for the
+// read, even if the disk hangs.
 TEST(SlowFile, IsNotLockedWhileItsDiskKeepsTheReaderWaiting) {
     const TemporaryFolder folder;
     const std::string path = folder / "disk";

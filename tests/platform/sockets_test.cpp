@@ -57,7 +57,7 @@ TEST_F(Sockets, BytesSentInPiecesArriveWhole) {
     });
     EXPECT_EQ(receive(there), sent);
     sender.join();
-    while (socket_send_all(there, sent, stop)) continue;  // fails, but no signal ends the program
+    while (socket_send_all(there, sent, stop)) continue;  // must fail without a fatal SIGPIPE
 }
 
 // From now on, the system drops all packets that arrive for the socket. The peer gets no answer, as if the
@@ -114,7 +114,7 @@ TEST_F(Sockets, WakeUpCallEndsTheWait) {
     call.call();
     sockets_wait_readable({&here, &call.descriptor()});
     EXPECT_EQ(call.descriptor().read(reinterpret_cast<char*>(none.data()), none.size()).size(), 8u);
-    call.answered();  // does not wait
+    call.answered();  // must not block, although there is no call left
 }
 
 TEST_F(Sockets, NobodyThere) {
