@@ -12,7 +12,7 @@
         .set    normal, 21              ; cross product: first_side x second_side
         .set    across, 24              ; cross product: second_side x corner
         .set    down, 27                ; cross product: corner x first_side
-        .set    colours, 30             ; the palette's bank, and perhaps in_front
+        .set    colours, 30             ; the palette's bank, plus in_front if that flag is set
         .set    texel, 31               ; address of the first texel
         .set    width, 32               ; in texels
         .set    height, 33              ; in texels
@@ -26,7 +26,7 @@
         mpyf    \factor, r0
         stf     r0, *ar6
         .endm
-; Sends the value in the middle of the picture.
+; Sends the value for the pixel in the middle of the picture.
         .macro  middle place, factor
         ldf     *+ar7(\place), r0
         mpyf    \factor, r0
@@ -43,10 +43,10 @@ ram:    .long   0x809800
 stack:  .long   0x809f00
 rom:    .long   0x400000
 fifo:   .long   0xc00000
-shared: .long   0x001000                ; start of the RAM for lists; the boot ROM hides the RAM below it
+shared: .long   0x001000                ; start of the RAM for lists; lower addresses belong to the boot ROM
 focal:  .float  400.0                   ; distance from the eye to the picture, in pixels
 near:   .float  64.0                    ; nothing closer to the eye is drawn
-slope:  .float  131072.0                ; an edge's slope of one pixel per line
+slope:  .float  131072.0                ; the board's number for a slope of one pixel per line
 unit:   .float  0.00006103515625        ; 2^-14, the unit of the numbers in the view's matrix
 
 called: retsu                           ; interrupts are off until the next IDLE

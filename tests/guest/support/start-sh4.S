@@ -1,5 +1,5 @@
 ! Calls main(), which expects the number of arguments in R4 and the address of their list in R5. run-guest has already
-! put them there. Linux puts both on the stack: the number, then the list itself.
+! set both registers. Linux puts the number on the stack instead, followed by the list itself.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS

@@ -54,7 +54,7 @@ private:
     Arm7Core core_{*this};
 };
 
-// `arguments`: [--interpret] [--no-idle-skip] and then those for the program.
+// `arguments` may begin with --interpret and --no-idle-skip. The program gets the rest.
 inline std::optional<GuestRun> run_arm7_guest(const std::string& file, std::span<char* const> arguments) {
     const GuestOptions options = take_guest_options(arguments);
     auto guest = Guest::load(arm7_guest_map, file, arguments);

@@ -1,4 +1,5 @@
-// A program for an emulated processor, alone in flat memory. The runners of all processors share this code.
+// A test program that runs on an emulated processor without an operating system. It can only use memory and
+// print text. All processors share this code.
 #pragma once
 
 #include <elf.h>
@@ -22,10 +23,10 @@ namespace ivra {
 
 // The address space of a processor's guest programs.
 struct GuestMap {
-    uint16_t processor;     // its number in ELF files
-    uint32_t memory_bytes;  // from address 0
+    uint16_t processor;     // the processor's number in ELF files
+    uint32_t memory_bytes;  // the size of the memory, which starts at address 0
     uint32_t output;        // 32-bit stores here print a character; stores to the next word end the program
-    uint32_t address_mask = 0xFFFFFFFF;  // the bits that reach memory
+    uint32_t address_mask = 0xFFFFFFFF;  // the address bits that memory uses; all others are ignored
 };
 
 class Guest {
@@ -46,7 +47,7 @@ public:
     uint32_t argument_count() const { return argument_count_; }
     uint32_t argument_pointers() const { return argument_pointers_; }
 
-    // Carries out a 32-bit store to an output address. False if `address` is not one.
+    // Carries out a 32-bit store to an output address. False if `address` is not an output address.
     bool store(uint32_t address, uint32_t value) {
         if (address == map_.output)
             print(static_cast<char>(value));

@@ -13,7 +13,7 @@ class M68020GuestBoard : public M68020Bus {
 public:
     explicit M68020GuestBoard(Guest& guest) : guest_(guest), memory_(guest.memory()) {
         core_.regs.pc = guest.entry();
-        // Where main() finds its arguments when the first instruction calls it.
+        // The first instruction calls main(), which expects its arguments on the stack.
         core_.regs.sp() = m68020_guest_map.memory_bytes - 8;
         write32(core_.regs.sp(), guest.argument_count());
         write32(core_.regs.sp() + 4, guest.argument_pointers());

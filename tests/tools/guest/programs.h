@@ -1,4 +1,4 @@
-// Builds the programs of tests/guest, and runs those that are for this computer or another emulator.
+// Builds the programs in tests/guest. Also runs other commands and returns their output.
 #pragma once
 
 #include <sys/wait.h>

@@ -1,6 +1,6 @@
-// The TMS320C82's single-step vectors: text files with the state before and after an instruction of one of
-// its processors. Values that are missing from the first state have their usual values. Those that are
-// missing from the second state must not have changed.
+// The TMS320C82's single-step test vectors: text files with a processor's state before and after one
+// instruction. A value that the first state leaves out has its usual value. If the second state leaves out a
+// value, the instruction must not change it.
 #pragma once
 
 #include <charconv>
@@ -95,8 +95,8 @@ private:
 
 using Values = std::map<std::string, uint64_t>;
 
-// Runs a case, and describes the first value that differs from the expected one. Empty if none does. A
-// Processor has these functions:
+// Runs a case, and describes the first wrong value. Empty if all values are right. A Processor has these
+// functions:
 //     static void each(C82&, auto visit);        // visit(name, value) for each value that a case can set
 //     static void usual(C82&);                   // sets the values that a case may leave out
 //     static uint64_t run(C82&, const Case&);    // returns the time at the end

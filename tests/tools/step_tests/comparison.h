@@ -1,4 +1,4 @@
-// Tests a processor with public single-step vectors.
+// Tests a processor with public single-step test vectors.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -7,8 +7,8 @@
 
 namespace ivra {
 
-// The folder of a processor's test vectors. They do not come with Ivra, and are expected beside its checkout.
-// Each processor's header, such as sh4.h, describes their format.
+// The folder with a processor's test vectors. They do not come with Ivra. To run these tests, put the vectors
+// next to Ivra's source folder. The processor's header, such as sh4.h, describes the format.
 inline std::filesystem::path step_test_folder(std::string_view processor) {
     return std::filesystem::path(IVRA_SOURCE_DIR "/../shared/step-tests") / processor;
 }

@@ -1,4 +1,4 @@
-// The 68000's single-step vectors: one instruction each, with every access to the bus.
+// The 68000's single-step test vectors. Each case has one instruction and all its bus accesses.
 #pragma once
 
 #include <array>
@@ -25,9 +25,9 @@ struct Access {
     bool write;
     M68000FunctionCode code;
     uint32_t address;  // the word's address
-    uint16_t data;     // if only one byte takes part, the other is 0
-    bool high, low;    // the bytes that take part
-    uint64_t cycle;    // at the end of the access
+    uint16_t data;     // an unused byte is 0
+    bool high, low;    // the bytes that the access uses
+    uint64_t cycle;    // the time at the end of the access
 
     bool operator==(const Access&) const = default;
 };

@@ -1,4 +1,4 @@
-// Runs a processor against public single-step vectors: step-tests PROCESSOR FOLDER
+// Tests a processor with public single-step test vectors: step-tests PROCESSOR FOLDER
 #include "tools/step_tests/c82.h"
 #include "tools/step_tests/m68000.h"
 #include "tools/step_tests/sh4.h"

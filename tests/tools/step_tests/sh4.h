@@ -1,5 +1,5 @@
-// The SH-4's single-step vectors. In each case, four instructions run on flat memory. The expected results
-// come from another emulator.
+// The SH-4's single-step test vectors. In each case, four instructions run on flat memory. The expected
+// results come from another emulator.
 #pragma once
 
 #include <immintrin.h>
@@ -66,7 +66,7 @@ struct Case {
     std::array<uint32_t, 2> opcodes_head;
     std::array<uint32_t, 5> opcodes;
 
-    // The instruction that the file is about comes second.
+    // Each file tests one instruction, which is the second instruction of every case.
     uint32_t opcode() const { return opcodes[1]; }
     bool is(uint32_t mask, uint32_t value) const { return (opcode() & mask) == value; }
     unsigned n() const { return opcode() >> 8 & 15; }
@@ -145,8 +145,8 @@ inline bool leaves_flat_memory(const Case& c) {
     });
 }
 
-// Makes this computer's processor round as FPSCR says, until this object is destroyed. Ivra's SH-4 ignores
-// the rounding bits in FPSCR, but the vectors depend on them.
+// Sets this computer's processor to the rounding mode in FPSCR, until this object is destroyed. Ivra's SH-4
+// ignores the rounding bits in FPSCR, but the vectors depend on them.
 class HostRounding {
 public:
     explicit HostRounding(uint32_t fpscr) {

@@ -1,5 +1,5 @@
-// Public single-step vectors: folders with a file for each instruction. Each file has many cases, with the
-// processor's state before and after the instruction.
+// Public single-step test vectors: folders with a file for each instruction. Each file has many cases, with
+// the processor's state before and after the instruction.
 #pragma once
 
 #include <algorithm>
@@ -22,7 +22,8 @@ struct StepSummary {
     std::string first_difference = {};
 };
 
-// False if the processor ended the program with a fatal error, whose message is not printed.
+// Calls `run`. False if it stopped with a fatal error, which would normally end the whole program. The error
+// message is not printed.
 template <class Function>
 bool runs_to_its_end(Function run) {
     struct Ended {};
@@ -40,7 +41,7 @@ bool runs_to_its_end(Function run) {
     return ended;
 }
 
-// The vectors of a processor.
+// The test vectors for one processor, and the function that runs them.
 struct StepTests {
     std::string_view processor;
     std::string_view ending;  // the ending of the vectors' file names
@@ -56,7 +57,7 @@ inline StepSummary run_step_file(const StepTests& tests, const std::filesystem::
     }
 }
 
-// Runs every file, prints the names of those with failures, and adds up the results.
+// Runs all files, and adds up the results. Prints the name of each file that has failures.
 inline StepSummary run_step_folder(const StepTests& tests, const std::filesystem::path& folder) {
     std::vector<std::filesystem::path> files;
     for (const auto& entry : std::filesystem::directory_iterator(folder)) {

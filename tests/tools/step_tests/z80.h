@@ -1,4 +1,4 @@
-// The Z80's single-step vectors: one instruction each, with every access to the bus.
+// The Z80's single-step test vectors. Each case has one instruction and all its bus accesses.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ namespace z80_steps {
 // --- Reading a file: simple JSON, without fractions, escapes, true or false
 
 struct Json {
-    int number = -1;  // null is -1, too
+    int number = -1;  // also -1 for null
     std::string text;
     std::vector<Json> list;
     std::map<std::string, Json> members;
@@ -123,7 +123,7 @@ inline Result expected_result(const Json& c) {
         const std::string& pins = clock[2].text;
         if (pins == "----") continue;
         const bool reads = pins[0] == 'r', port = pins[3] == 'i';
-        const Json& data = reads ? c["cycles"][i + 1][1] : clock[1];  // what is read comes a clock later
+        const Json& data = reads ? c["cycles"][i + 1][1] : clock[1];  // a read gets its data one clock later
         expected.accesses +=
             Z80Machine::access(port ? (reads ? 'i' : 'o') : (reads ? 'r' : 'w'),
                                static_cast<uint16_t>(clock[0].number), static_cast<uint8_t>(data.number));
