@@ -75,8 +75,8 @@ public:
     HotkeySlot& operator[](Hotkey hotkey) { return slots[static_cast<size_t>(hotkey)]; }
     const HotkeySlot& operator[](Hotkey hotkey) const { return slots[static_cast<size_t>(hotkey)]; }
 
-    // Returns the hotkey for a pressed key and all modifiers that are held. If several hotkeys match, returns
-    // the hotkey with the most modifiers.
+    // Returns the hotkey that a key press triggers. `pressed` has the key and all modifiers that are held. If
+    // several hotkeys match, the hotkey with the most modifiers wins.
     std::optional<Hotkey> match(HotkeyKey pressed) const;
 
     // Sets a hotkey's first or second key, or removes it if the keycode is 0. Each key belongs to only one
@@ -102,7 +102,7 @@ private:
     void replace(Hotkey hotkey, const HotkeySlot& slot);
 };
 
-std::string hotkey_key_text(const HotkeyKey& key);    // "Ctrl+R"
+std::string hotkey_key_text(const HotkeyKey& key);    // such as "Ctrl+R"
 std::string first_key_text(const HotkeySlot& slot);   // the slot's first key; empty if it has none
 std::string hotkey_pad_text(const HotkeySlot& slot);  // the slot's text in the settings
 

@@ -81,7 +81,7 @@ struct MenuSettings {
     bool classic = false;  // controls are shown in a list, not on a picture
     bool animations = true;
     std::string theme = "granite";
-    std::array<BindingList, steps> bindings;  // by MenuStep
+    std::array<BindingList, steps> bindings;  // one list for each MenuStep
     bool operator==(const MenuSettings&) const = default;
 };
 MenuSettings menu_settings(const Settings& settings);
@@ -131,7 +131,7 @@ struct PlayerSettings {
 PlayerSettings player_settings(const Settings& settings, std::string_view game);
 SindenBorder light_gun_border(const Settings& settings, const Game& game);  // off if the game has no gun
 
-// How far the sticks and triggers of a pad move before they count, in percent.
+// How far a pad's sticks and triggers must move to have an effect, in percent.
 struct PadTuning {
     int32_t dead_zone = 3;
     int32_t trigger_threshold = 3;
@@ -153,7 +153,7 @@ struct OutputSettings {
 };
 OutputSettings output_settings(const Settings& settings);
 
-// Where each rumble output of the cabinet goes, by the output's id.
+// What each rumble output of the cabinet does to the players' light guns. The keys are the outputs' ids.
 using OutputRoutes = std::map<std::string, OutputRoute, std::less<>>;
 OutputRoutes output_routes(const Settings& settings, const Game& game);
 

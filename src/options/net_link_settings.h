@@ -1,4 +1,4 @@
-// How this cabinet is linked to others, as the player chose it.
+// The player's settings for linking this cabinet to others.
 #pragma once
 
 #include <cstdint>

@@ -12,13 +12,13 @@ namespace ivra {
 enum class Vsync : uint8_t { Off, On, Adaptive, Count };
 enum class Bezel : uint8_t { Off, Blur, Image };
 enum class UpscaleMode : uint8_t { Raw, Snap, Native, Count };
-enum class Aspect : uint8_t { Standard, Wide, Screen, Count };  // 4:3, 16:9, the display's own
+enum class Aspect : uint8_t { Standard, Wide, Screen, Count };  // 4:3, 16:9 or the display's shape
 
 // Which sound boards the player hears. `Mix` plays both boards on two channels, and `Quad` on four.
 enum class SoundMode : uint8_t { Main, Optional, Mix, Quad };
 
 struct DisplayOptions {
-    int32_t scale = 1;  // the resolution of the 3D, as a multiple of 640 by 480
+    int32_t scale = 1;  // the resolution of 3D graphics, as a multiple of 640 by 480
     int32_t anisotropy = 1;
     int32_t window_scale = 0;    // the window's size, as a multiple of 640 by 480; 0: the desktop's scale
     uint32_t window_width = 0;   // pixels; 0: `window_scale` decides

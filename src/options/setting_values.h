@@ -18,10 +18,10 @@ struct HostPort {
     uint16_t port = 0;
     bool operator==(const HostPort&) const = default;
 };
-// Reads "address", "address:port" or ":port". An empty text means this computer, at `own_port`.
+// Reads "address", "address:port" or ":port". An empty text means port `own_port` of this computer.
 std::optional<HostPort> parse_host_port(std::string_view text, uint16_t own_port);
 
-// Accepts only digits, at most five of them.
+// Accepts a port number of up to five digits.
 std::optional<uint16_t> parse_port(std::string_view text);
 
 // Where a game's rumble output goes: to a light gun's motor, to its recoil, or nowhere.

@@ -14,7 +14,7 @@ namespace ivra {
 namespace {
 
 bool may_be_replaced(const std::string& path, const struct stat& old) {
-    // root may write to any file, but a write-protected file is meant to stay as it is.
+    // root can write to any file, but must not replace a write-protected file.
     const bool is_protected = (old.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) == 0;
     return S_ISREG(old.st_mode) && !is_protected && ::access(path.c_str(), W_OK) == 0;
 }

@@ -14,8 +14,9 @@ namespace ivra {
 // file. On failure, returns false with the reason in errno, and the old file stays as it was.
 bool write_over(const std::string& path, std::string_view bytes);
 
-// Locks a folder against every other FolderLock, in this program and in others. The lock ends with this
-// object, or with the program, even if the program is killed.
+// A lock on a folder, which only one FolderLock can have at a time, across all programs. Waits up to
+// `patience`. False if the folder is still locked after that. The lock ends with this object, or when the
+// program ends or is killed.
 class FolderLock {
 public:
     FolderLock(const std::string& folder, std::chrono::milliseconds patience);

@@ -13,6 +13,6 @@ void find_home();
 
 // Empty if the player has no home folder.
 std::string settings_home();
-std::string cache_home();  // for files that can be made again
+std::string cache_home();  // for files that Ivra can create again
 
 }  // namespace ivra

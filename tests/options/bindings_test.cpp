@@ -108,7 +108,7 @@ TEST(Bindings, WrongTextsAreRefused) {
     for (const std::string& text : texts) EXPECT_FALSE(parse_binding(text)) << text;
 }
 
-// The keycodes that a keyboard of the standard layout sends.
+// All keycodes of a keyboard with the standard layout.
 BindingList all_keys() {
     BindingList keys;
     for (int place = 0; place < SDL_SCANCODE_COUNT; ++place) {

@@ -1,4 +1,4 @@
-// Measures how long it takes to read the settings at the start, with a made-up list of 200 games.
+// Measures how long Ivra takes to read its settings when it starts, with a made-up list of 200 games.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>

@@ -30,7 +30,7 @@ void write_to_nobody() {
 // process, which must end the child as well.
 void be_asked_with_a_child(int signal, const int (&ends)[2]) {
     take_signals();
-    std::signal(SIGTERM, [](int) {});  // as SDL does
+    std::signal(SIGTERM, [](int) {});  // SDL also installs a handler
     end_at_once_when_asked();
     if (fork() == 0) {
         if (write(ends[1], "x", 1) != 1) std::abort();

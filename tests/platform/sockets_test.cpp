@@ -25,7 +25,7 @@ uint16_t port_of(const Descriptor& socket) {
 
 class Sockets : public testing::Test {
 protected:
-    // All bytes up to the end of the connection.
+    // Returns all bytes that arrive until the connection is closed.
     static Bytes receive(const Descriptor& socket) {
         Bytes all, some(100'000);
         while (const auto count = socket_receive(socket, some)) {

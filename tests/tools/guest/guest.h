@@ -156,7 +156,7 @@ inline GuestOptions take_guest_options(std::span<char* const>& arguments) {
 // The result of a program that ran to its end.
 struct GuestRun {
     int status;
-    double seconds;  // time that this computer's processor took
+    double seconds;  // processor time on this computer
     uint64_t cycles = 0;
     uint64_t instructions = 0;
 };
