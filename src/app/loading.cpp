@@ -42,7 +42,7 @@ public:
                 return RunEnd::OtherGame;
             }
         }
-        if (menus_.takes_frame()) host_.display.show_loading(title_);
+        if (menus_.take_redraw()) host_.display.show_loading(title_);
         menus_.rest();
         return {};
     }

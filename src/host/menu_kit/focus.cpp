@@ -5,7 +5,7 @@
 
 namespace ivra {
 
-static constexpr int32_t frames_to_follow = 2;
+static constexpr int32_t frames_after_step = 2;
 
 // Moves the focus along a line of buttons, but not past its end. Returns the index of the item that now has
 // the focus. Items that are not buttons keep the focus, because left and right may change their value.
@@ -28,7 +28,7 @@ void MenuFocus::start_at(size_t first) {
 }
 
 void MenuFocus::bring_into_view() {
-    moved = frames_to_follow + 1;
+    frames_to_scroll = frames_after_step + 1;
 }
 
 void MenuFocus::cover() {
@@ -50,7 +50,7 @@ void MenuFocus::begin_frame(const MenuSteps& steps) {
     press = false;
     item_before_steps = item;
     const bool is_used = steps.down || steps.right || steps.press;
-    moved = is_used ? frames_to_follow : std::max(moved - 1, 0);
+    frames_to_scroll = is_used ? frames_after_step : std::max(frames_to_scroll - 1, 0);
     new_help.clear();
     const std::vector<Item> items = std::exchange(drawn, {});
     // A step up from the first item wraps to a huge index. end_frame() then chooses the last item.

@@ -42,7 +42,7 @@ struct MenuFocus {
     bool is_covered = false;         // cover() was called in this frame
     // How many more frames the page scrolls to the focused item. One frame is not enough, because the item's
     // help text may only appear in the next frame and move the item.
-    int32_t moved = 0;
+    int32_t frames_to_scroll = 0;
     int32_t down = 0;  // the player's steps down in this frame, to scroll pages without items
     std::string new_help;
 

@@ -218,7 +218,7 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
     if (frame.steps.down && takes_text()) ImGui::ClearActiveID();  // moving up or down leaves a text field
     if (focus_) focus_->begin_frame(steers_popup ? MenuSteps{} : frame.steps);
 
-    if (frame.shows_only) {
+    if (frame.ignores_input) {
         int width = 0, height = 0, pixels_across = 0, pixels_down = 0;
         SDL_GetWindowSize(window_, &width, &height);
         SDL_GetWindowSizeInPixels(window_, &pixels_across, &pixels_down);

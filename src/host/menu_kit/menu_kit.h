@@ -42,7 +42,7 @@ struct MenuFrame {
     const MenuTheme* theme = &menu_themes().front();
     MenuFocus* focus = nullptr;  // if null, keys and pads only work in open lists
     MenuSteps steps = {};
-    bool shows_only = false;  // shows a message, while the game keeps the keys and the pointer
+    bool ignores_input = false;  // shows a message, while the game keeps the keys and the pointer
 };
 
 class MenuKit {

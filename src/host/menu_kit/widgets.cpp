@@ -92,7 +92,7 @@ void WidgetContext::end_scrolling() {
     const float now = ImGui::GetScrollY(), top = ImGui::GetWindowPos().y;
     if (first == end && focus && focus->down) {
         ImGui::SetScrollY(now + 3 * ImGui::GetFontSize() * static_cast<float>(focus->down));
-    } else if (first != end && focus->moved && focus->is_drawn() && focus->place >= first) {
+    } else if (first != end && focus->frames_to_scroll && focus->is_drawn() && focus->place >= first) {
         // All scroll positions between these two show the item.
         const float least = now + focused_.max.y - top - ImGui::GetWindowHeight();
         const float most = now + focused_.min.y - top;

@@ -64,7 +64,7 @@ void GameRun::run_frame() {
 // the bar over it may appear or disappear.
 void GameRun::rest() {
     if (outputs_) outputs_->serve();
-    if (!menus_.is_open() && menus_.takes_frame()) {
+    if (!menus_.is_open() && menus_.take_redraw()) {
         game_.display.set_overlay(menus_.draw_bar(bar_status()));
         game_.display.show_again();
     }

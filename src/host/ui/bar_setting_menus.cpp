@@ -294,8 +294,9 @@ static void draw_cabinet_sound(const BarContext& bar, const Game& game) {
     if (sound.waits_for_reset) ImGui::TextUnformatted(reset_to_apply.data());
     ImGui::Separator();
     ImGui::BeginDisabled(sound.mode != SoundMode::Mix);
-    const bool is_raised = std::strtod(rows.value(sound.level).c_str(), nullptr) >= 0.5;
-    setting_slider(bar, rows, sound.level, std::string(sound.second).c_str(), is_raised ? "+%d dB" : "%d dB");
+    const bool is_raised = std::strtod(rows.value(sound.level_setting).c_str(), nullptr) >= 0.5;
+    setting_slider(bar, rows, sound.level_setting, std::string(sound.level_label).c_str(),
+                   is_raised ? "+%d dB" : "%d dB");
     ImGui::EndDisabled();
     end_bar_menu();
 }

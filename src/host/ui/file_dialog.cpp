@@ -24,7 +24,7 @@ void* FileDialog::open_slot(const std::string& setting) {
     if (std::exchange(slot_->is_open, true)) return nullptr;
     slot_->setting = setting;
     slot_->answer.reset();
-    has_no_folders_ = false;
+    folder_dialog_failed_ = false;
     return new std::shared_ptr<Slot>(slot_);
 }
 
@@ -66,7 +66,7 @@ std::optional<FileDialog::Answer> FileDialog::take_answer() {
     std::optional<Answer> answer;
     const std::lock_guard hold(slot_->lock);
     answer.swap(slot_->answer);
-    if (answer) has_no_folders_ = !answer->setting.empty() && !answer->error.empty();
+    if (answer) folder_dialog_failed_ = !answer->setting.empty() && !answer->error.empty();
     return answer;
 }
 

@@ -30,7 +30,7 @@ public:
     };
     std::optional<Answer> take_answer();  // returns each answer only once
     // True if the last dialog was for a folder, and the system could not show it.
-    bool has_no_folders() const { return has_no_folders_; }
+    bool folder_dialog_failed() const { return folder_dialog_failed_; }
 
 private:
     // SDL can call answer() on another thread, even after this object is destroyed. The Slot is kept alive
@@ -40,7 +40,7 @@ private:
     void* open_slot(const std::string& setting);
 
     const std::shared_ptr<Slot> slot_;
-    bool has_no_folders_ = false;
+    bool folder_dialog_failed_ = false;
 };
 
 }  // namespace ivra

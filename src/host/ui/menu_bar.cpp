@@ -201,7 +201,7 @@ std::shared_ptr<const MenuPicture> MenuBar::draw(const BarStatus& status) {
     if (!shows() && !looks_frozen) return {};
     MenuKit& kit = menu_.kit();
     WidgetContext widgets = kit.begin_frame(
-        {.theme = &menu_theme(world_.choices.menu().theme), .shows_only = !pointer_.has_value()});
+        {.theme = &menu_theme(world_.choices.menu().theme), .ignores_input = !pointer_.has_value()});
     if (pointer_) draw_bar(widgets, status);
     if (!message_.empty())
         draw_message(widgets, message_, message_opacity());

@@ -37,8 +37,8 @@ public:
     std::shared_ptr<const MenuPicture> draw(const BarStatus& status);
     bool is_in_use() const { return pointer_ && (is_open_ || is_over_ || pressed_buttons_ != 0); }
     // True while the bar or a message is visible.
-    bool shows() const { return has_mouse() || !message_.empty(); }
-    bool has_mouse() const { return pointer_.has_value(); }  // true while the bar itself is visible
+    bool shows() const { return is_visible() || !message_.empty(); }
+    bool is_visible() const { return pointer_.has_value(); }  // not counting messages
 
     void show(std::optional<int32_t> open_menu = {});  // visible for a moment, as if the mouse had moved
     void hide();

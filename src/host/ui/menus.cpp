@@ -221,7 +221,7 @@ void Menus::take_choices() {
 // Shows or hides the cursor during a game. In full screen, the cursor is visible only together with the bar.
 // Otherwise, the cursor would always cover part of the picture.
 void Menus::show_or_hide_cursor() const {
-    if (!controllers_are_wanted() || !world_.game || menu_.is_open() || bar_.has_mouse()) return;
+    if (!controllers_are_wanted() || !world_.game || menu_.is_open() || bar_.is_visible()) return;
     if (world_.controls.is_cursor_hidden() || world_.display.is_full_screen())
         SDL_HideCursor();
     else
@@ -237,7 +237,7 @@ void Menus::open(std::optional<MenuTab> tab) {
     draw_again();
 }
 
-bool Menus::takes_frame() {
+bool Menus::take_redraw() {
     const bool moves = menu_.is_open() ? menu_.needs_frame() : bar_.shows();
     if (moves) frames_left_ = std::max(frames_left_, 1);
     if (frames_left_ == 0) return false;
@@ -246,7 +246,7 @@ bool Menus::takes_frame() {
 }
 
 void Menus::rest() {
-    if (menu_.is_open() && takes_frame()) menu_.show();
+    if (menu_.is_open() && take_redraw()) menu_.show();
     world_.controls.rest();
     // Sleeps instead of waiting for an event. While a pad is connected, SDL_WaitEventTimeout() would look for
     // events far more often.

@@ -7,7 +7,7 @@
 // Request::What::Frame means that all input has been handled. A running game then emulates its next frame.
 // The library or a paused game rests instead:
 //
-//     if (menus.takes_frame()) ... draws again ...
+//     if (menus.take_redraw()) ... draws again ...
 //     menus.rest();
 //
 // The settings window and the bar show and change the settings by themselves.
@@ -43,7 +43,7 @@ public:
     void rest();
     // True if the window must be redrawn now. After an event, this is true several times, because the event's
     // effect is not visible at once.
-    bool takes_frame();
+    bool take_redraw();
     void draw_again() { frames_left_ = frames_after_event; }
     bool has_settled() const { return frames_left_ == 0; }
 

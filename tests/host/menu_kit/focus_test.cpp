@@ -11,7 +11,7 @@ TEST(MenuFocus, StepsGoRoundAndTheFirstOnlyShowsIt) {
         uint32_t item, items;
         MenuSteps steps;
         uint32_t next;
-        bool moved, press;
+        bool scrolls, press;
     } cases[] = {{0, 5, {}, 0, false, false},
                  {0, 5, {.down = 1}, 1, true, false},
                  {0, 5, {.press = true}, 1, true, false},
@@ -27,7 +27,8 @@ TEST(MenuFocus, StepsGoRoundAndTheFirstOnlyShowsIt) {
         for (uint32_t id = 1; id <= c.items; ++id) focus.drawn.push_back({id, {}});
         focus.begin_frame(c.steps);
         EXPECT_EQ(focus.item, c.next) << c.item << " of " << c.items << ", " << c.steps.down;
-        EXPECT_EQ(focus.moved > 0, c.moved) << c.item << " of " << c.items << ", " << c.steps.down;
+        EXPECT_EQ(focus.frames_to_scroll > 0, c.scrolls)
+            << c.item << " of " << c.items << ", " << c.steps.down;
         EXPECT_EQ(focus.press, c.press) << c.item << " of " << c.items << ", " << c.steps.down;
     }
 }

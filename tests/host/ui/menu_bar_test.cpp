@@ -139,7 +139,7 @@ TEST_F(PauseTest, IsToldWhereNoTitleDoesAndThenNothingIsDrawnAgain) {
         } while (menus_->shows_bar());  // the bar disappears because the pointer is elsewhere in the window
         EXPECT_EQ(menus_->draw_bar(paused) != nullptr, full_screen);
         EXPECT_EQ(menus_->draw_bar({}), nullptr) << "the game goes on";
-        EXPECT_FALSE(menus_->takes_frame());
+        EXPECT_FALSE(menus_->take_redraw());
         display_->toggle_full_screen();
     }
 }

@@ -35,7 +35,7 @@ protected:
         do {
             for (Request request; (request = menus_->next()).what != Request::What::Frame;)
                 asked_.push_back(request);
-            if (!menus_->is_open()) menus_->takes_frame();
+            if (!menus_->is_open()) menus_->take_redraw();
             menus_->rest();
         } while (!menus_->has_settled());
     }

@@ -261,10 +261,10 @@ void BindingCapture::note_axes() {
 // and the rest of the push would bind the next control. If a foot already rests on a pedal, the player must
 // push the pedal clearly further to bind it.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
-    auto& [place, held] = axes_[{device, axis}];
+    auto& [place, smallest_push] = axes_[{device, axis}];
     const int far = std::abs(push);
-    const bool is_push = far > std::max(half_pushed, held + further_pushed);
-    held = is_push ? far : std::min(held, far);
+    const bool is_push = far > std::max(half_pushed, smallest_push + further_pushed);
+    smallest_push = is_push ? far : std::min(smallest_push, far);
     if (!is_push && std::abs(push - place) < axis_step) return Step::None;
     give_time(now);
     place = push;

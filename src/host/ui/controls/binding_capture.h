@@ -86,7 +86,7 @@ private:
         int place;  // how far the axis was pushed when it last moved
         // The axis's smallest distance from the middle since its last push. The next push must go clearly
         // beyond this distance.
-        int held;
+        int smallest_push;
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved
 

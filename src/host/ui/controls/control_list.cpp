@@ -146,7 +146,7 @@ std::optional<size_t> draw_control_list(WidgetContext& widgets, const InputConte
         ImGui::PopID();
         if (hovered) under_pointer = i;
         line.draw(hovered);
-        if (group.is_marked && widgets.focus && widgets.focus->moved)
+        if (group.is_marked && widgets.focus && widgets.focus->frames_to_scroll)
             ImGui::SetScrollFromPosY(place.y - ImGui::GetWindowPos().y + height / 2);
     }
     ImGui::SetCursorScreenPos(corner);

@@ -65,7 +65,7 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
     widgets.begin_scrolling("options",
                             {inner.size().x, std::max(text_top() - widgets.scaled(6) - top, 1.0f)});
     widgets.begin_panel("");
-    own_.clear();
+    game_only_.clear();
     draw_force(widgets, input);
     draw_inverted(widgets, input);
     draw_pointer(widgets, input);
@@ -79,11 +79,11 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
 
 // Says which options belong to the game: "Vibration and its force apply to this game only."
 std::string DeviceOptions::explanation(const InputContext& input) const {
-    if (own_.empty()) return {};  // before the first frame
+    if (game_only_.empty()) return {};  // before the first frame
     std::string text;
-    for (size_t i = 0; i < own_.size(); ++i)
-        text += (i == 0 ? "" : i + 1 == own_.size() ? " and " : ", ") + own_[i];
-    text = with_large_start(text) + (own_.size() == 1 ? " applies" : " apply") + " to this game only";
+    for (size_t i = 0; i < game_only_.size(); ++i)
+        text += (i == 0 ? "" : i + 1 == game_only_.size() ? " and " : ", ") + game_only_[i];
+    text = with_large_start(text) + (game_only_.size() == 1 ? " applies" : " apply") + " to this game only";
     const bool is_pad = input.plays().plays_with == DeviceKind::Pad;
     return text +
            (is_pad ? "; the dead zone and trigger threshold follow this controller to every game." : ".");
@@ -103,20 +103,20 @@ void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input
             rows_->choice(widgets, "vibration", text, {"Off", "On"}, {"off", "on"});
         else
             widgets.row_value({.label = "Vibration", .disabled = true}, "this game has no vibration");
-        own_.emplace_back("vibration");
+        game_only_.emplace_back("vibration");
     }
     const std::string_view missing = rows_->value("vibration") == "off" ? "needs vibration" : "";
     if (kind == DeviceKind::Pad && shakes) {
         rows_->slider(widgets, "vibration_force", {.label = "Vibration force", .note = missing}, percent);
-        own_.emplace_back("its force");
+        game_only_.emplace_back("its force");
     }
     if (kind != DeviceKind::Pad && has_wheel_motor(game)) {
         rows_->slider(widgets, "wheel_force", {.label = "Wheel force", .note = missing}, percent);
-        own_.emplace_back("wheel force");
+        game_only_.emplace_back("wheel force");
     }
     if (kind == DeviceKind::Joystick && is_steered) {
         draw_rotation(widgets);
-        own_.emplace_back("wheel rotation");
+        game_only_.emplace_back("wheel rotation");
     }
     if (!game.learns_range) return;
     rows_->choice(
@@ -125,7 +125,7 @@ void DeviceOptions::draw_force(WidgetContext& widgets, const InputContext& input
          .help_line = "Experimental. On: the game starts with the wheel and pedal ranges it learned last "
                       "time. The cabinet relearns them at each power-on."},
         {"Off", "On"}, {"off", "on"});
-    own_.emplace_back("keep calibration");
+    game_only_.emplace_back("keep calibration");
 }
 
 // The choices wrap around at both ends.
@@ -149,7 +149,7 @@ void DeviceOptions::draw_inverted(WidgetContext& widgets, const InputContext& in
     for (const GameControl& control : game.controls) {
         if (!control.invertible || control.player != input.player) continue;
         const std::string label = "Invert " + control.name;
-        own_.push_back("invert " + control.name);
+        game_only_.push_back("invert " + control.name);
         bool is_turned = std::ranges::count(turned, control.id) != 0;
         if (!widgets.row_choice({.label = label}, {"Off", "On"}, is_turned)) continue;
         std::erase(turned, control.id);
@@ -174,14 +174,14 @@ void DeviceOptions::draw_pointer(WidgetContext& widgets, const InputContext& inp
             input.world.choices.change(
                 DeviceSettings(input.world.choices.settings(), input.world.edited.game().name)
                     .hide_cursor(is_hidden, is_usual));
-        own_.emplace_back("hide cursor");
+        game_only_.emplace_back("hide cursor");
     }
     if (!aims) return;
     rows_->choice(
         widgets, "sinden_border",
         {.label = "Sinden border", .help_line = "white, for a light gun that finds the screen by it"},
         {"Off", "On"}, {"off", "on"});
-    own_.emplace_back("Sinden border");
+    game_only_.emplace_back("Sinden border");
     if (rows_->value("sinden_border") != "on") return;
     rows_->choice(widgets, "sinden_border_style", {.label = "Border style"}, {"4:3", "Full"});
     rows_->slider(widgets, "sinden_border_size", {.label = "Border size"}, pixels);

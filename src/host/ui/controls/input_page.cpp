@@ -84,7 +84,7 @@ private:
     ImVec2 footer_window_;     // the window's size when footer_height_ was measured
     // Where the player clicked the footer while binding a control, for example on "Skip". Empty again as soon
     // as the mouse moves away.
-    std::optional<ImVec2> asked_at_;
+    std::optional<ImVec2> footer_click_;
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window is too narrow to show the cabinet next to the controls
     float controls_end_ = 0;      // y of the controls' lower edge, above the buttons and the footer
@@ -94,8 +94,9 @@ void InputPage::look() {
     const uint64_t now = SDL_GetTicksNS();
     const ImVec2 size = ImGui::GetIO().DisplaySize;
     const ImVec2 mouse = ImGui::GetMousePos();
-    if (asked_at_ && std::hypot(mouse.x - asked_at_->x, mouse.y - asked_at_->y) > ImGui::GetFontSize())
-        asked_at_.reset();
+    if (footer_click_ &&
+        std::hypot(mouse.x - footer_click_->x, mouse.y - footer_click_->y) > ImGui::GetFontSize())
+        footer_click_.reset();
     players_.set_window(size.x, size.y);
     players_.look();
     if (std::exchange(game_, world_.edited.game().name) != game_)
@@ -122,7 +123,7 @@ bool InputPage::step_back() {
 
 void InputPage::leave() {
     capture_.stop();
-    asked_at_.reset();
+    footer_click_.reset();
     if (view_ == View::Options) view_ = View::Controls;
     players_.leave();
     footer_.is_test = false;
@@ -138,7 +139,8 @@ void InputPage::draw(WidgetContext& widgets, const PageSteps& steps) {
     strip_.draw(widgets, world_, steps);
     drawn_.reset();
     look();
-    if (widgets.focus && widgets.focus->moved) asked_at_.reset();  // the player now uses keys or a pad
+    if (widgets.focus && widgets.focus->frames_to_scroll)
+        footer_click_.reset();  // the player now uses keys or a pad
     if (editor_.table().empty()) return;
     InputContext& input = drawn_.emplace(InputContext{.world = world_,
                                                       .players = players_,
@@ -395,7 +397,7 @@ bool InputPage::fills_footer() const {
     if (!drawn_) return false;
     // The player may click "Skip" or "Stop" twice by accident. After the first click, keep the exit hints
     // hidden. Otherwise, the second click could close the menu.
-    if (capture_.asked() || asked_at_) return true;
+    if (capture_.asked() || footer_click_) return true;
     // During a click, keep showing the exit hints, because the player may be clicking one of them. Otherwise,
     // a control that is bound to the mouse button would light up and take their place.
     if (is_clicking()) return false;
@@ -410,7 +412,7 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     if (!drawn_) return true;
     const ImVec2 mouse = ImGui::GetMousePos();
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
-        asked_at_ = mouse;
+        footer_click_ = mouse;
     // Don't change this text during a click. A click makes the menu name keys instead of pad buttons, and the
     // shorter or longer text would move "Stop" away from the mouse.
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";

@@ -96,7 +96,7 @@ private:
     std::optional<SettingRows> rows_;    // the game's options
     std::optional<SettingRows> tuning_;  // the pad's options
     std::string rows_of_, tuning_of_;
-    std::vector<std::string> own_;  // the shown options that apply to this game only
+    std::vector<std::string> game_only_;  // the shown options that apply to this game only
 };
 
 }  // namespace ivra

@@ -77,7 +77,7 @@ void draw_item(const WidgetContext& widgets, const InputContext& input, const Fl
     if (clicked && row.is_mappable) input.start_capture({row.place});
 
     const bool is_marked = input.marked == row.place;
-    if (is_marked && widgets.focus && widgets.focus->moved) ImGui::SetScrollHereY();
+    if (is_marked && widgets.focus && widgets.focus->frames_to_scroll) ImGui::SetScrollHereY();
     if (item.is_chip)
         outline_box(window_list(), box, widgets.scaled(3),
                     is_marked ? colours.accent

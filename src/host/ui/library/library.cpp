@@ -49,7 +49,7 @@ void Library::carry_out(const Request& request) {
 void Library::rest() {
     if (std::exchange(returns_, menus_.returns()) != menus_.returns()) games_->rescan();
     if (games_->take_news()) menus_.draw_again();
-    if (!menus_.is_open() && menus_.takes_frame()) draw();
+    if (!menus_.is_open() && menus_.take_redraw()) draw();
     menus_.rest();
 }
 

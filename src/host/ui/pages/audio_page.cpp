@@ -137,7 +137,7 @@ std::string AudioPage::mode_help() const {
                (has_unwired_channel(*routing_) ? " and the fourth channel" : "") +
                ", on a rear pair of speakers.";
     }
-    if (sound_.second == "Panel shaker")
+    if (sound_.level_label == "Panel shaker")
         return "Main: without the panel shaker's signal. Both: with it, mixed into your two speakers. Quad: "
                "with it, on a rear pair of speakers.";
     return std::string(
@@ -180,11 +180,11 @@ void AudioPage::draw_level(WidgetContext& widgets) {
     const std::string_view note = is_mixed ? "" : "Both mode only";
     std::string help = "How loud the woofer is in your two speakers, from -60 to +12 dB.";
     if (!game_->woofer)
-        help = std::string(sound_.second == "Panel shaker" ? "How loud the panel shaker's signal is"
-                                                           : "How loud the seat speakers are") +
+        help = std::string(sound_.level_label == "Panel shaker" ? "How loud the panel shaker's signal is"
+                                                                : "How loud the seat speakers are") +
                " in your two speakers, from -60 to +12 dB" + std::string(remark_on(*game_)) + ".";
-    cabinet_->slider(widgets, sound_.level,
-                     {.label = sound_.second, .help = help, .help_line = note, .disabled = !is_mixed},
+    cabinet_->slider(widgets, sound_.level_setting,
+                     {.label = sound_.level_label, .help = help, .help_line = note, .disabled = !is_mixed},
                      decibels);
     if (!sound_.has_woofer_filter) return;
     const std::string_view cutoff_help =

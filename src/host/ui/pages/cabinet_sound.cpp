@@ -38,8 +38,10 @@ CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs) 
     const bool is_other_pair =
         runs && world.sound && (world.sound->mode() == SoundMode::Quad) != (sound.mode == SoundMode::Quad);
     sound.waits_for_reset = is_other_cabinet || is_other_pair;
-    sound.second = game.woofer ? "Woofer" : has_optional_speaker(game) ? "Seat speakers" : "Panel shaker";
-    sound.level = game.woofer ? "woofer_level" : "option_level";
+    sound.level_label = game.woofer                  ? "Woofer"
+                        : has_optional_speaker(game) ? "Seat speakers"
+                                                     : "Panel shaker";
+    sound.level_setting = game.woofer ? "woofer_level" : "option_level";
     return sound;
 }
 

@@ -17,8 +17,8 @@ struct CabinetSound {
     std::string_view lock;         // why the player can't change the mode; empty if they can
     bool plays_all = true;         // false if this cabinet lacks the game's woofer, seat speakers or shaker
     bool waits_for_reset = false;  // the running game still uses the previous mode
-    std::string_view second = {};  // the label for `level`: "Woofer", "Seat speakers" or "Panel shaker"
-    const char* level = nullptr;   // the setting for the volume of the woofer, seat speakers or shaker
+    std::string_view level_label = {};    // "Woofer", "Seat speakers" or "Panel shaker"
+    const char* level_setting = nullptr;  // the setting for its volume
 
     bool has_choices() const { return has_modes || has_volume_dial; }
 };

@@ -53,7 +53,7 @@ private:
 
     std::string button_name(uint8_t button) const;
     std::vector<Cell> cells(Hotkey hotkey) const;
-    std::string keys_of_the_game(Hotkey hotkey) const;
+    std::string game_key_warning(Hotkey hotkey) const;
     void draw_pad_button(WidgetContext& widgets);
     void draw_hotkey(WidgetContext& widgets, Hotkey hotkey);
     float cell_width(const WidgetContext& widgets, const Cell& cell) const;
@@ -163,7 +163,7 @@ void HotkeysPage::draw_cell(WidgetContext& widgets, const Cell& cell, const ImVe
 }
 
 // Returns a warning if the running game uses any of the hotkey's keys. Such a key does not work as a hotkey.
-std::string HotkeysPage::keys_of_the_game(Hotkey hotkey) const {
+std::string HotkeysPage::game_key_warning(Hotkey hotkey) const {
     if (is_cabinet_button(hotkey)) return {};
     Names names;
     for (const HotkeyKey& key : hotkeys_[hotkey].keys)
@@ -184,9 +184,8 @@ void HotkeysPage::draw_hotkey(WidgetContext& widgets, Hotkey hotkey) {
         if (cell.place != HotkeyPlace::Pad) width += cell_width(widgets, cell) + gap;
 
     const char* const label = hotkey_table[static_cast<size_t>(hotkey)].label;
-    const std::string left_out = keys_of_the_game(hotkey);
-    const WidgetContext::Row row =
-        widgets.begin_row({.label = label, .help_line = left_out}, {width, height});
+    const std::string warning = game_key_warning(hotkey);
+    const WidgetContext::Row row = widgets.begin_row({.label = label, .help_line = warning}, {width, height});
     const auto last = static_cast<int32_t>(cells.size()) - 1;
     if (row.focused)
         widgets.focus->column = std::clamp(widgets.focus->column + widgets.focus->right, 0, last);

@@ -150,13 +150,13 @@ void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
     const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
-    if (!goes_on && world_.dialog.has_no_folders()) return;
+    if (!goes_on && world_.dialog.folder_dialog_failed()) return;
     const uint32_t before = *std::exchange(focus_before_, {});
     if (widgets.focus->item == 0) widgets.focus->item = before;  // unless the player has moved the focus
 }
 
 std::string PathsPage::hint() const {
-    if (focus_before_ && world_.dialog.has_no_folders()) return no_folder_picker;
+    if (focus_before_ && world_.dialog.folder_dialog_failed()) return no_folder_picker;
     if (world_.dialog.is_open()) return "Pick the folder in the window that opened.";
     return ended_hint("These paths apply to every game", world_.choices);
 }

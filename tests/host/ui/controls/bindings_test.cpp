@@ -590,9 +590,8 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         const char* what;
         const VirtualDevice::Kind& kind;
         int axis;
-        // The positions that the axis reports: `found` before Ivra opens the device, `told` before the
-        // capture starts, and `moves` during the capture.
-        std::vector<int> found, told, moves;
+        // The positions that the axis reports before Ivra opens the device, before the capture and during it.
+        std::vector<int> before_opening, before_capture, during_capture;
         const char* answers;
         bool is_next_game = false;
     } cases[] = {
@@ -619,16 +618,16 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         choices_.change({{"controls.drive", "gas", ""}, {"controls.drive", "fire", ""}});
         controls_->reload();
         VirtualDevice device(test.kind);
-        for (const int value : test.found) device.axis(test.axis, value);
+        for (const int value : test.before_opening) device.axis(test.axis, value);
         handle_events();
         const auto move = [&](const std::vector<int>& values) {
             for (const int value : values) change_device([&] { device.axis(test.axis, value); });
         };
-        move(test.told);
+        move(test.before_capture);
         if (test.is_next_game)
             controls_.emplace(keyboard_, gamepads_, game_, settings_, open_wheel_motor, find_pointers_);
         start_capture({gas, fire});
-        move(test.moves);
+        move(test.during_capture);
         std::string answers = bound(gas);
         if (!bound(fire).empty()) answers += " " + bound(fire);
         for (size_t at; (at = answers.find("joy:")) != answers.npos;) answers.erase(at, 4);

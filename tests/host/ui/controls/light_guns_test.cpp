@@ -219,14 +219,14 @@ TEST_F(LightGunsTest, PageShowsOneThatIsPluggedInAndOneThatAims) {
     start(games, "hunt");
     menus_->open(MenuTab::Input);
     settle();
-    EXPECT_FALSE(menus_->takes_frame());
+    EXPECT_FALSE(menus_->take_redraw());
     guns_.plug("event1", "A");
-    EXPECT_TRUE(menus_->takes_frame());
+    EXPECT_TRUE(menus_->take_redraw());
     settle();
-    EXPECT_FALSE(menus_->takes_frame());
+    EXPECT_FALSE(menus_->take_redraw());
     guns_.point("event1", 300, 300);
     controls_->rest();
-    EXPECT_TRUE(menus_->takes_frame());
+    EXPECT_TRUE(menus_->take_redraw());
 }
 
 TEST_F(LightGunsTest, PageShowsThePlayerWhoseBindingsTheBarChanged) {
