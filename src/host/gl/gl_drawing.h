@@ -48,7 +48,7 @@ public:
     void set_program_cache(const std::string& folder) override { store_.set_folder(folder); }
     HostProgram make_program(const ProgramText& text) override;
     void forget_program(HostProgram program) override;
-    uint32_t programs_read_back() const override { return store_.read_back(); }
+    uint32_t programs_read_back() const override { return store_.from_cache(); }
     uint32_t programs_compiled() const override { return store_.compiled(); }
 
     // --- filter_programs.cpp

@@ -59,7 +59,7 @@ GlProgram GlProgramStore::program(const std::string& name, const GlProgramText& 
     const ProgramTexts texts = {identity_, joined, text.fragment};
     const std::optional<ProgramBinary> binary = read_program_file(path, texts);
     if (auto program = binary ? load_binary(*binary) : std::nullopt) {
-        ++read_back_;
+        ++from_cache_;
         return std::move(*program);
     }
     ++compiled_;

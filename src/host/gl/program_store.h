@@ -13,13 +13,13 @@ public:
     void set_folder(const std::string& folder);  // an empty folder turns the cache off
     GlProgram program(const std::string& name, const GlProgramText& text);
 
-    uint32_t read_back() const { return read_back_; }
+    uint32_t from_cache() const { return from_cache_; }
     uint32_t compiled() const { return compiled_; }
 
 private:
     std::string folder_;
     std::string identity_;  // the driver's name and version
-    uint32_t read_back_ = 0, compiled_ = 0;
+    uint32_t from_cache_ = 0, compiled_ = 0;
 };
 
 }  // namespace ivra

@@ -71,7 +71,7 @@ void OutputsServer::send(const std::string& lines) {
 }
 
 bool OutputsServer::serve(Client& client) {
-    if (client.unsent.size() > longest_wait) return false;
+    if (client.unsent.size() > most_unsent_bytes) return false;
     while (!client.unsent.empty()) {
         const auto sent = socket_send(client.socket, bytes_of(client.unsent));
         if (!sent) return false;

@@ -24,8 +24,8 @@ namespace ivra {
 class OutputsServer {
 public:
     static constexpr uint16_t port = 8000;
-    static constexpr size_t longest_wait = 16384;  // clients with more unsent bytes are disconnected
-    static constexpr size_t most_clients = 32;     // if another client connects, the oldest is disconnected
+    static constexpr size_t most_unsent_bytes = 16384;  // clients with more are disconnected
+    static constexpr size_t most_clients = 32;  // if another client connects, the oldest is disconnected
 
     OutputsServer(Descriptor listener, const Game& game);
     ~OutputsServer();  // sends the last line and closes the connections

@@ -68,18 +68,18 @@ void MenuPainter::draw() {
     draw(whole_area(picture_->window.width, picture_->window.height), std::identity());
 }
 
-ResizablePicture MenuPainter::draw_apart() {
-    ResizablePicture apart(drawing_, TexelFormat::Rgba8);
-    if (!picture_ || !picture_->window.width || !picture_->window.height) return apart;
+ResizablePicture MenuPainter::draw_into_picture() {
+    ResizablePicture picture(drawing_, TexelFormat::Rgba8);
+    if (!picture_ || !picture_->window.width || !picture_->window.height) return picture;
     const Area window = whole_area(picture_->window.width, picture_->window.height);
-    apart.set_size(picture_->window.width, picture_->window.height);
-    drawing_.begin_pass({.colour = {apart, LoadOp::Clear, {0, 0, 0, 1}}});
+    picture.set_size(picture_->window.width, picture_->window.height);
+    drawing_.begin_pass({.colour = {picture, LoadOp::Clear, {0, 0, 0, 1}}});
     draw(window, [&](Area area) {
         area.y = window.height - area.y - area.height;  // pictures count rows from the bottom
         return area;
     });
     drawing_.end_pass();
-    return apart;
+    return picture;
 }
 
 void MenuPainter::draw(const Area& viewport, const std::function<Area(const Area&)>& place) {

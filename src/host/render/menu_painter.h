@@ -25,7 +25,7 @@ public:
     void draw();
     // Draws the menu into a new black picture instead of the window. The picture has no texture if there is
     // no menu.
-    ResizablePicture draw_apart();
+    ResizablePicture draw_into_picture();
 
 private:
     struct KeptTexture {

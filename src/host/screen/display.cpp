@@ -186,7 +186,7 @@ void Display::attach(AttachedBoard board) {
     speed_.restart();
     show_title();
     prepare_programs();
-    wait_for_display();
+    apply_vsync();
 }
 
 void Display::detach() {
@@ -347,7 +347,7 @@ void Display::set_options(const RunOptions& options) {
         return;
     }
     placement_.widen = widening_here();
-    if (options_.vsync != before.vsync) wait_for_display();
+    if (options_.vsync != before.vsync) apply_vsync();
     if (options_.bezel != bezel_) set_bezel(options_.bezel, std::string(bezel_file_));
     if (options_.show_speed != before.show_speed) show_title();
 }
@@ -365,10 +365,10 @@ void Display::set_windowed_size(const WindowSize& size) {
 }
 
 void Display::follow_window() {
-    if (board_.picture && window_->display() != vsync_display_) wait_for_display();
+    if (board_.picture && window_->display() != vsync_display_) apply_vsync();
 }
 
-void Display::wait_for_display() {
+void Display::apply_vsync() {
     vsync_display_ = window_->display();
     const Vsync vsync = unthrottled_ ? Vsync::Off : options_.vsync;
     const std::optional<float> rate = window_->refresh_rate();

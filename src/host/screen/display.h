@@ -124,14 +124,14 @@ private:
     void prepare_programs();
     WindowFrame next_frame() const;
     uint32_t widening_here() const;
-    void wait_for_display();  // applies the player's vsync setting
+    void apply_vsync();
     void show_title();
     void count_frame();
 
     const ScreenSwitches switches_;
     DisplayOptions options_;
     std::string filter_;               // the path of the filter's preset
-    SDL_DisplayID vsync_display_ = 0;  // the display that wait_for_display() was last called for
+    SDL_DisplayID vsync_display_ = 0;  // the display that apply_vsync() was last called for
     bool unthrottled_;                 // does not change while a game runs
 
     // Keep this order. The last member is destroyed first, and the window must outlive everything that draws

@@ -108,7 +108,7 @@ void WindowPainter::set_backdrop_to_game() {
 }
 
 void WindowPainter::set_backdrop_to_menu() {
-    set_backdrop(menu_ ? menu_->draw_apart().info() : PictureInfo{});
+    set_backdrop(menu_ ? menu_->draw_into_picture().info() : PictureInfo{});
 }
 
 // --- Without a picture

@@ -35,7 +35,7 @@ void main() {
     uvec2 shown = texelFetch(u_shown, place, 0).xy;
     uvec2 see_through = texelFetch(u_see_through, place, 0).xy;
     uvec3 mixed = colour(shown);
-    if ((see_through.y & is_seen) != 0u) mixed = (mixed + colour(see_through)) / 2u;
+    if ((see_through.y & is_see_through) != 0u) mixed = (mixed + colour(see_through)) / 2u;
     if ((shown.y & is_empty) != 0u) mixed = uvec3(0);
     o_colour = vec4(vec3(mixed) / 255, 1);
 }

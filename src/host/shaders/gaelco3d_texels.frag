@@ -79,5 +79,5 @@ void main() {
     gl_FragDepth = v_z_u.x < 0 ? float(abs(depth) & 0xFFFF) / 65536 : min(float(depth) / 65536, 1.0);
     uint bank = v_texel_look.y & 0x7Fu;
     o_texel = uvec2(address | bank << 25, (texel.column & 15u) | (texel.row & 15u) << 4);
-    o_see_through = bank == see_through_bank ? o_texel | uvec2(0, is_seen) : uvec2(0);
+    o_see_through = bank == see_through_bank ? o_texel | uvec2(0, is_see_through) : uvec2(0);
 }

@@ -26,8 +26,8 @@ layout(location = 0) out vec4 o_colour;
 // of its fraction give the step's number.
 float table_fog() {
     const uint fraction_bits = 19u;
-    float distance = clamp(gl_FragCoord.w * u_fog_density, 1, 255.9999);
-    uint place = floatBitsToUint(distance) - floatBitsToUint(1.0);
+    float nearness = clamp(gl_FragCoord.w * u_fog_density, 1, 255.9999);
+    uint place = floatBitsToUint(nearness) - floatBitsToUint(1.0);
     vec4 ends = texelFetch(u_fog_table, ivec2(place >> fraction_bits, 0), 0);
     return mix(ends.r, ends.a, float(place & ((1u << fraction_bits) - 1u)) / float(1u << fraction_bits));
 }
@@ -59,7 +59,7 @@ void gather(vec4 drawn, float depth) {
     // so it is enough to test black and white.
     bool leaves_all = weighted_sum(vec3(0), packed_colour, u_mode) == vec3(0) &&
                       weighted_sum(vec3(1), packed_colour, u_mode) == vec3(1);
-    if (leaves_all && (u_mode & leaves_depth) == 0u) return;
+    if (leaves_all && (u_mode & writes_depth) == 0u) return;
 
     uint node = atomicAdd(u_count, 1u);
     if (node >= uint(u_nodes.length())) return;
@@ -95,7 +95,7 @@ void main() {
     // The nearest fragment's depth can be slightly above 1 because of rounding.
     precise float depth = min(gl_FragCoord.w / u_nearest, 1);
 #if SORTED
-    bool is_seen = u_hidden_later != 0u || passes(u_mode, depth, texelFetch(u_depth_below, ivec2(gl_FragCoord.xy), 0).r);
+    bool is_seen = u_tests_depth_later != 0u || passes(u_mode, depth, texelFetch(u_depth_below, ivec2(gl_FragCoord.xy), 0).r);
     if (is_seen) gather(colour, depth);
 #else
     gl_FragDepth = depth;

@@ -15,5 +15,5 @@ BLOCK(1) Batch {
     // Only for sorted batches:
     uint u_order;         // the first triangle's number
     uint u_mode;          // how fragments are blended, and their depth test
-    uint u_hidden_later;  // 1: pmx1_depth.frag tests depths after all fragments have been gathered
+    uint u_tests_depth_later;  // 1: pmx1_depth.frag tests depths after all fragments have been gathered
 };

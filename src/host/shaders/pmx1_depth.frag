@@ -23,7 +23,7 @@ void main() {
         float its_depth = -u_nodes[at - 1u].depth;
         if (!passes(mode, its_depth, depth))
             u_nodes[at - 1u].mode = leaves_all_below;
-        else if ((mode & leaves_depth) != 0u)
+        else if ((mode & writes_depth) != 0u)
             depth = its_depth;
     }
     gl_FragDepth = depth;

@@ -8,7 +8,7 @@
 #define NODE_COLOUR uint
 #include "fragment_lists.glsl"
 
-const uint leaves_depth = 1u << 9, leaves_all_below = 1u << 3;
+const uint writes_depth = 1u << 9, leaves_all_below = 1u << 3;
 
 vec3 factor(uint code, vec3 other, float alpha) {
     switch (code & 7u) {

@@ -20,11 +20,11 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
         const auto usual = static_cast<uint32_t>(rate_ * (usual_delay + more_taken_) / 1000);
         step.silence = usual - std::min(usual, waiting + pairs);
         waiting += step.silence;
-        counted_ = delay_ = usual_delay;
+        estimated_delay_ = delay_ = usual_delay;
     }
     step.dropped = in_ms(waiting + pairs) > longest_delay + more_taken_;
     if (!step.dropped) {
-        if (!ran_dry) count(frame, in_ms(waiting + pairs / 2) - more_taken_ / 2, since);
+        if (!ran_dry) update_delay(frame, in_ms(waiting + pairs / 2) - more_taken_ / 2, since);
         set_speed(newest_pace(frame));
     }
     step.speed = speed_;
@@ -46,10 +46,10 @@ void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
 // Updates the estimated delay. Added sound makes it longer, and played sound makes it shorter. The measured
 // length of the queue corrects the estimate only slowly, because this length jumps whenever the device takes
 // a block.
-void DynamicRateControl::count(double added, double waiting, double since) {
-    counted_ += added - since * speed_;
-    counted_ += (waiting - counted_) / (8 + more_taken_);
-    delay_ += (counted_ - delay_) / 3;
+void DynamicRateControl::update_delay(double added, double waiting, double since) {
+    estimated_delay_ += added - since * speed_;
+    estimated_delay_ += (waiting - estimated_delay_) / (8 + more_taken_);
+    delay_ += (estimated_delay_ - delay_) / 3;
 }
 
 // Returns the game's speed over the last frames, without the longest frame. A single stall should not change

@@ -29,7 +29,7 @@ private:
     double in_ms(uint32_t pairs) const { return pairs * 1000.0 / rate_; }
     // `since`: ms since the last step.
     void see_what_was_taken(uint32_t waiting, double since);
-    void count(double added, double waiting, double since);
+    void update_delay(double added, double waiting, double since);
     double newest_pace(double frame) const;
     void set_speed(double newest_pace);
 
@@ -37,10 +37,10 @@ private:
     uint32_t queued_ = 0;                   // pairs in the queue after the last step
     double queued_at_ = 0;                  // time of the last step, in seconds
     std::array<double, 12> frame_times_{};  // in ms, the newest last
-    double more_taken_ = 0;         // ms of sound that the device takes at once, above the usual 16 ms
-    double counted_ = usual_delay;  // estimated delay before a frame's samples are played, in ms
-    double delay_ = usual_delay;    // `counted_`, smoothed
-    double pace_ = 1;               // speed of the game's clock, divided by the speed of the device's clock
+    double more_taken_ = 0;  // ms of sound that the device takes at once, above the usual 16 ms
+    double estimated_delay_ = usual_delay;  // until a frame's samples are played, in ms
+    double delay_ = usual_delay;            // `estimated_delay_`, smoothed
+    double pace_ = 1;  // speed of the game's clock, divided by the speed of the device's clock
     double speed_ = 1;
 };
 

@@ -96,7 +96,7 @@ uint32_t VkDrawing::request_readback(HostBuffer buffer, size_t offset) {
     const VkBufferCopy copy = {.srcOffset = offset, .size = sizeof(uint32_t)};
     vk_.vkCmdCopyBuffer(commands_.buffer(), buffers_.at(buffer).get(), readbacks_[id].copy.get(), 1, &copy);
     commands_.work_on_stores();
-    commands_.show_processor();
+    commands_.make_copies_visible();
     readbacks_[id].submission = commands_.number();
     return id;
 }

@@ -203,12 +203,12 @@ std::vector<uint8_t> Commands::read(Image& image) {
     use({{&image, ImageUse::CopySource}});
     vk_.vkCmdCopyImageToBuffer(buffer(), image.get(), VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL, copied.get(), 1,
                                &copy);
-    show_processor();
+    make_copies_visible();
     wait(number());
     return {copied.shared(), copied.shared() + bytes};
 }
 
-void Commands::show_processor() {
+void Commands::make_copies_visible() {
     constexpr VkMemoryBarrier2 barrier = {.sType = VK_STRUCTURE_TYPE_MEMORY_BARRIER_2,
                                           .srcStageMask = VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT,
                                           .srcAccessMask = VK_ACCESS_2_TRANSFER_WRITE_BIT,

@@ -262,8 +262,7 @@ FilterShaders compile_filter(const StageTexts& texts) {
         shaders.objection = "does not link: it puts out no colour";
     for (const std::vector<uint32_t>& stage : shaders.stages) {
         const StageNeeds needs = stage_needs(stage);
-        if (needs.more_than_filters_have)
-            shaders.objection = "does not link: it uses what not every card has";
+        if (needs.uses_rare_features) shaders.objection = "does not link: it uses what not every card has";
         if (needs.has_texture_in_struct) shaders.objection = "does not link: it has a texture in a struct";
     }
     shaders.varying_locations = stage_needs(shaders.stages[0]).outputs;

@@ -51,7 +51,7 @@ Shaders ShaderStore::shaders(const std::string& name, const StageTexts& texts) {
     const ProgramTexts all = {compiler_name(), joined, texts.fragment};
     const std::optional<ProgramBinary> kept = path.empty() ? std::nullopt : read_program_file(path, all);
     if (std::optional<Shaders> shaders = kept ? unpack(*kept) : std::nullopt) {
-        ++read_back_;
+        ++from_cache_;
         return std::move(*shaders);
     }
     ++compiled_;

@@ -14,12 +14,12 @@ public:
     void set_folder(const std::string& folder) { folder_ = folder; }  // an empty `folder` turns saving off
     Shaders shaders(const std::string& name, const StageTexts& texts);
 
-    uint32_t read_back() const { return read_back_; }
+    uint32_t from_cache() const { return from_cache_; }
     uint32_t compiled() const { return compiled_; }
 
 private:
     std::string folder_;
-    uint32_t read_back_ = 0, compiled_ = 0;
+    uint32_t from_cache_ = 0, compiled_ = 0;
 };
 
 }  // namespace ivra::vk

@@ -45,7 +45,7 @@ StageNeeds stage_needs(std::span<const uint32_t> stage) {
         at += words.size();
         switch (stage[at - words.size()] & 0xFFFF) {
             case Capability:
-                if (!std::ranges::count(known_capabilities, words[1])) needs.more_than_filters_have = true;
+                if (!std::ranges::count(known_capabilities, words[1])) needs.uses_rare_features = true;
                 break;
             case Decorate:
                 if (words[2] == location) locations[words[1]] = words[3];

@@ -10,7 +10,7 @@ namespace ivra::vk {
 struct StageNeeds {
     // True if the stage uses a feature that some cards lack, such as 64-bit numbers. Filters must not use
     // these features.
-    bool more_than_filters_have = false;
+    bool uses_rare_features = false;
     bool has_texture_in_struct = false;
     uint64_t outputs = 0;      // size of all outputs, in locations of four numbers each
     bool sets_colour = false;  // the stage sets the first output, or the first element of an array of outputs

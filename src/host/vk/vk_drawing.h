@@ -64,7 +64,7 @@ public:
     bool set_uniform(HostProgram program, const std::string& name, int32_t value) override;
     bool has_uniform(HostProgram program, const std::string& name) const override;
     void forget_program(HostProgram program) override;
-    uint32_t programs_read_back() const override { return store_.read_back(); }
+    uint32_t programs_read_back() const override { return store_.from_cache(); }
     uint32_t programs_compiled() const override { return store_.compiled(); }
 
     // --- passes.cpp

@@ -53,7 +53,7 @@ void show(const MenuTheme& theme, int width, int height, const std::string& fold
         const std::string name = folder + "/" + std::string(theme.key) + "-" + std::to_string(width);
         ScreenSwitches switches;
         switches.screenshots = name;
-        Captures(switches).take_picture(*drawing, painter.draw_apart().info(), 0);
+        Captures(switches).take_picture(*drawing, painter.draw_into_picture().info(), 0);
         std::printf("%s: first frame after %.1f ms, others %.2f ms, %zu draws, %zu vertices\n", name.c_str(),
                     first, fastest, picture->draws.size(), picture->vertices.size());
     }

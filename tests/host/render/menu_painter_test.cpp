@@ -56,10 +56,10 @@ TEST_P(MenuPainterTest, DrawsImagesInTheirPlacesOverWhatIsThere) {
                  {299, 60, 0x00FF00}, {300, 60, 0x7F7F7F}, {200, 110, 0x7F7F7F}, {200, 49, 0x7F7F7F}};
     for (const auto& c : cases) EXPECT_EQ(shown(c.x, c.y), c.colour) << c.x << ", " << c.y;
 
-    const ResizablePicture apart = painter.draw_apart();
-    EXPECT_EQ(pixel(apart, 640, 120, 479 - 50) & 0xFFFFFF, 0x0000FFU);
-    EXPECT_EQ(pixel(apart, 640, 299, 479 - 109) & 0xFFFFFF, 0x00FF00U);
-    EXPECT_EQ(pixel(apart, 640, 299, 479 - 110) & 0xFFFFFF, 0U);
+    const ResizablePicture picture = painter.draw_into_picture();
+    EXPECT_EQ(pixel(picture, 640, 120, 479 - 50) & 0xFFFFFF, 0x0000FFU);
+    EXPECT_EQ(pixel(picture, 640, 299, 479 - 109) & 0xFFFFFF, 0x00FF00U);
+    EXPECT_EQ(pixel(picture, 640, 299, 479 - 110) & 0xFFFFFF, 0U);
 }
 
 // When a page replaces an image, the new image may get the old image's address. The painter must still notice

@@ -45,10 +45,10 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // If there is only one device, player 1 normally gets it. Player 2 keeps it if the rule is WhatIsFree, or
-    // if the rule is Anything and player 1 had no device before.
+    // If there is only one device, player 1 normally gets it. Player 2 keeps it if the rule is KeepDevices,
+    // or if the rule is Reassign and player 1 had no device before.
     const bool is_player_1s =
-        rule == AssignmentRule::AnythingAlone || (rule == AssignmentRule::Anything && !is_player_2s);
+        rule == AssignmentRule::PreferPlayer1 || (rule == AssignmentRule::Reassign && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;
 }
 
@@ -76,7 +76,7 @@ PlayerIds choose(std::span<const PluggedDevice> devices, const WantedDevices& wa
             if (chosen[player] != 0) continue;
             // The other player keeps their device until they get another one.
             const size_t other = 1 - player;
-            const bool is_in_hand = rule == AssignmentRule::WhatIsFree && chosen[other] == 0;
+            const bool is_in_hand = rule == AssignmentRule::KeepDevices && chosen[other] == 0;
             const uint32_t taken = is_in_hand ? current[other] : chosen[other];
             const auto device = std::ranges::find_if(devices, [&](const PluggedDevice& free) {
                 return free.id != taken && fits(free, wanted_devices[player], current[player]);

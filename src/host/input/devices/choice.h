@@ -31,9 +31,9 @@ using LastDevices = std::array<PluggedDevice, 2>;  // the last device that each 
 
 // Whether a player can lose their device to the other player.
 enum class AssignmentRule : uint8_t {
-    WhatIsFree,    // players keep their devices; used when a device is plugged in or unplugged
-    Anything,      // a player can lose their device; used after a choice or when another game begins
-    AnythingAlone  // player 2 can lose their device at any time; used in games for one player
+    KeepDevices,   // used when a device is plugged in or unplugged
+    Reassign,      // a player can lose their device; used after a choice or when another game begins
+    PreferPlayer1  // player 2 can lose their device at any time; used in games for one player
 };
 
 // Returns the devices' ids, sorted by port. In SDL's own list, a device that is unplugged and plugged in

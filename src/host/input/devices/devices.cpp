@@ -30,7 +30,7 @@ std::vector<uint32_t> device_ids(SDL_JoystickID* (*list)(int*)) {
 }
 
 AssignmentRule rule_when_chosen(const Game& game) {
-    return has_second_player(game) ? AssignmentRule::Anything : AssignmentRule::AnythingAlone;
+    return has_second_player(game) ? AssignmentRule::Reassign : AssignmentRule::PreferPlayer1;
 }
 
 void tell_choice(const char* kind, const PluggedDevice& device, size_t player) {
@@ -45,7 +45,7 @@ Devices::Devices(GamepadSystem& system, const Game& game, const PlayerSettings& 
       tunings_(std::move(tunings)),
       is_steered_(has_control(game, ControlRole::Steer)),
       when_chosen_(rule_when_chosen(game)),
-      when_plugged_(has_second_player(game) ? AssignmentRule::WhatIsFree : when_chosen_),
+      when_plugged_(has_second_player(game) ? AssignmentRule::KeepDevices : when_chosen_),
       open_motor_(std::move(open_motor)) {
     for (const SDL_JoystickID id : device_ids(SDL_GetGamepads)) add_pad(id);
     for (const SDL_JoystickID id : device_ids(SDL_GetJoysticks)) add_joystick(id);
@@ -184,7 +184,7 @@ void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Devic
     // if the settings for that game name any devices, only the settings count.
     const bool is_off =
         own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
-    const bool may_come_back = rule == AssignmentRule::WhatIsFree || is_off;
+    const bool may_come_back = rule == AssignmentRule::KeepDevices || is_off;
     for (size_t player = 0; player < own.size(); ++player) {
         if (const Device* const device = find(devices, ids[player]))
             own[player] = device->device();

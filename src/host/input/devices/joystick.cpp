@@ -144,22 +144,22 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {
-        if (start.end || (is_wheel() && !really_stands_at(axes_[axis]))) start = start_at(value);
+        if (start.unclear_end || (is_wheel() && !really_stands_at(axes_[axis]))) start = start_at(value);
         return;
     }
     const bool was_beyond = (axes_[axis] < 0) != (start.place < 0);
     // A stick that swings from one end to the other first looks like a pedal. When it returns to its middle
     // value, it turns out to be a stick.
     if (start.middle == value && was_beyond) start = {value};
-    if (!start.end) return;
-    const int16_t end = *start.end;
+    if (!start.unclear_end) return;
+    const int16_t end = *start.unclear_end;
     if (start.place != end) {  // the previous value was near the middle
         const bool goes_on = std::abs(value - start.place) > off_middle && (value < 0) != (end < 0);
         start = goes_on ? Start{.place = end, .middle = start.place} : Start{start.place};
     } else if (std::abs(value) <= off_middle) {
         start.place = value;
     } else if (std::abs(value - end) > half_pushed) {
-        start.end.reset();
+        start.unclear_end.reset();
     }
 }
 

@@ -57,7 +57,7 @@ private:
         int16_t place;
         // The axis was first seen at this end of its range. It may be a released pedal or a stick held to one
         // side. Empty when Ivra knows which.
-        std::optional<int16_t> end = {};
+        std::optional<int16_t> unclear_end = {};
         // The value that the axis reported on its way through the middle. If the axis comes back to exactly
         // this value, it is a stick.
         std::optional<int16_t> middle = {};

@@ -40,9 +40,8 @@ constexpr std::array<std::string_view, 11> binding_texts[] = {
      "key:S"},
 };
 
-// True if this is a mouse that a gun's own software moves. Some guns appear as two devices: the gun itself
-// and such a mouse.
-bool is_calibrated_by_itself(std::string_view display_name) {
+// Some guns appear as two devices: the gun itself, and a mouse that the gun's own software moves.
+bool is_mouse_of_gun_software(std::string_view display_name) {
     constexpr std::string_view names[] = {"Sinden lightgun", "AE lightgun", "GunCon2-Gun", "GunCon3-Gun",
                                           "Aimtrak ATRAK"};
     const std::string_view name = display_name.substr(0, display_name.rfind(" ["));
@@ -79,7 +78,7 @@ std::optional<uint16_t> xgunner_number(std::string_view model_name, std::string_
 
 LightGunBindings light_gun_bindings(LightGunKind kind, std::string_view display_name,
                                     std::string_view model_name) {
-    const bool is_mouse = is_calibrated_by_itself(display_name);
+    const bool is_mouse = is_mouse_of_gun_software(display_name);
     const auto& texts = binding_texts[static_cast<size_t>(is_mouse ? Kind::Other : kind)];
     LightGunBindings bindings;
     std::ranges::transform(texts, bindings.begin(), parse_binding);

@@ -25,7 +25,7 @@ struct BatchBlock {
     // Only for sorted batches:
     uint32_t order = 0;  // the number of sorted triangles before this batch
     uint32_t mode = 0;   // blending and depth test, encoded as in pmx1_sorted.glsl
-    uint32_t hidden_later = 0;
+    uint32_t tests_depth_later = 0;
     std::array<uint32_t, 2> unused{};
 
     bool operator==(const BatchBlock&) const = default;

@@ -90,7 +90,7 @@ std::vector<SceneRenderer::Run> SceneRenderer::runs_of(std::span<const Batch> ba
         const bool is_sorted = batches[i].is_sorted && lists_;
         if (is_sorted != runs.back().is_sorted) runs.push_back({.first = i, .is_sorted = is_sorted});
         ++runs.back().count;
-        runs.back().leaves_depth |= batches[i].depth_write;
+        runs.back().writes_depth |= batches[i].depth_write;
     }
     return runs;
 }
@@ -109,7 +109,7 @@ void SceneRenderer::prepare_draws(const PmxScene& scene, const PictureSettings& 
             BatchBlock block = batch_block(batch);
             if (run.is_sorted) {
                 block.mode = sorted_mode(batch);
-                block.hidden_later = run.leaves_depth;
+                block.tests_depth_later = run.writes_depth;
                 block.order = sorted_triangles;
                 sorted_triangles += batch.vertex_count / 3;
             }
@@ -139,7 +139,7 @@ void SceneRenderer::draw_sorted(const Run& run, const SortedPixels& pixels) {
             drawing_.bind_texture(depth_slot, depth_, HostSampler::None);
             draw_batches(run);
         });
-        if (run.leaves_depth) leave_depth(band);
+        if (run.writes_depth) write_depth(band);
         lists_->blend(picture_, band);
     }
 }
@@ -153,7 +153,7 @@ void SceneRenderer::make_room(const SortedPixels& pixels) {
     } while (wanted > lists_->room().fragments && lists_->grow_fragment_lists(wanted));
 }
 
-void SceneRenderer::leave_depth(const Area& area) {
+void SceneRenderer::write_depth(const Area& area) {
     drawing_.copy_picture(depth_, area, depth_before_, area);
     drawing_.begin_pass({.depth = {.picture = depth_}});
     drawing_.set_scissor(area);

@@ -40,7 +40,7 @@ private:
     struct Run {
         size_t first = 0, count = 0;
         bool is_sorted = false;
-        bool leaves_depth = false;  // at least one batch writes depths
+        bool writes_depth = false;  // at least one batch writes depths
     };
 
     void set_size(const PictureSettings& settings);
@@ -53,7 +53,7 @@ private:
     void draw_batches(const Run& run);
     void draw_sorted(const Run& run, const SortedPixels& pixels);
     void make_room(const SortedPixels& pixels);
-    void leave_depth(const Area& area);
+    void write_depth(const Area& area);
 
     Drawing& drawing_;
     Programs programs_;

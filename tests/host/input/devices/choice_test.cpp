@@ -28,7 +28,7 @@ TEST(DeviceChoice, PlayersGetWhatTheyChoseThenKeepWhatTheyHave) {
         {"the chosen one is not there", {{{.guid = "c", .path = "/9"}, {}}}, {2, 0}, {2, 1}},
     };
     for (const auto& [what, wanted_devices, current, chosen] : cases)
-        EXPECT_EQ(choose_devices(three, wanted_devices, own(current), AssignmentRule::Anything), chosen)
+        EXPECT_EQ(choose_devices(three, wanted_devices, own(current), AssignmentRule::Reassign), chosen)
             << what;
 }
 
@@ -49,7 +49,7 @@ TEST(DeviceChoice, WhatComesBackIsThePlayersWhoHadIt) {
         {"chosen by its number", {3, "b", "/2", "", "serial:3"}, {{{}, {"a", "serial:3"}}}, {0, 3}},
     };
     for (const auto& [what, back, wanted_devices, chosen] : cases)
-        EXPECT_EQ(choose_devices({&back, 1}, wanted_devices, had, AssignmentRule::WhatIsFree), chosen)
+        EXPECT_EQ(choose_devices({&back, 1}, wanted_devices, had, AssignmentRule::KeepDevices), chosen)
             << what;
 }
 
@@ -62,13 +62,13 @@ TEST(DeviceChoice, OrderIsThatOfThePortsWhateverWasPluggedInAgain) {
 TEST(DeviceChoice, WheelsGoBeforeOtherJoysticks) {
     const std::vector<PluggedDevice> sticks = {{1, "s", "", ""}, {2, "s", "", ""}};
     const std::vector<PluggedDevice> wheel = {{3, "w", "", ""}};
-    EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 2}), AssignmentRule::WhatIsFree), (PlayerIds{3, 2}));
-    EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 3}), AssignmentRule::WhatIsFree), (PlayerIds{1, 3}));
-    EXPECT_EQ(choose_wheels({}, sticks, {}, {}, AssignmentRule::WhatIsFree), (PlayerIds{1, 2}));
+    EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 2}), AssignmentRule::KeepDevices), (PlayerIds{3, 2}));
+    EXPECT_EQ(choose_wheels(wheel, sticks, {}, own({1, 3}), AssignmentRule::KeepDevices), (PlayerIds{1, 3}));
+    EXPECT_EQ(choose_wheels({}, sticks, {}, {}, AssignmentRule::KeepDevices), (PlayerIds{1, 2}));
     // Player 1 chose this kind of stick, but player 2 already has the only one.
     const WantedDevices wanted_devices = {{{.guid = "s"}, {}}};
     const std::span<const PluggedDevice> only_one = std::span(sticks).last(1);
-    EXPECT_EQ(choose_wheels(wheel, only_one, wanted_devices, own({0, 2}), AssignmentRule::WhatIsFree),
+    EXPECT_EQ(choose_wheels(wheel, only_one, wanted_devices, own({0, 2}), AssignmentRule::KeepDevices),
               (PlayerIds{3, 2}));
 }
 
@@ -91,7 +91,7 @@ TEST(DeviceChoice, PedalsAloneComeLastUnlessTheyWereChosen) {
         {"there is nothing else", {pedals}, {}, {}, {0, 1}, {0, 1}},
     };
     for (const auto& [what, wheels, others, wanted_devices, current, chosen] : cases)
-        EXPECT_EQ(choose_wheels(wheels, others, wanted_devices, own(current), AssignmentRule::Anything),
+        EXPECT_EQ(choose_wheels(wheels, others, wanted_devices, own(current), AssignmentRule::Reassign),
                   chosen)
             << what;
 }

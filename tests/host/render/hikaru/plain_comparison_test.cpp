@@ -277,8 +277,8 @@ TEST_P(PlainComparison, LanternRiverIsTheSame) {
     plain.take(scene.texels);
     // Cards mix the levels of textures a little differently, which may decide whether a tree's pixel is
     // drawn.
-    const size_t few = drawn.pixels.size() / 4 / 2000;
-    expect_same(drawn.pixels, plain.draw(*scene.list), 6, few);
+    const size_t most_different = drawn.pixels.size() / 4 / 2000;
+    expect_same(drawn.pixels, plain.draw(*scene.list), 6, most_different);
 }
 
 }  // namespace

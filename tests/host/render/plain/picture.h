@@ -20,9 +20,10 @@ struct PlainPicture {
 };
 
 // Compares `drawn`, which comes from Drawing::read_picture(), with the expected picture. Colour channels may
-// differ by up to `tolerance`, and by more in up to `few` pixels. Doubtful pixels may have any colour.
+// differ by up to `tolerance`, and by more in up to `most_different` pixels. Doubtful pixels may have any
+// colour.
 inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& plain, int tolerance,
-                        size_t few = 0) {
+                        size_t most_different = 0) {
     ASSERT_EQ(drawn.size(), 4 * plain.pixels.size());
     const auto part = [&](size_t pixel, size_t number) { return int{drawn[4 * pixel + number]}; };
     size_t doubtful = 0, different = 0, first = 0;
@@ -34,10 +35,10 @@ inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& p
         if (different++ == 0) first = i;
     }
     const std::vector first_drawn = {part(first, 0), part(first, 1), part(first, 2), part(first, 3)};
-    EXPECT_LE(different, few) << "the first, " << first % plain.width << " from the left and "
-                              << first / plain.width << " from the bottom, is "
-                              << testing::PrintToString(first_drawn) << " in place of "
-                              << testing::PrintToString(plain.pixels[first]);
+    EXPECT_LE(different, most_different)
+        << "the first, " << first % plain.width << " from the left and " << first / plain.width
+        << " from the bottom, is " << testing::PrintToString(first_drawn) << " in place of "
+        << testing::PrintToString(plain.pixels[first]);
     EXPECT_LT(doubtful, plain.pixels.size() / 20);
 }
 

@@ -77,7 +77,7 @@ void draw_sheet(const Sheet& sheet, const MenuTheme& theme, std::span<const Pict
         }
         ScreenSwitches switches;
         switches.screenshots = file;
-        Captures(switches).take_picture(*drawing, painter.draw_apart().info(), 0);
+        Captures(switches).take_picture(*drawing, painter.draw_into_picture().info(), 0);
         std::printf("%s: a picture takes up to %.2f ms\n", file.c_str(), std::ranges::max(fastest));
     }
     SDL_DestroyWindow(window);

@@ -80,7 +80,7 @@ void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPictu
 
 void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
                          HostTexture picture) {
-    take_count(scene);
+    take_most_fragments(scene);
     times_.mark(Stage::Buffers);
     scene.list = std::move(list);
     build_scene(scene, *scene.list, {drawing_, programs_, textures, times_}, settings_);
@@ -88,7 +88,7 @@ void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const DisplayList> l
 }
 
 // Returns the largest number of translucent fragments in a band, and frees the scene's readbacks.
-uint32_t SceneRenderer::take_count(DrawnScene& scene) {
+uint32_t SceneRenderer::take_most_fragments(DrawnScene& scene) {
     uint32_t most = 0;
     for (DrawnScene::Group& group : scene.groups) {
         for (const uint32_t count : group.fragments) most = std::max(most, drawing_.readback_result(count));
@@ -104,7 +104,7 @@ bool SceneRenderer::gets_more_room(const DrawnScene& scene, uint32_t wanted) {
 }
 
 bool SceneRenderer::lacks_fragments(DrawnScene& scene) {
-    const uint32_t wanted = take_count(scene);
+    const uint32_t wanted = take_most_fragments(scene);
     times_.count_fragments(wanted);
     if (gets_more_room(scene, wanted)) return true;
     scene.list.reset();
@@ -113,11 +113,11 @@ bool SceneRenderer::lacks_fragments(DrawnScene& scene) {
 
 void SceneRenderer::draw_again(DrawnScene& scene, HostTexture picture) {
     if (!scene.list) return;
-    take_count(scene);
+    take_most_fragments(scene);
     times_.mark(Stage::Buffers);
     do {
         draw_scene(scene, picture);
-    } while (gets_more_room(scene, take_count(scene)));
+    } while (gets_more_room(scene, take_most_fragments(scene)));
 }
 
 }  // namespace ivra::hikaru

@@ -64,7 +64,7 @@ private:
     enum class Target : uint8_t { None, Scene, PlainFamily, FlaggedFamily };
 
     void make_pictures();
-    uint32_t take_count(DrawnScene& scene);
+    uint32_t take_most_fragments(DrawnScene& scene);
     bool gets_more_room(const DrawnScene& scene, uint32_t wanted);
 
     // --- passes.cpp

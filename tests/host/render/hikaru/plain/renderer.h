@@ -66,7 +66,7 @@ private:
     struct Fragment {
         uint32_t pixel;
         float depth;
-        double hair;
+        double depth_tolerance;
         uint32_t order, mode;
         Vec colour;
     };
@@ -256,8 +256,8 @@ private:
 
     struct Place {
         uint32_t pixel;
-        double depth, eye;  // depth buffer value, and distance from the eye in the game's own unit
-        double hair;        // depths that differ by less than this may be equal on a graphics card
+        double depth, eye;       // depth buffer value, and distance from the eye in the game's own unit
+        double depth_tolerance;  // depths that differ by less than this may be equal on a graphics card
     };
 
     void doubt(uint32_t pixel, bool is_doubtful) { picture_.doubtful[pixel] |= is_doubtful; }
@@ -302,7 +302,7 @@ private:
     void collect(const Place& place, const Vec& colour, const Drawn& drawn) {
         const double sorted = logarithmic(place.eye * (1 - drawn.bias / 65536.0));
         const uint32_t blending = list_->materials[drawn.mesh.material].word_A81;
-        translucent_.push_back({place.pixel, static_cast<float>(sorted), place.hair, order_,
+        translucent_.push_back({place.pixel, static_cast<float>(sorted), place.depth_tolerance, order_,
                                 bits(blending, 16, 2), clamp01(weighed(colour, blending))});
     }
 
@@ -345,11 +345,12 @@ private:
     }
 
     static bool is_close(const Place& place, uint32_t depth) {
-        return std::abs(place.depth - static_cast<double>(depth) / farthest) < place.hair;
+        return std::abs(place.depth - static_cast<double>(depth) / farthest) < place.depth_tolerance;
     }
 
     bool is_farther(const Place& place, double eye, double other) {
-        doubt(place.pixel, std::abs(logarithmic(eye) - logarithmic(other * 1.000001)) < place.hair / 4);
+        doubt(place.pixel,
+              std::abs(logarithmic(eye) - logarithmic(other * 1.000001)) < place.depth_tolerance / 4);
         return eye > other * 1.000001;
     }
 
@@ -397,7 +398,8 @@ private:
         const Fragment* before = nullptr;
         for (const Fragment& fragment : translucent_) {
             if (before && before->pixel == fragment.pixel && before->depth != fragment.depth)
-                doubt(fragment.pixel, before->depth - fragment.depth < before->hair + fragment.hair);
+                doubt(fragment.pixel,
+                      before->depth - fragment.depth < before->depth_tolerance + fragment.depth_tolerance);
             before = &fragment;
             blend(fragment.pixel, fragment.colour, true, fragment.mode, false);
         }
