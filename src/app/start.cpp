@@ -56,7 +56,7 @@ std::string start_log(const RunOptions& command_line) {
     const std::string settings = settings_path(command_line);
     log_once_reset(command_line.verbose || peek_setting(settings, "log", "verbose") == "on" ||
                    env_flag("IVRA_LOG_REPEATS"));
-    const std::string folder = written_path(peek_setting(settings, "paths", "log"));
+    const std::string folder = expand_home(peek_setting(settings, "paths", "log"));
     const std::string path = env_path("IVRA_LOG", path_join(folder, "ivra.log"), "ivra.log");
     return log_start(path) ? path : std::string();
 }

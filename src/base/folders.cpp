@@ -54,7 +54,7 @@ std::string find_data(std::string_view name) {
     return find_in(folders, name);
 }
 
-std::string written_path(std::string_view path) {
+std::string expand_home(std::string_view path) {
     const std::string home = env_text("HOME");
     const bool is_at_home = path == "~" || path.starts_with("~/");
     return is_at_home && !home.empty() ? home + std::string(path.substr(1)) : std::string(path);

@@ -29,7 +29,7 @@ std::string find_data(std::string_view name);
 std::string path_join(std::string_view folder, std::string_view name);
 
 // Replaces the "~" at the start of a path with the home folder.
-std::string written_path(std::string_view path);
+std::string expand_home(std::string_view path);
 
 // Returns the path in the environment variable. If the variable is not set, returns `given`. If `given` is
 // empty, too, returns `name` in config_dir(). The value "none" gives an empty path.

@@ -138,7 +138,7 @@ public:
     explicit StateReader(std::span<const uint8_t> bytes, bool keep) : rest_(bytes), keep_(keep) {}
 
     bool keeps() const { return keep_; }
-    bool sound() const { return sound_; }                       // false if a value was invalid
+    bool is_valid() const { return is_valid_; }                 // false if a value was invalid
     bool fits() const { return !too_short_ && rest_.empty(); }  // the state has the right length
 
     template <state_detail::Number T>
@@ -155,20 +155,20 @@ public:
     template <class T>
     void index(T& value, size_t size) {
         const T read = take<T>();
-        if constexpr (std::is_signed_v<T>) sound_ &= read >= 0;
-        sound_ &= static_cast<size_t>(read) < size;
+        if constexpr (std::is_signed_v<T>) is_valid_ &= read >= 0;
+        is_valid_ &= static_cast<size_t>(read) < size;
         if (keep_) value = read;
     }
     template <class T, class U, class V>
     void range(T& value, U low, V high) {
         const T read = take<T>();
-        sound_ &= read >= static_cast<T>(low) && read <= static_cast<T>(high);
+        is_valid_ &= read >= static_cast<T>(low) && read <= static_cast<T>(high);
         if (keep_) value = read;
     }
     template <class T>
     void list(std::vector<T>& values, size_t most) {
         const auto count = take<uint32_t>();
-        sound_ &= count <= most;
+        is_valid_ &= count <= most;
         if (keep_) values.clear();
         for (size_t i = 0; i < count && i < most && !too_short_; ++i) element(values);
     }
@@ -199,7 +199,7 @@ private:
 
     std::span<const uint8_t> rest_;
     bool keep_;
-    bool sound_ = true;
+    bool is_valid_ = true;
     bool too_short_ = false;
 };
 
@@ -222,7 +222,7 @@ StateReader check_state(T& part, std::span<const uint8_t> bytes) {
 template <class T>
 [[nodiscard]] bool restore_state(T& part, std::span<const uint8_t> bytes) {
     const StateReader check = check_state(part, bytes);
-    if (!check.fits() || !check.sound()) return false;
+    if (!check.fits() || !check.is_valid()) return false;
     StateReader(bytes, true)(part);
     return true;
 }

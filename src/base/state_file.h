@@ -76,11 +76,11 @@ public:
     // a vector or span must never change.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // Also checks the part's values with the function `sound`. If they are invalid, `sound` must print the
-    // reason and return false. During this call, the part has the values from the state. `sound` is also
-    // called when saving, and must then return true.
-    template <class T, class Sound>
-    [[nodiscard]] bool part(T& part, Sound sound);
+    // Also checks the part's values with the function `is_valid`. If they are invalid, `is_valid` must print
+    // the reason and return false. During this call, the part has the values from the state. `is_valid` is
+    // also called when saving, and must then return true.
+    template <class T, class IsValid>
+    [[nodiscard]] bool part(T& part, IsValid is_valid);
 
     // Saves the first 31 characters of the game's name, or compares them when loading. Returns false without
     // an error line if the state belongs to a different game. game() then returns the name from the state.
@@ -133,17 +133,17 @@ bool StateFile::part(T&& part) {
     if (!item) return refuse_size();
     const StateReader check = visit(StateReader(*item, false));
     if (!check.fits()) return refuse_size();
-    if (!check.sound()) return refuse_values();
+    if (!check.is_valid()) return refuse_values();
     if (keeps()) visit(StateReader(*item, true));
     return true;
 }
 
-template <class T, class Sound>
-bool StateFile::part(T& part, Sound sound) {
+template <class T, class IsValid>
+bool StateFile::part(T& part, IsValid is_valid) {
     const size_t start = position_ + 4;
     if (!this->part(part)) return false;
-    if (pass_ != Pass::Check) return sound();
-    return with_state(part, std::span(bytes_).subspan(start, position_ - start), sound);
+    if (pass_ != Pass::Check) return is_valid();
+    return with_state(part, std::span(bytes_).subspan(start, position_ - start), is_valid);
 }
 
 }  // namespace ivra

@@ -171,15 +171,15 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// Notes in `players_of` which settings use each of the control's keyboard keys. Also notes in `chosen` the
+// Notes in `settings_of` which settings use each of the control's keyboard keys. Also notes in `chosen` the
 // keys that the player or the games list has bound. All other keys are standard defaults.
-void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& players_of,
+void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& settings_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {
         const std::string key = list_key(bound.control, bound.control.is_pedal() ? MainList : list);
         for (const Binding& binding : bound.lists[list]) {
             if (binding.kind != Binding::Kind::Key) continue;
-            players_of[binding.number].insert(key);
+            settings_of[binding.number].insert(key);
             const bool is_lists_own = list == MainList && !bound.control.keys.empty();
             if (is_lists_own || !std::ranges::count(bound.defaults[list], binding))
                 chosen.insert(binding.number);
@@ -209,13 +209,13 @@ BindingTable load_controls(const std::vector<GameControl>& game_controls, const 
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing) {
     LoadedControls loaded = read_controls(game.controls, settings, game.name);
     for (const std::string& trouble : loaded.wrong_defaults) std::fprintf(stderr, "%s\n", trouble.c_str());
-    std::map<uint32_t, std::set<std::string>> players_of;
+    std::map<uint32_t, std::set<std::string>> settings_of;
     std::set<uint32_t> chosen;
-    for (const BoundControl& bound : loaded.table) note_keys(bound, players_of, chosen);
+    for (const BoundControl& bound : loaded.table) note_keys(bound, settings_of, chosen);
     for (const uint32_t key : chosen) {
         std::string controls;
-        for (const std::string& id : players_of[key]) controls += (controls.empty() ? "" : " and ") + id;
-        if (players_of[key].size() > 1)
+        for (const std::string& id : settings_of[key]) controls += (controls.empty() ? "" : " and ") + id;
+        if (settings_of[key].size() > 1)
             std::printf("controls: %s: key:%s plays %s\n", game.name.c_str(), key_name(key).c_str(),
                         controls.c_str());
     }

@@ -63,12 +63,12 @@ bool give_sound(RunOptions& options, std::string_view value) {
 using Options = RunOptions;
 using Value = std::string_view;
 constexpr Option known_options[] = {
-    {'R', true, [](Options& o, Value v) { return give(o.rom_dir, o.rom_dir_given, written_path(v)); }},
-    {'B', true, [](Options& o, Value v) { return give(o.bios_dir, o.bios_dir_given, written_path(v)); }},
-    {'c', true, [](Options& o, Value v) { return o.settings_file = written_path(v), true; }},
+    {'R', true, [](Options& o, Value v) { return give(o.rom_dir, o.rom_dir_given, expand_home(v)); }},
+    {'B', true, [](Options& o, Value v) { return give(o.bios_dir, o.bios_dir_given, expand_home(v)); }},
+    {'c', true, [](Options& o, Value v) { return o.settings_file = expand_home(v), true; }},
     {'r', true, [](Options& o, Value v) { return o.game = v, true; }},
     {'n', true, [](Options& o, Value v) { return o.stop_frame = leading_number(v), true; }},
-    {'l', true, [](Options& o, Value v) { return o.load_state = written_path(v), true; }},
+    {'l', true, [](Options& o, Value v) { return o.load_state = expand_home(v), true; }},
     {'s', true, add_save_frames},
     {'u', false, [](Options& o, Value) { return give(o.unthrottled, o.unthrottled_given, true); }},
     {'x', true, [](Options& o, Value v) { return give_number(o.display.scale, o.scale_given, v, 1, 6); }},

@@ -279,7 +279,7 @@ std::string first_key_text(const HotkeySlot& slot) {
     return {};
 }
 
-std::string hotkey_pad_text(const HotkeySlot& slot) {
+std::string hotkey_setting_text(const HotkeySlot& slot) {
     std::string text;
     const auto add = [&](const std::string& item) { text += (text.empty() ? "" : ", ") + item; };
     for (const HotkeyKey& key : slot.keys) {
@@ -297,7 +297,7 @@ SettingPairs hotkey_defaults(uint8_t pad_button) {
     SettingPairs lines = {{"button", pad_button_name(Hotkeys::guide_button)}};
     const Hotkeys hotkeys = Hotkeys::defaults(pad_button);
     for (const HotkeyInfo& info : hotkey_table)
-        lines.emplace_back(info.key, hotkey_pad_text(hotkeys[info.hotkey]));
+        lines.emplace_back(info.key, hotkey_setting_text(hotkeys[info.hotkey]));
     return lines;
 }
 
@@ -308,7 +308,7 @@ std::vector<SettingChange> hotkey_changes(const Hotkeys& hotkeys) {
     for (const HotkeyInfo& info : hotkey_table) {
         SettingChange& change = changes.emplace_back(SettingChange{"hotkeys", info.key, {}});
         const HotkeySlot& slot = hotkeys[info.hotkey];
-        if (slot != defaults[info.hotkey]) change.value = hotkey_pad_text(slot);
+        if (slot != defaults[info.hotkey]) change.value = hotkey_setting_text(slot);
     }
     return changes;
 }

@@ -102,9 +102,9 @@ private:
     void replace(Hotkey hotkey, const HotkeySlot& slot);
 };
 
-std::string hotkey_key_text(const HotkeyKey& key);    // such as "Ctrl+R"
-std::string first_key_text(const HotkeySlot& slot);   // the slot's first key; empty if it has none
-std::string hotkey_pad_text(const HotkeySlot& slot);  // the slot's text in the settings
+std::string hotkey_key_text(const HotkeyKey& key);        // such as "Ctrl+R"
+std::string first_key_text(const HotkeySlot& slot);       // the slot's first key; empty if it has none
+std::string hotkey_setting_text(const HotkeySlot& slot);  // the slot's text in the settings
 
 // The default lines of the section "hotkeys". `pad_button`: the hotkey button.
 SettingPairs hotkey_defaults(uint8_t pad_button);

@@ -103,7 +103,7 @@ PlayerSettings player_settings(const Settings& settings, std::string_view game) 
     return records.player;
 }
 
-double PlayerSettings::turning() const {
+double PlayerSettings::steering_factor() const {
     constexpr double cabinet_rotation = 900;  // degrees
     return wheel_rotation > 0 ? std::max(cabinet_rotation / wheel_rotation, 1.0) : 1;
 }

@@ -126,7 +126,7 @@ struct PlayerSettings {
     std::optional<std::string> cabinet;
     bool operator==(const PlayerSettings&) const = default;
 
-    double turning() const;  // the factor for the position of the player's wheel
+    double steering_factor() const;  // for the position of the player's wheel
 };
 PlayerSettings player_settings(const Settings& settings, std::string_view game);
 SindenBorder light_gun_border(const Settings& settings, const Game& game);  // off if the game has no gun

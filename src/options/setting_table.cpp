@@ -389,7 +389,7 @@ KnownSection paths_section() {
     using Run = RunOptions;
     const auto folder = [](std::string Run::*field, std::string standard = {}) {
         const auto path = [](std::string_view text) {
-            return text.empty() ? std::nullopt : std::optional(written_path(text));
+            return text.empty() ? std::nullopt : std::optional(expand_home(text));
         };
         return by_default(std::move(standard), parsed("a folder", field, path));
     };

@@ -192,7 +192,7 @@ void WakeUpCall::call() const {
     ::eventfd_write(descriptor_.number(), 1);
 }
 
-void WakeUpCall::answered() const {
+void WakeUpCall::clear() const {
     eventfd_t calls;
     ::eventfd_read(descriptor_.number(), &calls);
 }

@@ -61,7 +61,7 @@ public:
     WakeUpCall();
 
     void call() const;
-    void answered() const;
+    void clear() const;
     const Descriptor& descriptor() const { return descriptor_; }
 
 private:

@@ -63,7 +63,7 @@ TEST(Hotkeys, LinesOfThePlayer) {
     for (const Row& row : rows) {
         const Hotkeys hotkeys = load({{row.key, row.text}});
         const Hotkey hotkey = row.key == std::string("test") ? Hotkey::Test : Hotkey::Pause;
-        EXPECT_EQ(hotkey_pad_text(hotkeys[hotkey]), row.written) << row.text;
+        EXPECT_EQ(hotkey_setting_text(hotkeys[hotkey]), row.written) << row.text;
     }
 }
 
@@ -88,17 +88,17 @@ TEST(Hotkeys, WrongLinesAreLeftOut) {
 TEST(Hotkeys, AKeyAndAPadButtonHaveOneHotkey) {
     const Hotkeys hotkeys =
         load({{"pause", "F2"}, {"load_state", "pad:guide+back"}, {"quit", "pad:guide+back"}});
-    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Pause]), "F2");
-    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::SaveState]), "pad:guide+rightshoulder");
-    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::LoadState]), "none");
-    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Quit]), "pad:guide+back");
+    EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::Pause]), "F2");
+    EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::SaveState]), "pad:guide+rightshoulder");
+    EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::LoadState]), "none");
+    EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::Quit]), "pad:guide+back");
 
     // Only the guide button can trigger a hotkey by itself. Here, the hotkey button is Back, so these pad
     // buttons are ignored.
     const Hotkeys held =
         load({{"button", "back"}, {"pause", "P, pad:guide+back"}, {"menu", "F1, pad:guide"}});
-    EXPECT_EQ(hotkey_pad_text(held[Hotkey::Pause]), "P");
-    EXPECT_EQ(hotkey_pad_text(held[Hotkey::Menu]), "F1");
+    EXPECT_EQ(hotkey_setting_text(held[Hotkey::Pause]), "P");
+    EXPECT_EQ(hotkey_setting_text(held[Hotkey::Menu]), "F1");
 }
 
 TEST(Hotkeys, AnotherPadButtonToHoldMovesTheDefaultsButNotThePlayersOwn) {
@@ -120,10 +120,10 @@ TEST(Hotkeys, AnotherPadButtonToHoldMovesTheDefaultsButNotThePlayersOwn) {
 TEST(Hotkeys, AssigningTakesAKeyFromItsOldHotkey) {
     Hotkeys hotkeys = Hotkeys::defaults(Hotkeys::guide_button);
     EXPECT_EQ(hotkeys.assign(Hotkey::Pause, 1, {SDLK_R, SDL_KMOD_LCTRL | SDL_KMOD_NUM}), Hotkey::Reset);
-    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Pause]), "P, Ctrl+R, pad:guide+back");
-    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Reset]), "none");
+    EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::Pause]), "P, Ctrl+R, pad:guide+back");
+    EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::Reset]), "none");
     EXPECT_EQ(hotkeys.assign(Hotkey::Pause, 0, {}), std::nullopt);
-    EXPECT_EQ(hotkey_pad_text(hotkeys[Hotkey::Pause]), "Ctrl+R, pad:guide+back");
+    EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::Pause]), "Ctrl+R, pad:guide+back");
     EXPECT_EQ(hotkeys.assign(Hotkey::Pause, 0, {SDLK_LCTRL, 0}), std::nullopt);
     EXPECT_EQ(hotkeys[Hotkey::Pause].keys[0], HotkeyKey());
 }

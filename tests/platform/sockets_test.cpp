@@ -114,7 +114,7 @@ TEST_F(Sockets, WakeUpCallEndsTheWait) {
     call.call();
     sockets_wait_readable({&here, &call.descriptor()});
     EXPECT_EQ(call.descriptor().read(reinterpret_cast<char*>(none.data()), none.size()).size(), 8u);
-    call.answered();  // must not block, although there is no call left
+    call.clear();  // must not block, although there is no call left
 }
 
 TEST_F(Sockets, NobodyThere) {

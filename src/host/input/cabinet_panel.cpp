@@ -29,8 +29,8 @@ uint16_t rest_value(const GameControl& control) {
 
 }  // namespace
 
-CabinetPanel::CabinetPanel(BindingTable table, double turning, const std::vector<Lever>& levers)
-    : turning_(turning) {
+CabinetPanel::CabinetPanel(BindingTable table, double steering_factor, const std::vector<Lever>& levers)
+    : steering_factor_(steering_factor) {
     controls_.reserve(table.size());
     for (BoundControl& bound : table) {
         Control control;
@@ -48,9 +48,9 @@ std::vector<Lever> CabinetPanel::levers() const {
     return levers;
 }
 
-bool CabinetPanel::is_made_of(const BindingTable& table, double turning) const {
+bool CabinetPanel::is_made_of(const BindingTable& table, double steering_factor) const {
     const auto is_same = [](const BoundControl& bound, const Control& own) { return bound == own.bound; };
-    return turning == turning_ && std::ranges::equal(table, controls_, is_same);
+    return steering_factor == steering_factor_ && std::ranges::equal(table, controls_, is_same);
 }
 
 CabinetInputs CabinetPanel::read(std::array<PlayerDevices, 2> players) {
@@ -103,7 +103,7 @@ uint16_t CabinetPanel::read_analog(Control& control, const PlayerDevices& device
     // Plugging in a device does not count as moving it. Moves are measured from the device's first position.
     std::vector<std::optional<uint16_t>> values = {control.key_value};
     for (size_t i = 0; i < bindings.size(); ++i) {
-        const auto value = analog_value(devices, bindings[i], described, turning_);
+        const auto value = analog_value(devices, bindings[i], described, steering_factor_);
         Source& source = control.sources[i + 1];
         const bool is_new = !source.was_there && (source.was_seen || bindings[i].kind == Kind::Joystick);
         if (value && is_new) source.value = *value;

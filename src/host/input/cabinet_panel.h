@@ -15,11 +15,10 @@ namespace ivra {
 
 class CabinetPanel {
 public:
-    // Steering is multiplied by `turning`. If this panel replaces another, pass the old panel's levers(), so
-    // that they keep their positions.
-    CabinetPanel(BindingTable table, double turning, const std::vector<Lever>& levers = {});
+    // If this panel replaces another, pass the old panel's levers(), so that they keep their positions.
+    CabinetPanel(BindingTable table, double steering_factor, const std::vector<Lever>& levers = {});
 
-    bool is_made_of(const BindingTable& table, double turning) const;
+    bool is_made_of(const BindingTable& table, double steering_factor) const;
 
     // Call this once a frame.
     CabinetInputs read(std::array<PlayerDevices, 2> players);
@@ -60,7 +59,7 @@ private:
 
     std::vector<Control> controls_;
     std::array<Pointer, 2> pointers_;
-    const double turning_;
+    const double steering_factor_;
 };
 
 }  // namespace ivra

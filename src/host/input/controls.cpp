@@ -79,10 +79,10 @@ void Controls::load_bindings() {
     }
     hotkeys_.leave_to_game(game_bindings_);
     // If the bindings are unchanged, the panel is kept, so that held controls stay held.
-    const double turning = player_settings_.turning();
-    if (panel_ && panel_->is_made_of(table, turning)) return;
+    const double steering_factor = player_settings_.steering_factor();
+    if (panel_ && panel_->is_made_of(table, steering_factor)) return;
     const std::vector<Lever> levers = panel_ ? panel_->levers() : std::vector<Lever>();
-    panel_.emplace(std::move(table), turning, levers);
+    panel_.emplace(std::move(table), steering_factor, levers);
 }
 
 bool Controls::is_played_with(uint32_t key) const {

@@ -107,7 +107,7 @@ uint16_t pad_value(const PadState& pad, const Binding& binding, const GameContro
 }
 
 std::optional<uint16_t> joystick_value(const JoystickState& joystick, const Binding& binding,
-                                       const GameControl& control, double turning) {
+                                       const GameControl& control, double steering_factor) {
     const Binding* const input = wheel_input(joystick, binding);
     if (!input) return {};
     if (input->part == Part::Button) {
@@ -120,7 +120,7 @@ std::optional<uint16_t> joystick_value(const JoystickState& joystick, const Bind
     if (control.is_pedal()) return cabinet_value(control.low, pedal_travel(*axis, inverted));
 
     int value = axis->value;
-    if (control.role == ControlRole::Steer) value = limit_16(std::round(value * turning));
+    if (control.role == ControlRole::Steer) value = limit_16(std::round(value * steering_factor));
     return cabinet_value(control.low, centre + (inverted ? -value - 1 : value));
 }
 
@@ -169,7 +169,7 @@ bool stands_in(const PlayerDevices& devices, const Binding& binding) {
 }
 
 std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding& binding,
-                                     const GameControl& control, double turning) {
+                                     const GameControl& control, double steering_factor) {
     switch (binding.kind) {
         case Kind::Key: return {};
         case Kind::Pad:
@@ -181,7 +181,7 @@ std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding
         case Kind::Joystick: break;
     }
     const JoystickState* const joystick = joystick_of(devices, binding);
-    return joystick ? joystick_value(*joystick, binding, control, turning) : std::nullopt;
+    return joystick ? joystick_value(*joystick, binding, control, steering_factor) : std::nullopt;
 }
 
 }  // namespace ivra

@@ -66,10 +66,10 @@ bool is_any_pressed(const PlayerDevices& devices, const BindingList& bindings);
 // gear lever may already be in gear at that time.
 bool stands_in(const PlayerDevices& devices, const Binding& binding);
 
-// Reads an analog control's value from the device that is bound to it. Steering is multiplied by `turning`.
-// Empty if the device is not plugged in, or has not moved yet.
+// Reads an analog control's value from the device that is bound to it. Empty if the device is not plugged in,
+// or has not moved yet.
 std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding& binding,
-                                     const GameControl& control, double turning);
+                                     const GameControl& control, double steering_factor);
 
 // Converts a position between 0 (left, up or released) and 0x10000 (right, down or pressed) to the value that
 // the cabinet expects. `low` is the position that the cabinet reads as 0.

@@ -44,7 +44,7 @@ std::string filter_preset_path(const std::string& name) {
     if (name.empty()) return {};
     std::string path = find_data("filters/" + name + ".glslp");
     if (!path.empty()) return path;
-    if (written_path(name).starts_with('/') || name.ends_with(".glslp"))
+    if (expand_home(name).starts_with('/') || name.ends_with(".glslp"))
         std::fprintf(stderr,
                      "ERROR: filter: '%s' is a file, not a filter's name: put it and its shaders into "
                      "~/.local/share/ivra/filters, and choose '%s'\n",

@@ -8,7 +8,7 @@ namespace ivra {
 
 void MenuWorld::ask_for_folder(const std::string& setting) {
     const RunOptions& run = choices.run();
-    std::string start = written_path(SettingRows(choices, paths_section()).value(setting));
+    std::string start = expand_home(SettingRows(choices, paths_section()).value(setting));
     if (setting == "roms") start = run.rom_dir;
     if (setting == "bios") start = run.bios_dir.empty() ? run.rom_dir : run.bios_dir;
     dialog.ask_for_folder(display.sdl_window(), setting, start);

@@ -75,12 +75,12 @@ public:
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // Saves, checks or loads the processor. Inside `time_is_sound`, time() returns the time from the state.
-    // `time_is_sound` must return false if this time is invalid.
-    template <class Sound>
-    [[nodiscard]] bool list_core(StateFile& state, Sound time_is_sound) {
-        if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_sound);
-        return state.part(m68020_, time_is_sound);
+    // Saves, checks or loads the processor. Inside `time_is_valid`, time() returns the time from the state.
+    // `time_is_valid` must return false if this time is invalid.
+    template <class IsValid>
+    [[nodiscard]] bool list_core(StateFile& state, IsValid time_is_valid) {
+        if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_valid);
+        return state.part(m68020_, time_is_valid);
     }
     template <class Visitor>
     void visit_registers(Visitor& v);  // 25 bytes

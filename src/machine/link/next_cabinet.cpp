@@ -88,14 +88,14 @@ void NextCabinet::send_frames(const Descriptor& socket, ConnectionLogger& logger
             if (!socket_send_all(socket, frame_message(frame), stop)) return;
         }
         sockets_wait_readable({&socket, &wake_up_.descriptor()});
-        wake_up_.answered();
+        wake_up_.clear();
     }
 }
 
 void NextCabinet::pause(const std::atomic<bool>& stop) const {
     const auto end = std::chrono::steady_clock::now() + between_attempts;
     while (!stop && std::chrono::steady_clock::now() < end) {
-        wake_up_.answered();
+        wake_up_.clear();
         sockets_wait_readable({&wake_up_.descriptor()});
     }
 }

@@ -74,9 +74,9 @@ std::optional<ControlRange> wheel_range(std::span<const uint8_t> ram) {
     if (!has_wheel_program(ram) || !std::ranges::any_of(wheel_is_set_up, is_set)) return {};
     const ControlRange range = {static_cast<int32_t>(word_at(ram, wheel_lowest)),
                                 static_cast<int32_t>(word_at(ram, wheel_highest))};
-    const bool is_sound = range.lowest >= 0 && range.lowest <= 114 && range.highest >= 142 &&
+    const bool is_valid = range.lowest >= 0 && range.lowest <= 114 && range.highest >= 142 &&
                           range.highest <= 0xFF && word_at(ram, wheel_middle) <= 0xFF;
-    return is_sound ? std::optional(range) : std::nullopt;
+    return is_valid ? std::optional(range) : std::nullopt;
 }
 
 void set_wheel_range(std::span<uint8_t> ram, const ControlRange& range) {

@@ -19,13 +19,13 @@ float shown_axis(const GameControl& control, uint16_t value) {
 // Sets the axis to the value of the binding that is pushed farthest. True if a device other than the mouse is
 // pushed at least half-way.
 bool read_axis(const BoundControl& bound, const std::vector<bool>& held, const PlayerDevices& devices,
-               double turning, ControlValue& value) {
+               double steering_factor, ControlValue& value) {
     const GameControl& control = bound.control;
     if (held[FirstList] != held[SecondList])
         value.axis = held[SecondList] ? 1.0f : control.is_pedal() ? 0 : -1;
     bool is_pushed = false;
     for (const Binding& binding : bound.lists[MainList]) {
-        const auto found = analog_value(devices, binding, control, turning);
+        const auto found = analog_value(devices, binding, control, steering_factor);
         if (!found) continue;
         const float axis = shown_axis(control, *found);
         if (std::abs(axis) > std::abs(value.axis)) value.axis = axis;
@@ -52,8 +52,8 @@ void ControlTest::look(const BindingTable& table, const EditedPlayers& players) 
             held.push_back(is_any_pressed(devices[bound.control.player], list));
         value.is_on = std::ranges::count(held, true) != 0;
         if (bound.control.kind == ControlKind::Analog)
-            value.is_on |=
-                read_axis(bound, held, devices[bound.control.player], players.settings().turning(), value);
+            value.is_on |= read_axis(bound, held, devices[bound.control.player],
+                                     players.settings().steering_factor(), value);
 
         Tested& before = tested_[i];
         before.held.resize(held.size());

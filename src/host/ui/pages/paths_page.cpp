@@ -113,7 +113,7 @@ void PathsPage::draw_log(WidgetContext& widgets) {
     const RunOptions& run = world_.choices.run();
     widgets.begin_panel("LOG");
     const std::string log_set = set_by("IVRA_LOG"),
-                      chosen = path_join(written_path(paths_.value("log")), "ivra.log");
+                      chosen = path_join(expand_home(paths_.value("log")), "ivra.log");
     const bool waits = log_set.empty() && !chosen.empty() && chosen != run.log_file;
     folder_row(widgets, "log",
                {.label = "Log file",

@@ -189,7 +189,7 @@ void ListBuilder::add_triangles(uint32_t push) {
     for (Slot* corner : {&oldest, newest, middle}) indices.push_back(back_index(*corner));
 }
 
-bool ListBuilder::sound() const {
+bool ListBuilder::is_valid() const {
     const DisplayList& list = *list_;
     const auto names = [](int32_t index, const auto& records) {
         return index >= -1 && index < static_cast<int64_t>(records.size());

@@ -40,7 +40,7 @@ public:
     // Saves or loads the unfinished list, and the newest vertices.
     template <class Visitor>
     void visit_state(Visitor& v);
-    bool sound() const;  // false if the list is damaged, for example if a vertex is missing
+    bool is_valid() const;  // false if the list is damaged, for example if a vertex is missing
 
     // A list's limits, far above what any picture needs. A game that has crashed may build an endless list,
     // which is then cut off.

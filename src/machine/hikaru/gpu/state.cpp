@@ -17,7 +17,7 @@ struct Gpu::Unfinished {
 bool Gpu::list_unfinished(StateFile& file) {
     Unfinished unfinished{*this};
     return file.part(unfinished, [&] {
-        if (commands_.builder.sound()) return true;
+        if (commands_.builder.is_valid()) return true;
         std::fprintf(stderr, "ERROR: state: display list that names what it does not hold\n");
         return false;
     });

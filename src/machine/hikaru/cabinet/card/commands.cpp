@@ -112,7 +112,7 @@ CardReader::Reply CardReader::read_tracks(std::span<const uint8_t> data) {
         if (!(chosen >> i & 1)) continue;
         const CardTrack track = card_.tracks[i].marker == CardTrack::written ? card_.tracks[i] : CardTrack{};
         const bool is_good =
-            track.is_sound() && !(has_parity && std::ranges::any_of(track.data, has_odd_parity));
+            track.is_valid() && !(has_parity && std::ranges::any_of(track.data, has_odd_parity));
         if (!is_good) failed |= 1 << i;
         for (const uint8_t byte : track.data) reply.data.add(has_parity ? byte & 0x7F : byte);
     }

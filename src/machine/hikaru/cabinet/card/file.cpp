@@ -39,7 +39,7 @@ CardTrack CardTrack::with(std::span<const uint8_t> data) {
     return track;
 }
 
-bool CardTrack::is_sound() const {
+bool CardTrack::is_valid() const {
     return marker == written && end == written && check == check_of(data);
 }
 
@@ -63,9 +63,9 @@ std::optional<Card> read_card_file(const std::string& path) {
 
 std::optional<Card> load_card_file(const std::string& path) {
     const auto card = read_card_file(path);
-    if (card && card->is_whole()) return card;
+    if (card && card->is_valid_or_blank()) return card;
     const auto copy = read_card_file(copy_of(path));
-    if (!copy || !copy->is_whole()) return card;
+    if (!copy || !copy->is_valid_or_blank()) return card;
     std::fprintf(stderr, "card: '%s' is not whole: its copy '%s' taken\n", path.c_str(),
                  copy_of(path).c_str());
     return copy;
@@ -75,10 +75,10 @@ bool write_card_file(const std::string& path, const Card& card) {
     const auto old = read_card_file(path);
     if (old == card) return true;
     for (size_t i = 0; old && i < card.tracks.size(); ++i) {
-        if (old->tracks[i].is_whole() && !card.tracks[i].is_whole())
+        if (old->tracks[i].is_valid_or_blank() && !card.tracks[i].is_valid_or_blank())
             return refuse(path, "not written: a track is neither blank nor whole");
     }
-    if (old && old->is_whole() && !replace_file(copy_of(path), bytes_of(old->tracks)))
+    if (old && old->is_valid_or_blank() && !replace_file(copy_of(path), bytes_of(old->tracks)))
         refuse(path, "kept no copy of the card before");
     return replace_file(path, bytes_of(card.tracks)) || refuse(path, "not written");
 }

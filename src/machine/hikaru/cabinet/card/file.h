@@ -25,8 +25,8 @@ struct CardTrack {
     uint8_t check = 0;
 
     static CardTrack with(std::span<const uint8_t> data);  // pads shorter data with zeros
-    bool is_sound() const;                                 // true if its markers and check byte are valid
-    bool is_whole() const { return is_sound() || *this == CardTrack{}; }
+    bool is_valid() const;                                 // true if its markers and check byte are valid
+    bool is_valid_or_blank() const { return is_valid() || *this == CardTrack{}; }
 
     bool operator==(const CardTrack&) const = default;
     template <class Visitor>
@@ -38,7 +38,7 @@ struct CardTrack {
 struct Card {
     std::array<CardTrack, 3> tracks;
 
-    bool is_whole() const { return std::ranges::all_of(tracks, &CardTrack::is_whole); }
+    bool is_valid_or_blank() const { return std::ranges::all_of(tracks, &CardTrack::is_valid_or_blank); }
     bool operator==(const Card&) const = default;
 };
 

@@ -26,7 +26,7 @@ bool CardReader::insert_from_hand() {
     const auto card = load_card_file(card_file_);
     if (!card) return false;
     card_ = *card;
-    file_then_ = fingerprint_of(read_card_file(card_file_));
+    file_fingerprint_ = fingerprint_of(read_card_file(card_file_));
     position_ = Position::AtSlot;
     return true;
 }
@@ -44,12 +44,12 @@ CardReader::Taken CardReader::take_card() {
 bool CardReader::update_file() {
     if (is_new_) return true;
     const auto there = read_card_file(card_file_);
-    if (card_file_.empty() || (there && there != card_ && fingerprint_of(there) != file_then_)) {
+    if (card_file_.empty() || (there && there != card_ && fingerprint_of(there) != file_fingerprint_)) {
         is_new_ = true;
         return true;
     }
     if (!write_card_file(card_file_, card_)) return false;
-    file_then_ = fingerprint_of(card_);
+    file_fingerprint_ = fingerprint_of(card_);
     return true;
 }
 

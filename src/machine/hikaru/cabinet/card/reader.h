@@ -137,7 +137,7 @@ private:
     bool slot_open_ = false;
 
     std::string card_folder_, card_file_;
-    uint64_t file_then_ = 0;  // fingerprint of the card's file as it was last read or written
+    uint64_t file_fingerprint_ = 0;  // of the card's file as it was last read or written
 
     Bytes<256> received_;          // the start of a frame that is not complete yet
     Bytes<249> command_;           // the command that the reader runs at the next ENQ
@@ -155,7 +155,7 @@ template <class Visitor>
 void CardReader::visit_state(Visitor& v) {
     for (CardTrack& track : card_.tracks) v(track);
     v.range(position_, Position::NoCard, Position::Inside);
-    v(is_new_, ejected_, slot_open_, file_then_);
+    v(is_new_, ejected_, slot_open_, file_fingerprint_);
     v(received_, command_, waits_for_card_, command_meanwhile_, reply_, reply_sent_, output_);
 }
 

@@ -35,7 +35,7 @@ TEST_F(CardFile, HoldsTracksOrTheirDataAlone) {
     const auto card = read_card_file(path);
     ASSERT_TRUE(card);
     for (const CardTrack& track : card->tracks) {
-        EXPECT_TRUE(track.is_sound());
+        EXPECT_TRUE(track.is_valid());
         EXPECT_EQ(track.check, 0xFF);
     }
     testing::internal::CaptureStderr();
