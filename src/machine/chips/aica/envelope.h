@@ -31,7 +31,7 @@ public:
 
     // The size of the envelope's steps, as an exponent of 2: 0 to 3 mean 1, 2, 4 or 8 times the smallest
     // step.
-    uint32_t speed(uint32_t sample_number) const {
+    uint32_t step_exponent(uint32_t sample_number) const {
         if (rate_ <= 47) return 0;
         const uint32_t step = rate_ - 48;
         return step / 4 + (step % 4 > (sample_number >> 1 & 1) ? 1 : 0);

@@ -18,13 +18,13 @@ void AicaChannels::move_envelopes(uint32_t n) {
 void AicaChannels::move_level(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
-    const uint32_t speed =
-        settings.level_rates[static_cast<size_t>(channel.level_stage)].speed(sample_number_);
+    const uint32_t exponent =
+        settings.level_rates[static_cast<size_t>(channel.level_stage)].step_exponent(sample_number_);
     if (channel.level_stage == Stage::Attack) {
-        if (channel.attenuation != 0) channel.attenuation -= 1 + (channel.attenuation >> (4 - speed));
+        if (channel.attenuation != 0) channel.attenuation -= 1 + (channel.attenuation >> (4 - exponent));
         if (channel.attenuation == 0 && !settings.attack_ends_at_loop) channel.level_stage = Stage::Decay1;
     } else {
-        channel.attenuation += 1u << speed;
+        channel.attenuation += 1u << exponent;
         if (channel.attenuation > AicaChannel::last_heard) return stop(n);
         if (channel.level_stage == Stage::Decay1 && channel.attenuation / 32 >= settings.decay_level)
             channel.level_stage = Stage::Decay2;
@@ -36,7 +36,7 @@ void AicaChannels::move_filter(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
     const auto stage = static_cast<size_t>(channel.filter_stage);
-    const uint32_t step = 1u << settings.filter_rates[stage].speed(sample_number_);
+    const uint32_t step = 1u << settings.filter_rates[stage].step_exponent(sample_number_);
     const uint32_t target = settings.cutoffs[stage + 1];
     if (channel.cutoff == target) {
         if (channel.filter_stage < Stage::Decay2) channel.filter_stage = static_cast<Stage>(stage + 1);

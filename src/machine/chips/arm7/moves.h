@@ -24,10 +24,10 @@ inline uint32_t load_register(Arm7Core& arm, uint32_t number, uint32_t value) {
 // The address of a transfer. Updates the base register if the instruction says so.
 inline uint32_t transfer_address(Arm7Core& arm, uint32_t word, uint32_t offset) {
     uint32_t& base = arm.regs.r[reg(word, 16)];
-    const uint32_t old = base, moved = bit(word, 23) ? old + offset : old - offset;
+    const uint32_t old = base, new_base = bit(word, 23) ? old + offset : old - offset;
     const bool before = bit(word, 24);
-    if ((!before || bit(word, 21)) && reg(word, 16) != 15) base = moved;
-    return before ? moved : old;
+    if ((!before || bit(word, 21)) && reg(word, 16) != 15) base = new_base;
+    return before ? new_base : old;
 }
 
 // A word at an unaligned address is rotated, so that the addressed byte is the lowest.
@@ -98,8 +98,8 @@ uint32_t swap(Arm7Core& arm, uint32_t word) {
 struct Block {
     uint32_t registers;  // one bit per register
     uint32_t address;    // where the lowest register is loaded or stored
-    uint32_t moved;      // the base register's new value
-    bool moves;
+    uint32_t new_base;
+    bool updates_base;
 };
 inline Block block_of(const Arm7Core& arm, uint32_t word) {
     const bool up = bit(word, 23), before = bit(word, 24);
@@ -107,8 +107,8 @@ inline Block block_of(const Arm7Core& arm, uint32_t word) {
     // transferred.
     const uint32_t list = word & 0xFFFF, registers = list == 0 ? 0x8000 : list;
     const uint32_t bytes = list == 0 ? 64 : static_cast<uint32_t>(std::popcount(list)) * 4;
-    const uint32_t base = arm.regs.r[reg(word, 16)], moved = up ? base + bytes : base - bytes;
-    return {registers, (up ? base : moved) + (up == before ? 4 : 0), moved,
+    const uint32_t base = arm.regs.r[reg(word, 16)], new_base = up ? base + bytes : base - bytes;
+    return {registers, (up ? base : new_base) + (up == before ? 4 : 0), new_base,
             bit(word, 21) && reg(word, 16) != 15};
 }
 
@@ -122,7 +122,7 @@ inline uint32_t store_block(Arm7Core& arm, uint32_t word) {
             address, of_user && number != 15 ? arm.regs.of_user(number) : late_register(arm.regs, number));
         // The base register changes after the first store. If the base register is itself stored first, its
         // old value is stored. If it comes later in the list, its new value is stored.
-        if (block.moves) arm.regs.r[reg(word, 16)] = block.moved;
+        if (block.updates_base) arm.regs.r[reg(word, 16)] = block.new_base;
     }
     return cycles;
 }
@@ -130,7 +130,8 @@ inline uint32_t store_block(Arm7Core& arm, uint32_t word) {
 inline uint32_t load_block(Arm7Core& arm, uint32_t word) {
     const Block block = block_of(arm, word);
     const bool jumps = bit(block.registers, 15), has_s = bit(word, 22);
-    if (block.moves && !bit(block.registers, reg(word, 16))) arm.regs.r[reg(word, 16)] = block.moved;
+    if (block.updates_base && !bit(block.registers, reg(word, 16)))
+        arm.regs.r[reg(word, 16)] = block.new_base;
     uint32_t address = block.address, cycles = 2;
     for (uint32_t rest = block.registers & 0x7FFF; rest != 0; rest &= rest - 1, address += 4, ++cycles) {
         const auto number = static_cast<uint32_t>(std::countr_zero(rest));

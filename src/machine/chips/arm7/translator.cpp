@@ -64,7 +64,7 @@ uint32_t Arm7Translator::run(uint32_t cycles, bool has_jumped) {
 }
 
 // Returns the cycles in the lower half. The upper half is 1 if translated code has to stop, and otherwise 0.
-uint64_t Arm7Translator::run_row(Arm7Frame& frame, Arm7Function function, uint32_t word) {
+uint64_t Arm7Translator::run_instruction(Arm7Frame& frame, Arm7Function function, uint32_t word) {
     Arm7Core& arm = *frame.arm;
     const uint32_t r15 = arm.regs.r[15];
     arm.regs.cpsr = with_kept_flags(arm.regs.cpsr, frame.flags);
@@ -87,7 +87,7 @@ const uint8_t* Arm7Translator::find(uint32_t pc, bool has_jumped) {
 }
 
 const uint8_t* Arm7Translator::write_block(const uint32_t& pc, Links& links) {
-    return write([&](Arm7CodeWriter& writer) { writer.write_block(pc, shared_, run_row, links); });
+    return write([&](Arm7CodeWriter& writer) { writer.write_block(pc, shared_, run_instruction, links); });
 }
 
 const uint8_t* Arm7Translator::write_exit(const uint32_t& pc) {

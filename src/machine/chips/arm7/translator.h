@@ -32,7 +32,7 @@ private:
     const uint8_t* find(uint32_t pc, bool has_jumped);
     template <class Write>
     const uint8_t* write(Write write);
-    static uint64_t run_row(Arm7Frame& frame, Arm7Function function, uint32_t word);
+    static uint64_t run_instruction(Arm7Frame& frame, Arm7Function function, uint32_t word);
 
     Arm7Core& arm_;
     bool ram_fits_ = false;

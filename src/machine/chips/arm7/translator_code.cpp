@@ -48,10 +48,11 @@ void Arm7CodeWriter::write_exit(uint32_t pc, const Arm7SharedCode& shared) {
 
 // --- A block
 
-void Arm7CodeWriter::write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, Links& links) {
+void Arm7CodeWriter::write_block(uint32_t start, const Arm7SharedCode& shared, RunInstruction run_instruction,
+                                 Links& links) {
     constexpr uint32_t most_bytes = 32 * 4;
     shared_ = &shared;
-    run_row_ = run_row;
+    run_instruction_ = run_instruction;
     links_ = &links;
     start_ = start;
     bind(begin_);
@@ -74,7 +75,7 @@ void Arm7CodeWriter::write_block(uint32_t start, const Arm7SharedCode& shared, R
 void Arm7CodeWriter::write_instruction() {
     constexpr uint32_t always = 14, never = 15;
     const uint32_t condition = word_ >> 28, next = pc_ + 4;
-    if (condition == never) return pay(1, next);
+    if (condition == never) return count_cycles(1, next);
     Label passed_over;
     if (condition == always) {
         ++counted_;
@@ -94,10 +95,10 @@ void Arm7CodeWriter::write_instruction() {
     if (condition != always) {
         if (cycles.value_or(0) > 1) sub(cycles_left, *cycles - 1);
         bind(passed_over);
-        pay(1, next);
+        count_cycles(1, next);
         ends_ = false;
     } else if (cycles.value_or(0) != 0) {
-        pay(*cycles, next);
+        count_cycles(*cycles, next);
     }
     bind(slow_calls_.back().back);
     if (ends_ && !cycles) jump_to(next);  // only reached if the instruction jumps to `next`
@@ -116,7 +117,7 @@ void Arm7CodeWriter::write_condition(Label& fails) {
     jcc(bit(word_, 28) == is_opposite ? !cond : cond, fails);
 }
 
-void Arm7CodeWriter::pay(uint32_t cycles, uint32_t next) {
+void Arm7CodeWriter::count_cycles(uint32_t cycles, uint32_t next) {
     sub(cycles_left, cycles);
     jcc(Cond::LessEqual, exit_to(next));
 }
@@ -165,7 +166,7 @@ void Arm7CodeWriter::write_call(SlowCall& call) {
     mov(argument1, frame);
     mov(argument2, reinterpret_cast<const void*>(call.function));
     mov(Gp32(argument3), call.word);
-    this->call(run_row_);
+    this->call(run_instruction_);
     mov(flags, in_frame(offsetof(Arm7Frame, flags)));
     Label leaves;
     sub(cycles_left, eax);

@@ -40,7 +40,7 @@ struct Arm7SharedCode {
 
 class Arm7CodeWriter : public jit::X64Emitter {
 public:
-    using RunRow = uint64_t (*)(Arm7Frame&, Arm7Function, uint32_t word);
+    using RunInstruction = uint64_t (*)(Arm7Frame&, Arm7Function, uint32_t word);
     using Links = jit::Translator<uint32_t>::Links;
 
     Arm7CodeWriter(jit::CodeBuffer& buffer, std::span<const uint8_t> ram, uint32_t ram_limit)
@@ -53,7 +53,8 @@ public:
     void write_exit(uint32_t pc, const Arm7SharedCode& shared);
 
     // Writes the block that starts at an address in RAM.
-    void write_block(uint32_t start, const Arm7SharedCode& shared, RunRow run_row, Links& links);
+    void write_block(uint32_t start, const Arm7SharedCode& shared, RunInstruction run_instruction,
+                     Links& links);
 
     // --- The inline forms of instructions. Each function returns the instruction's cycles, or an empty value
     // if the block has to call the function from the instruction table instead.
@@ -94,7 +95,7 @@ private:
     // --- translator_code.cpp
     void write_instruction();
     void write_condition(jit::Label& fails);
-    void pay(uint32_t cycles, uint32_t next);
+    void count_cycles(uint32_t cycles, uint32_t next);
     jit::Label& exit_to(uint32_t next, bool changed = false);
     void jump_to(uint32_t pc);
     void jump_to_ecx(uint32_t cycles);
@@ -117,7 +118,7 @@ private:
     std::span<const uint8_t> ram_;
     uint32_t ram_limit_;
     const Arm7SharedCode* shared_ = nullptr;
-    RunRow run_row_ = nullptr;
+    RunInstruction run_instruction_ = nullptr;
     Links* links_ = nullptr;
 
     uint32_t start_ = 0, pc_ = 0, word_ = 0;

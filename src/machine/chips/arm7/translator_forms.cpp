@@ -196,7 +196,7 @@ Cycles Arm7CodeWriter::transfer() {
         return {};
     }
     const bool is_small = !bit(word_, 26), up = bit(word_, 23), before = bit(word_, 24);
-    const bool moves = (!before || bit(word_, 21)) && n != 15;
+    const bool updates_base = (!before || bit(word_, 21)) && n != 15;
     Value offset;
     if (is_small)
         offset = bit(word_, 22) ? Value{small_number(word_)} : value_of(arm7::reg(word_, 0), pc_ + 8);
@@ -204,14 +204,14 @@ Cycles Arm7CodeWriter::transfer() {
         offset = bit(word_, 25) ? shifted_register(nullptr) : Value{word_ & 0xFFF};
 
     mov(eax, value_of(n, pc_ + 8));
-    const Gp32 moved = before ? eax : edx;
+    const Gp32 new_base = before ? eax : edx;
     if (!before) mov(edx, eax);
-    if (offset.number != 0u) alu(up ? Alu::Add : Alu::Sub, moved, offset);
-    if (before && moves) mov(edx, eax);
+    if (offset.number != 0u) alu(up ? Alu::Add : Alu::Sub, new_base, offset);
+    if (before && updates_base) mov(edx, eax);
     check_address(size / 8 - 1);
     const Address place = ram + rax;
     if constexpr (loads) {
-        if (moves) mov(reg(n), edx);
+        if (updates_base) mov(reg(n), edx);
         if constexpr (size == 32)
             mov(ecx, dword[place]);
         else if constexpr (is_signed)
@@ -222,7 +222,7 @@ Cycles Arm7CodeWriter::transfer() {
         return 3;
     } else {
         mov(ecx, value_of(d, pc_ + 12));
-        if (moves) mov(reg(n), edx);
+        if (updates_base) mov(reg(n), edx);
         mov(MemAt<size>()[place], Gp<size>(ecx));
         return 2;
     }
@@ -232,8 +232,9 @@ template <bool loads>
 Cycles Arm7CodeWriter::transfer_block() {
     const uint32_t list = word_ & 0xFFFF, n = arm7::reg(word_, 16);
     const auto count = static_cast<uint32_t>(std::popcount(list)), bytes = count * 4;
-    const bool up = bit(word_, 23), before = bit(word_, 24), moves = bit(word_, 21), jumps = bit(list, 15);
-    if (bit(word_, 22) || n == 15 || list == 0 || (moves && bit(list, n))) {
+    const bool up = bit(word_, 23), before = bit(word_, 24), updates_base = bit(word_, 21),
+               jumps = bit(list, 15);
+    if (bit(word_, 22) || n == 15 || list == 0 || (updates_base && bit(list, n))) {
         ends_ = loads && jumps;
         return {};
     }
@@ -243,7 +244,7 @@ Cycles Arm7CodeWriter::transfer_block() {
     check_address(3);
     cmp(eax, static_cast<uint32_t>(ram_.size()) - bytes);
     jcc(Cond::Above, slow_call());
-    if (moves) alu(up ? Alu::Add : Alu::Sub, reg(n), bytes);
+    if (updates_base) alu(up ? Alu::Add : Alu::Sub, reg(n), bytes);
     add(rax, ram);
 
     int64_t at = 0;
@@ -277,7 +278,7 @@ template <bool calls>
 Cycles Arm7CodeWriter::branch() {
     const uint32_t target = pc_ + 8 + branch_distance(word_);
     if (calls) mov(reg(14), pc_ + 4);
-    pay(3, target);
+    count_cycles(3, target);
     jump_to(target);
     ends_ = true;
     return 0;

@@ -29,7 +29,7 @@ T read_before(M68000Core& cpu, unsigned reg) {
     }
 }
 template <class T, Operation<T> operation>
-void memory_piece(M68000Core& cpu, uint16_t opcode) {
+void memory_to_memory(M68000Core& cpu, uint16_t opcode) {
     cpu.work(2);
     const T y = read_before<T>(cpu, reg_y(opcode));
     const T x = read_before<T>(cpu, reg_x(opcode));

@@ -14,7 +14,7 @@ namespace ivra::m68020 {
 // --- ADDX, SUBX, ABCD and SBCD with both operands in memory, at -(Ay) and -(Ax)
 
 template <class T, Operation<T> operation>
-void memory_piece(M68020Core& cpu, uint16_t opcode) {
+void memory_to_memory(M68020Core& cpu, uint16_t opcode) {
     const T y = read_operand<T>(cpu, operand_of(Decrement, reg_y(opcode)));
     change_by<T, operation>(cpu, operand_of(Decrement, reg_x(opcode)), y);
 }

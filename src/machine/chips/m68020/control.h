@@ -182,10 +182,10 @@ inline void movec(M68020Core& cpu, uint16_t opcode) {
     const ControlRegister* control = control_register(extension);
     if (!control) return refuse<vector_illegal>(cpu, opcode);
     uint32_t &r = cpu.regs.r[extension >> 12], &place = cpu.regs.*control->place;
-    cpu.regs.sp_slot() = cpu.regs.sp();
+    cpu.regs.saved_sp() = cpu.regs.sp();
     if (opcode & 1) {
         place = r & control->bits;
-        cpu.regs.sp() = cpu.regs.sp_slot();
+        cpu.regs.sp() = cpu.regs.saved_sp();
     } else {
         r = place;
     }

@@ -32,9 +32,9 @@ uint32_t M68020Core::step() {
 // --- Status and exceptions
 
 void M68020Core::set_sr(uint16_t value) {
-    regs.sp_slot() = regs.sp();
+    regs.saved_sp() = regs.sp();
     regs.sr = value & sr_bits;
-    regs.sp() = regs.sp_slot();
+    regs.sp() = regs.saved_sp();
 }
 
 void M68020Core::push_frame(Frame frame, unsigned vector, uint32_t return_address, uint16_t sr) {

@@ -29,7 +29,7 @@ struct M68020Registers {
     // Between two instructions, this is the address of the next one.
     uint32_t instruction_address() const { return pc; }
     // The current mode's stack pointer is in A7. When the mode changes, A7 is saved in this field.
-    uint32_t& sp_slot() {
+    uint32_t& saved_sp() {
         if (!(sr & m68020::sr_supervisor)) return usp;
         return sr & m68020::sr_master ? msp : isp;
     }

@@ -131,16 +131,16 @@ void MieUart::queue(uint8_t byte) {
     if (sending_ < fifo_.size()) fifo_[sending_++] = byte;
 }
 
-bool MieUart::send(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
-    const uint64_t end = begin + time;
+bool MieUart::send(uint64_t time, uint64_t elapsed, MieLine* line, MieHost& host) {
+    const uint64_t end = elapsed + time;
     bool sent = false;
-    while (begin < end) {
-        if (shift_time_ > end - begin) {
-            shift_time_ -= static_cast<uint32_t>(end - begin);
+    while (elapsed < end) {
+        if (shift_time_ > end - elapsed) {
+            shift_time_ -= static_cast<uint32_t>(end - elapsed);
             break;
         }
         if (shift_time_ != 0) {
-            begin += std::exchange(shift_time_, 0);
+            elapsed += std::exchange(shift_time_, 0);
             if (!line) host.jvs_receive(shift_byte_);
             sent = true;
         }
@@ -149,7 +149,7 @@ bool MieUart::send(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) 
         std::shift_left(fifo_.begin(), fifo_.end(), 1);
         if (--sending_ == 0) transmitter_ready_ = true;
         shift_time_ = byte_time();
-        if (line) line->push(shift_byte_, begin);
+        if (line) line->push(shift_byte_, elapsed);
         sent = true;
     }
     return sent;

@@ -25,9 +25,9 @@ public:
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
     // Lets `time` pass. Returns true if a byte was sent or received. Sent bytes go to `line`, or to `host` if
-    // `line` is null. `begin` is how much time has already passed in the current Mie::run().
-    bool pass(uint64_t time, uint64_t begin, MieLine* line, MieHost& host) {
-        const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, begin, line, host);
+    // `line` is null. `elapsed` is how much time has already passed in the current Mie::run().
+    bool pass(uint64_t time, uint64_t elapsed, MieLine* line, MieHost& host) {
+        const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, elapsed, line, host);
         const bool received = reply_position_ != reply_length_ && take_reply(time);
         return sent || received;
     }
@@ -54,7 +54,7 @@ private:
     uint8_t take_received();
     uint8_t identify_interrupt();
     void queue(uint8_t byte);
-    bool send(uint64_t time, uint64_t begin, MieLine* line, MieHost& host);
+    bool send(uint64_t time, uint64_t elapsed, MieLine* line, MieHost& host);
     bool take_reply(uint64_t time);
 
     uint16_t divisor_ = 0;

@@ -99,7 +99,7 @@ struct Sh4Instruction {
     // The most that the result can change when an operand changes by 1, for example 4 for SHLL2. While an
     // operand goes up without changing its sign, the result must only go up or only go down. 0 if the
     // instruction doesn't work like this.
-    uint32_t stretch = 0;
+    uint32_t most_change = 0;
 };
 
 // The first row that matches a word is its instruction. The last row matches all other words.

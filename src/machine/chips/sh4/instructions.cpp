@@ -249,7 +249,7 @@ constexpr std::array table = std::to_array<Sh4Instruction>({
 });
 
 // Returns the table row of every instruction word.
-std::array<uint8_t, 0x10000> sort_words() {
+std::array<uint8_t, 0x10000> find_rows() {
     std::array<uint8_t, 0x10000> rows;
     for (uint32_t word = 0; word < rows.size(); ++word) {
         uint8_t row = 0;
@@ -268,7 +268,7 @@ std::span<const Sh4Instruction> sh4_instructions() {
 // --- Decoding
 
 Sh4Op sh4_decode(uint16_t word, uint32_t address) {
-    static const std::array<uint8_t, 0x10000> row_of_word = sort_words();
+    static const std::array<uint8_t, 0x10000> row_of_word = find_rows();
     const uint8_t row = row_of_word[word];
     const uint8_t n = word >> 8 & 15;
     const uint8_t m = word >> 4 & 15;

@@ -197,7 +197,7 @@ private:
     void look_for_idle_loop();
     bool skip_idle_loop();
     uint32_t begin_round();
-    int32_t count_alike(int32_t length);
+    int32_t count_repeats(int32_t length);
     void skip_rounds(int32_t length, int32_t rounds);
     void enter_idle_loop(int32_t round);
     void leave_idle_loop();

@@ -111,16 +111,16 @@ template <auto operation>
 
 // Which operands of a parallel multiplication and addition are multiplied, and which are added. Operands 0
 // and 1 are in registers. Operands 2 and 3 are in memory.
-struct Sharing {
+struct OperandRoles {
     uint8_t factors[2], terms[2];
 };
-inline constexpr Sharing sharings[] = {
+inline constexpr OperandRoles operand_roles[] = {
     {{2, 3}, {0, 1}}, {{0, 2}, {3, 1}}, {{0, 1}, {2, 3}}, {{0, 2}, {1, 3}}};
 
 template <auto multiply, auto add, unsigned number>
 [[gnu::flatten]] void multiply_and_add(Tms32031& dsp, uint32_t word) {
     using T = OperandOf<multiply>;
-    constexpr Sharing sharing = sharings[number];
+    constexpr OperandRoles roles = operand_roles[number];
     const Addresses addresses = two_indirect(dsp.regs, bits(word, 8, 8), bits(word, 0, 8));
     const T operands[] = {from_register<T>(dsp.regs, bits(word, 19, 3)),
                           from_register<T>(dsp.regs, bits(word, 16, 3)), from_memory<T>(dsp, addresses.first),
@@ -128,9 +128,9 @@ template <auto multiply, auto add, unsigned number>
 
     const uint32_t old_status = dsp.regs.status();
     uint32_t status = old_status;
-    const T product = multiply(status, operands[sharing.factors[0]], operands[sharing.factors[1]]);
+    const T product = multiply(status, operands[roles.factors[0]], operands[roles.factors[1]]);
     const uint32_t product_status = status;
-    const T sum = add(status, operands[sharing.terms[0]], operands[sharing.terms[1]]);
+    const T sum = add(status, operands[roles.terms[0]], operands[roles.terms[1]]);
     if constexpr (std::is_same_v<T, uint32_t>)  // for integers, only V and LV can be set
         status = (old_status & ~result_flags) | ((status | product_status) & (flag_v | flag_lv));
     put_result(dsp, bits(word, 23, 1), product, status);

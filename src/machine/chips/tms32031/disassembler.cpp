@@ -57,7 +57,7 @@ std::string register_or_indirect(bool in_memory, uint32_t field) {
     return in_memory ? indirect_text(field, 1) : register_name(field);
 }
 
-// One of the four operands of a parallel multiplication and addition, numbered as in tms32031::Sharing.
+// One of the four operands of a parallel multiplication and addition, numbered as in tms32031::OperandRoles.
 std::string shared_operand(uint32_t word, unsigned number) {
     switch (number) {
         case 0: return register_name(bits(word, 19, 3));
@@ -74,7 +74,7 @@ std::string condition_name(uint32_t condition) {
 }
 
 std::string operand_text(char letter, uint32_t word, uint32_t address) {
-    const Sharing& sharing = sharings[bits(word, 24, 2)];
+    const OperandRoles& roles = operand_roles[bits(word, 24, 2)];
     switch (letter) {
         case 's':
         case 'u':
@@ -98,10 +98,10 @@ std::string operand_text(char letter, uint32_t word, uint32_t address) {
         case 'h': return register_name(bits(word, 16, 3));
         case 'i': return register_name(bits(word, 22, 3));
         case 'j': return register_name(bits(word, 19, 3));
-        case 'm': return shared_operand(word, sharing.factors[0]);
-        case 'n': return shared_operand(word, sharing.factors[1]);
-        case 'o': return shared_operand(word, sharing.terms[0]);
-        case 'p': return shared_operand(word, sharing.terms[1]);
+        case 'm': return shared_operand(word, roles.factors[0]);
+        case 'n': return shared_operand(word, roles.factors[1]);
+        case 'o': return shared_operand(word, roles.terms[0]);
+        case 'p': return shared_operand(word, roles.terms[1]);
         case 'q': return register_name(bits(word, 23, 1));
         case 'r': return register_name(2 + bits(word, 22, 1));
         default: return hex(word);

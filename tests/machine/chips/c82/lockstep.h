@@ -48,13 +48,13 @@ public:
     uint64_t period = 256;  // the length of the device's periods, in cycles
     C82 chip{*this};
 
-    // An access to the board. Reads (kind 'r') are only counted: their `time` says how often `value` was read
-    // from `address` since the last comparison.
+    // An access to the board. Reads (kind 'r') have no time, but say how often `value` was read from
+    // `address` since the last comparison.
     struct Access {
         char kind;
         uint32_t address;
         uint64_t value;
-        uint64_t time;
+        uint64_t time_or_count;
         bool operator==(const Access&) const = default;
         auto operator<=>(const Access&) const = default;
     };
@@ -287,7 +287,7 @@ inline std::string log_difference(const std::vector<LockstepBoard::Access>& plai
         using Number = unsigned long long;
         return at == log.end() ? std::string("nothing")
                                : format_text("%c %X %llX %llu", at->kind, at->address, Number{at->value},
-                                             Number{at->time});
+                                             Number{at->time_or_count});
     };
     const auto [a, b] = std::ranges::mismatch(plain, other);
     if (a == plain.end() && b == other.end()) return "";

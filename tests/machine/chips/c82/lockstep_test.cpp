@@ -71,7 +71,7 @@ TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
             put(board.chip, (0x01000180 | n << 12) + 4 * 20, pp_handler + 0x100 * n);
             pp.regs.r[c82_pp::sp] = n << 12 | 0x800;
             pp.regs.inten = 1 << 20;
-            pp.regs.pc |= c82_pp::interrupts_let_in;
+            pp.regs.pc |= c82_pp::interrupts_enabled;
         }
     };
     const Step events[] = {

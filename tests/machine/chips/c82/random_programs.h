@@ -482,12 +482,12 @@ private:
         regs.sr = any() & 0xF00001FF;
         // Both parallel processors may run the same program.
         const uint32_t start = number == 1 && one_in(6) ? in_code(programs_[0]) : program.start;
-        case_.pp_start[number] = start | (one_in(2) ? c82_pp::interrupts_let_in : 0);
+        case_.pp_start[number] = start | (one_in(2) ? c82_pp::interrupts_enabled : 0);
         const auto put_code = [&](uint32_t address, uint32_t mode) {
             put(Word::Data, address, in_code(program) | mode);
         };
         for (uint32_t vector = 0; vector < 32; ++vector)
-            put_code((0x01000180 | number << 12) + 4 * vector, one_in(3) ? c82_pp::interrupts_let_in : 0);
+            put_code((0x01000180 | number << 12) + 4 * vector, one_in(3) ? c82_pp::interrupts_enabled : 0);
         // A phrase with POINTER loads one of these four data addresses. A phrase with TARGET loads one of
         // these four code addresses.
         for (uint32_t n = 0; n < 4; ++n) {

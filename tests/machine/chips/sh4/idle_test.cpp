@@ -166,7 +166,7 @@ public:
             if (row.kind != Sh4Kind::Ordinary || (reads | writes) & control || writes & sh4::reg_fpscr)
                 continue;
             computing_.push_back(&row);
-            if (row.stretch != 0) steady_.push_back(&row);
+            if (row.most_change != 0) steady_.push_back(&row);
         }
         for (uint32_t i = 0; i < loop_count; ++i) write_loop(ram + i * loop_size);
         write_handler();

@@ -265,10 +265,10 @@ TEST(Tms32031Instructions, Addresses) {
 }
 
 // R0 to R3, then AR0 and AR1 (as offsets into RAM), then the first two words of RAM.
-using Picture = std::array<double, 8>;
+using Snapshot = std::array<double, 8>;
 
-Picture picture_after(uint32_t word, bool floats) {
-    constexpr Picture start{2, 3, 5, 7, 0, 1, 20, 30};
+Snapshot snapshot_after(uint32_t word, bool floats) {
+    constexpr Snapshot start{2, 3, 5, 7, 0, 1, 20, 30};
     constexpr uint32_t ram = Tms32031Machine::ram;
     const auto encoded = [&](double value) {
         return floats ? ieee_to_tms(static_cast<float>(value)) : static_cast<uint32_t>(value);
@@ -289,7 +289,7 @@ Picture picture_after(uint32_t word, bool floats) {
     machine.core.write(ram + 1, encoded(start[7]));
     run_one(machine, word);
 
-    Picture end;
+    Snapshot end;
     for (unsigned n = 0; n < 4; ++n)
         end[n] = decoded(floats ? machine.core.regs.real(n).word() : machine.r(n));
     for (unsigned n = 0; n < 2; ++n) {
@@ -303,7 +303,7 @@ TEST(Tms32031Instructions, OperandsInSeveralPlaces) {
     struct Case {
         uint32_t word;
         bool floats;
-        Picture after;
+        Snapshot after;
     };
     for (const Case& c : {
              Case{0x27020001, false, {2, 3, -1, 7, 0, 1, 20, 30}},  // subi3 r1,r0,r2
@@ -330,7 +330,7 @@ TEST(Tms32031Instructions, OperandsInSeveralPlaces) {
              {0xEA8AC1C0, true, {2, 3, 17, 7, 0, 1, 20, 5}},     // subf3 r1,*ar0,r2 || stf r2,*ar1
              {0xD28AC1C0, false, {2, 3, 160, 7, 0, 1, 20, 5}},   // ash3 r1,*ar0,r2 || sti r2,*ar1
          })
-        EXPECT_EQ(picture_after(c.word, c.floats), c.after) << std::hex << c.word;
+        EXPECT_EQ(snapshot_after(c.word, c.floats), c.after) << std::hex << c.word;
 }
 
 TEST(Tms32031Instructions, FlagsOfAProductAndASum) {

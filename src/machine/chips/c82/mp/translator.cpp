@@ -37,7 +37,8 @@ void C82MpTranslator::write_shared() {
 }
 
 const uint8_t* C82MpTranslator::write_block(const uint64_t& place, Links& links) {
-    return write([&](C82MpCodeWriter& writer) { writer.write_block(Place::of(place), run_row, links); });
+    return write(
+        [&](C82MpCodeWriter& writer) { writer.write_block(Place::of(place), run_instruction, links); });
 }
 
 const uint8_t* C82MpTranslator::write_exit(const uint64_t& place) {
@@ -78,8 +79,8 @@ const uint8_t* C82MpTranslator::find(uint64_t place) {
 }
 
 // Calls an instruction's function. Returns the remaining cycles, or 0 if translated code has to stop here.
-int32_t C82MpTranslator::run_row(C82MpFrame& frame, C82MpFunction function, uint32_t word, uint32_t operand,
-                                 uint32_t address, int32_t cycles_left) {
+int32_t C82MpTranslator::run_instruction(C82MpFrame& frame, C82MpFunction function, uint32_t word,
+                                         uint32_t operand, uint32_t address, int32_t cycles_left) {
     C82::Mp& mp = *frame.mp;
     C82MpRegisters& regs = mp.regs;
     const uint32_t pc = regs.pc, next_pc = regs.next_pc;

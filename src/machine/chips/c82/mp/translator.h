@@ -30,8 +30,8 @@ private:
     const uint8_t* find(uint64_t place);
     template <class Write>
     const uint8_t* write(Write write);
-    static int32_t run_row(C82MpFrame& frame, C82MpFunction function, uint32_t word, uint32_t operand,
-                           uint32_t address, int32_t cycles_left);
+    static int32_t run_instruction(C82MpFrame& frame, C82MpFunction function, uint32_t word, uint32_t operand,
+                                   uint32_t address, int32_t cycles_left);
 
     C82& chip_;
     C82::Mp& mp_;

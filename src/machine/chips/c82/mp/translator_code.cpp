@@ -52,14 +52,14 @@ void C82MpCodeWriter::write_exit(const C82MpPlace& place) {
 
 // --- A block
 
-void C82MpCodeWriter::write_block(const C82MpPlace& begin, RunRow run_row, Links& links) {
-    run_row_ = run_row;
+void C82MpCodeWriter::write_block(const C82MpPlace& begin, RunInstruction run_instruction, Links& links) {
+    run_instruction_ = run_instruction;
     links_ = &links;
     write_run(begin);
     for (size_t i = 0; i < sides_.size(); ++i) {
         Side& side = sides_[i];
         bind(side.label);
-        pay(side.cycles, side.place);
+        count_cycles(side.cycles, side.place);
         if (side.place.in_slot)
             write_run(side.place);
         else
@@ -83,15 +83,15 @@ void C82MpCodeWriter::write_run(C82MpPlace place) {
     while (place.pc && place.pc == following) {
         if (place.is_known()) {
             if (instructions_ == longest_block || links_->code_at(place.key())) break;
-            renewed_ = place.key();
-            links_->enter_at(renewed_, here());
+            last_entry_ = place.key();
+            links_->enter_at(last_entry_, here());
         }
         const auto word = read_word(*place.pc);
         const bool is_long = word && form_of(*word) == Form::Long;
         const auto immediate = is_long && place.is_known() ? read_word(*place.next_pc) : std::nullopt;
         if (!word || (is_long && !immediate)) return jmp(exit_to(place));  // the interpreter takes over
 
-        Label& differs = exit_to(place, renewed_);
+        Label& differs = exit_to(place, last_entry_);
         compare_word(*place.pc, *word, differs);
         if (is_long) compare_word(*place.next_pc, *immediate, differs);
         ++instructions_;
@@ -120,7 +120,7 @@ void C82MpCodeWriter::write_instruction(std::optional<uint32_t> immediate) {
     const auto forms = c82_mp_inline_forms();
     const auto form_here = std::ranges::find(forms, code.function, &C82MpInlineForm::row);
     if (form_here != forms.end() && (this->*form_here->write)())
-        pay(cycles_, next_);
+        count_cycles(cycles_, next_);
     else
         jmp(slow_call());
     bind(slow_calls_.back().back);
@@ -150,7 +150,7 @@ void C82MpCodeWriter::compare_word(uint32_t address, uint32_t word, Label& diffe
 
 // Writes code that subtracts an instruction's cycles, and stops translated code if no cycles remain. If the
 // next address is unknown, C82MpSharedCode::jump checks the remaining cycles instead.
-void C82MpCodeWriter::pay(uint32_t cycles, const C82MpPlace& next) {
+void C82MpCodeWriter::count_cycles(uint32_t cycles, const C82MpPlace& next) {
     sub(cycles_left, cycles);
     if (next.pc) jcc(Cond::LessEqual, exit_to(next));
 }
@@ -199,7 +199,7 @@ void C82MpCodeWriter::write_call(SlowCall& call) {
     mov(Gp32(argument3), call.word);
     mov(Gp32(argument5), call.address);
     mov(Gp32(argument6), cycles_left);
-    X64Emitter::call(run_row_);
+    X64Emitter::call(run_instruction_);
     mov(cycles_left, eax);
     test(eax, eax);
     jcc(Cond::LessEqual, shared_.leave_called);

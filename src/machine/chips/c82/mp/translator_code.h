@@ -52,10 +52,10 @@ struct C82MpSharedCode {
 
 class C82MpCodeWriter : public jit::X64Emitter {
 public:
-    using RunRow = int32_t (*)(C82MpFrame&, C82MpFunction, uint32_t word, uint32_t operand, uint32_t address,
-                               int32_t cycles_left);
+    using RunInstruction = int32_t (*)(C82MpFrame&, C82MpFunction, uint32_t word, uint32_t operand,
+                                       uint32_t address, int32_t cycles_left);
     using Links = jit::Translator<uint64_t>::Links;
-    // Flags in the lowest bits of RunRow's `address`.
+    // Flags in the lowest bits of RunInstruction's `address`.
     static constexpr uint32_t slot_bit = 1, long_bit = 2;
 
     C82MpCodeWriter(jit::CodeBuffer& buffer, C82& chip, const C82MpSharedCode& shared)
@@ -66,7 +66,7 @@ public:
     void write_leave_called();
     void write_jump();
     void write_exit(const C82MpPlace& place);
-    void write_block(const C82MpPlace& begin, RunRow run_row, Links& links);
+    void write_block(const C82MpPlace& begin, RunInstruction run_instruction, Links& links);
 
     // --- The inline forms. They return false if the instruction table's function has to be called instead.
     template <uint32_t table>
@@ -124,7 +124,7 @@ private:
     void write_instruction(std::optional<uint32_t> immediate);
     std::optional<uint32_t> read_word(uint32_t address);
     void compare_word(uint32_t address, uint32_t word, jit::Label& differs);
-    void pay(uint32_t cycles, const C82MpPlace& next);
+    void count_cycles(uint32_t cycles, const C82MpPlace& next);
     jit::Label& exit_to(const C82MpPlace& place, std::optional<uint64_t> changed = {});
     void jump_to(const C82MpPlace& place);
     void keep_place(const C82MpPlace& place);
@@ -153,7 +153,7 @@ private:
     void widen(jit::Mem<64> destination, uint32_t number);
     void accumulate(bool subtracts, jit::Mem<64> sum);
     void keep_double(jit::Mem<64> destination, uint32_t number);
-    void keep_cut(uint32_t number);
+    void keep_truncated_single(uint32_t number);
     void load_single(jit::Xmm to, const jit::Value& from);
     void expect_size(int least, int limit);
     void load_status();
@@ -162,14 +162,14 @@ private:
 
     C82& chip_;
     const C82MpSharedCode& shared_;
-    RunRow run_row_ = nullptr;
+    RunInstruction run_instruction_ = nullptr;
     Links* links_ = nullptr;
 
     uint32_t instructions_ = 0;  // number of instructions written so far
     C82MpPlace place_;           // the place of the instruction being written
     // The last place where the code can be entered, as a C82MpPlace::key(). If the instructions that are
     // written next change in memory, they are translated again from here.
-    uint64_t renewed_ = 0;
+    uint64_t last_entry_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;
     uint32_t cycles_ = 0;

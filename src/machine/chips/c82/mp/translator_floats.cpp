@@ -129,7 +129,7 @@ bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
     if (operation < MultiplyAdd || pair == 1) return false;
     accumulate(operation == MultiplySubtract, accumulator);
     if (!accesses_memory && !bit(word_, 7) && !bit(word_, 9))
-        keep_cut(d);
+        keep_truncated_single(d);
     else
         keep_double(pair_or_accumulator(pair), pair);
     return true;
@@ -282,7 +282,7 @@ void C82MpCodeWriter::keep_double(Mem<64> destination, uint32_t number) {
 }
 
 // Writes the result to a register in single precision, rounded toward zero.
-void C82MpCodeWriter::keep_cut(uint32_t number) {
+void C82MpCodeWriter::keep_truncated_single(uint32_t number) {
     constexpr uint32_t cut_off = (1 << 29) - 1;
     expect_size(-124, 126);
     test(esi, cut_off);

@@ -129,7 +129,7 @@ bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
     if (!i.is_legal || !has_data_unit_form(i)) return false;
     for (unsigned n = 0; n < i.transfer_count; ++n) {
         const Transfer& t = i.transfers[n];
-        if (t.gives() ? !can_give(t.data) : !is_kept(t.data)) return false;
+        if (t.writes_register() ? !can_give(t.data) : !is_kept(t.data)) return false;
     }
     if (!i.moves) return true;
     const C82PpWord::Move& move = i.parts.move;
@@ -183,7 +183,8 @@ void C82PpInlineForms::carry_out(const C82PpInstruction& i, Label& otherwise) {
         bind(done);
     };
     for (unsigned n = 0; n < i.transfer_count; ++n)
-        if (i.transfers[n].gives()) give_if(i.transfers[n].needs_condition, i.transfers[n].data, given[n]);
+        if (i.transfers[n].writes_register())
+            give_if(i.transfers[n].needs_condition, i.transfers[n].data, given[n]);
     if (i.moves) give_if(move_varies, place_to_write(i.parts.move.to), moved);
 }
 
@@ -200,7 +201,7 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
 
 // If an address differs from dba in any of these bits, it is outside the PP's own memory. The PP's own memory
 // has three parts, which begin at dba, dba + 0x8000 and pba.
-static constexpr uint32_t not_own = ~0x01008FFFu;
+static constexpr uint32_t own_memory_mask = ~0x01008FFFu;
 
 // Finds the memory of all transfers before any of them changes something.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
@@ -214,7 +215,7 @@ void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) 
         if (const auto address = known_address(t); address && *address < C82::board_address) {
             if (uint8_t* const place = chip_.ram_at(*address & ~0u << t.size, C82::shared_reach)) {
                 mov(Gp64(given[n]), place);
-                if (t.shares_cycle && (*address ^ pp_.regs.r[dba]) & not_own) dec(cycles_left);
+                if (t.shares_cycle && (*address ^ pp_.regs.r[dba]) & own_memory_mask) dec(cycles_left);
                 continue;
             }
         }
@@ -230,7 +231,7 @@ void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) 
         Label is_own;
         mov(eax, addresses[n]);
         xor_(eax, pp_.regs.r[dba]);
-        test(eax, not_own);
+        test(eax, own_memory_mask);
         jcc(Cond::Zero, is_own, Reach::Short);
         dec(cycles_left);
         bind(is_own);

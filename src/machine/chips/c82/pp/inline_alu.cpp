@@ -26,7 +26,7 @@ static constexpr uint8_t inverted(uint8_t truth) {
 }
 
 // Returns the truth table for the case that an input is constant: 1 if `is_1` is true, otherwise 0.
-static constexpr uint8_t where(uint8_t truth, unsigned input, bool is_1) {
+static constexpr uint8_t with_constant_input(uint8_t truth, unsigned input, bool is_1) {
     const unsigned distance = 4u >> input;
     const unsigned half = truth & (is_1 ? columns[input] : ~columns[input]);
     return static_cast<uint8_t>(half | (is_1 ? half >> distance : half << distance));
@@ -45,8 +45,8 @@ struct Terms {
         y = static_cast<uint8_t>(i.parts.sums ? change : never);
     }
     bool depend_on(unsigned input) const {
-        return where(x, input, false) != where(x, input, true) ||
-               where(y, input, false) != where(y, input, true);
+        return with_constant_input(x, input, false) != with_constant_input(x, input, true) ||
+               with_constant_input(y, input, false) != with_constant_input(y, input, true);
     }
 };
 static bool looks_at_a(const C82PpInstruction& i) {
@@ -65,7 +65,7 @@ std::optional<Value> C82PpInlineForms::plain(Truth f) const {
 }
 
 C82PpInlineForms::Split C82PpInlineForms::split(Truth f, Input by) const {
-    Split s{by, where(f, by, false), where(f, by, true)};
+    Split s{by, with_constant_input(f, by, false), with_constant_input(f, by, true)};
     if (s.if_0 == s.if_1) return s;
     const auto loaded = [this](Truth part) { return plain(part) ? 1 : length(part); };
     const unsigned inversion = inputs_[by].number ? 0 : 1;
@@ -258,8 +258,8 @@ void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
         inputs_[which] = input(which, i);
         const auto number = inputs_[which].number;
         if (number == 0u || number == ~0u) {
-            x = where(x, which, number != 0u);
-            y = where(y, which, number != 0u);
+            x = with_constant_input(x, which, number != 0u);
+            y = with_constant_input(y, which, number != 0u);
         }
     }
 

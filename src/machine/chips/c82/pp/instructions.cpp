@@ -92,7 +92,7 @@ void with_anything(C82::Pp& pp, const Instruction& i, const Instruction::Address
     unit(pp, i, condition);
     for (unsigned n = 0; n < i.transfer_count; ++n) {
         const Transfer& t = i.transfers[n];
-        if (t.gives() && (condition || !t.needs_condition)) give(pp, t, given[n]);
+        if (t.writes_register() && (condition || !t.needs_condition)) give(pp, t, given[n]);
     }
     if (!i.moves || (i.parts.condition_for_transfer && !condition)) return;
     if (!i.moves_part && i.parts.move.to == command_word) return pp.command_others(moved);
@@ -271,7 +271,7 @@ C82PpInstruction c82_pp_decode(uint64_t code) {
     i.status_kept = uint32_t{word.kept_flags} << 28;
     if (word.is_idle()) {
         i.switches_interrupts = word.source2 == 2 || word.source2 == 3;
-        i.lets_interrupts_in = word.source2 == 2;
+        i.enables_interrupts = word.source2 == 2;
         i.is_legal = word.source2 == 0 || i.switches_interrupts;
         i.function = function_with<idle>(beside);
         return i;

@@ -36,7 +36,7 @@ struct C82PpTransfer {
     uint32_t offset = 0;
     bool subtracts = false, offset_counts = false;
 
-    bool gives() const { return does != Does::Store; }  // true if its register is written
+    bool writes_register() const { return does != Does::Store; }
     // The base register's value after the transfer.
     uint32_t moved_base(const C82PpRegisters& regs) const {
         const uint32_t distance = (offset + regs.r[index]) << shift;
@@ -53,7 +53,7 @@ struct C82PpInstruction {
     bool is_legal = false;
     uint8_t transfer_count = 0;
     std::array<C82PpTransfer, 2> transfers;
-    bool switches_interrupts = false, lets_interrupts_in = false;  // EI: both are true, DI: only the first
+    bool switches_interrupts = false, enables_interrupts = false;  // EI: both are true, DI: only the first
 
     enum class DataUnit : uint8_t { Idle, Calculates, SumsInLanes, Searches, MultipliesAndAdds, FollowsD0 };
     DataUnit data_unit = DataUnit::Idle;
@@ -82,12 +82,12 @@ struct C82PpInstruction {
     bool moves = false, moves_part = false;  // moves a register to another one, or only a part of it
     C82PpWord parts;
 
-    // Returns `pc` with interrupts_let_in set by EI or cleared by DI. All other instructions leave `pc`
+    // Returns `pc` with interrupts_enabled set by EI or cleared by DI. All other instructions leave `pc`
     // unchanged.
     uint32_t switched(uint32_t pc) const {
-        using c82_pp::interrupts_let_in;
+        using c82_pp::interrupts_enabled;
         if (!switches_interrupts) return pc;
-        return lets_interrupts_in ? pc | interrupts_let_in : pc & ~interrupts_let_in;
+        return enables_interrupts ? pc | interrupts_enabled : pc & ~interrupts_enabled;
     }
     // Calls see(place, may_not) for each register that the instruction writes. `may_not` is true if the write
     // depends on the condition. Products and updated base registers are left out.
@@ -96,7 +96,8 @@ struct C82PpInstruction {
         const bool may_not = condition != 0;
         see(destination, may_not && needs_condition);
         for (unsigned n = 0; n < transfer_count; ++n)
-            if (transfers[n].gives()) see(transfers[n].data, may_not && transfers[n].needs_condition);
+            if (transfers[n].writes_register())
+                see(transfers[n].data, may_not && transfers[n].needs_condition);
         if (moves) see(c82_pp::place_to_write(parts.move.to), may_not && parts.condition_for_transfer);
     }
 };

@@ -146,7 +146,7 @@ private:
         return sequence_.kind != Sequence::None && sequence_.begun < sequence_length;
     }
     bool has_interrupts() const { return (regs.intflg & regs.inten & ~1u) != 0; }
-    bool interrupt_is_due() const { return (regs.pc & c82_pp::interrupts_let_in) && has_interrupts(); }
+    bool interrupt_is_due() const { return (regs.pc & c82_pp::interrupts_enabled) && has_interrupts(); }
     bool begin_sequence_step();
     static void run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&);
     void catch_up();

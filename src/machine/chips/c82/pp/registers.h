@@ -50,8 +50,8 @@ constexpr uint32_t loops_on = 0x888;  // in LCTL
 
 // Flags in the lowest bits of pc. The upper bits are the address of the next instruction to be fetched.
 constexpr uint32_t no_loop_ends = 1;  // the processor ignores loops that end at this address
-constexpr uint32_t interrupts_let_in = 2;
-constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_let_in;
+constexpr uint32_t interrupts_enabled = 2;
+constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_enabled;
 
 constexpr uint32_t address_after(uint32_t pc) {
     return (pc & ~7u) + 8;

@@ -51,7 +51,7 @@ void C82PpTranslator::write_shared() {
     };
     using Writer = C82PpCodeWriter;
     enter_ = reinterpret_cast<decltype(enter_)>(write([](Writer& writer) { writer.write_entry(); }));
-    for (const auto why : {C82PpFrame::GoesOn, C82PpFrame::Steps, C82PpFrame::HasChanged})
+    for (const auto why : {C82PpFrame::EndOfCode, C82PpFrame::Steps, C82PpFrame::HasChanged})
         shared_.leave[why] = write([why](Writer& writer) { writer.write_leave(why); });
     shared_.cycle = write([](Writer& writer) { writer.write_call_cycle(); });
     shared_.jump = write([](Writer& writer) { writer.write_jump(); });
@@ -107,7 +107,7 @@ bool C82PpTranslator::run(uint64_t end) {
 
 // The code for the place where the last run ended. Null if the next run can't simply continue there.
 const uint8_t* C82PpTranslator::code_ahead() const {
-    const bool is_interrupted = (last_stop_->place.pc & interrupts_let_in) && pp_.has_interrupts();
+    const bool is_interrupted = (last_stop_->place.pc & interrupts_enabled) && pp_.has_interrupts();
     return is_stale() || is_interrupted ? nullptr : last_stop_->code;
 }
 
@@ -161,9 +161,9 @@ const uint8_t* C82PpTranslator::code_after(C82PpStop& stop) {
     auto& known = jump.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
-    // Some jumps also let interrupts in. Their targets must not be cached, so that the code returns to run()
+    // Some jumps also enable interrupts. Their targets must not be cached, so that the code returns to run()
     // after each of these jumps. run() then checks whether an interrupt is due.
-    if (code && (jump.interrupts_let_in || !(pc & interrupts_let_in))) known = {pc, code};
+    if (code && (jump.interrupts_enabled || !(pc & interrupts_enabled))) known = {pc, code};
     return code;
 }
 

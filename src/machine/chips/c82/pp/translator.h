@@ -56,7 +56,7 @@ struct C82PpStop {
 struct C82PpJump {
     C82PpStop stop;
     jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // finds code by pc
-    bool interrupts_let_in = false;  // true if the program let interrupts in before the jump
+    bool interrupts_enabled = false;                                        // before the jump
 };
 
 // What translated code works on, apart from the registers.
@@ -70,10 +70,10 @@ struct C82PpFrame {
     C82PpStop* stop = nullptr;
     // Why translated code stopped:
     //
-    //     GoesOn      run() can look for more translated code
+    //     EndOfCode   the code or the cycles have run out; run() can look for more translated code
     //     Steps       the interpreter has to run the next cycle
     //     HasChanged  the program has changed since it was translated
-    enum Why : uint32_t { GoesOn, Steps, HasChanged } why = GoesOn;
+    enum Why : uint32_t { EndOfCode, Steps, HasChanged } why = EndOfCode;
     uint64_t end = 0;  // when the run ends
     C82PpTranslator* translator = nullptr;
 };

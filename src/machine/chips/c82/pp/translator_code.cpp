@@ -82,12 +82,12 @@ void C82PpCodeWriter::write_call_cycle() {
     ret();
     bind(stopped);
     add(rsp, return_address);
-    jmp(shared_.leave[C82PpFrame::GoesOn]);
+    jmp(shared_.leave[C82PpFrame::EndOfCode]);
 }
 
 void C82PpCodeWriter::write_jump() {
     static_assert(offsetof(C82PpJump, stop) == 0);
-    const uint8_t* const leave = shared_.leave[C82PpFrame::GoesOn];
+    const uint8_t* const leave = shared_.leave[C82PpFrame::EndOfCode];
     mov(dword[rax + offsetof(C82PpStop, place.pc)], ecx);
     sub(cycles_left, 1);
     jcc(Cond::LessEqual, leave);
@@ -152,7 +152,7 @@ C82PpStop* C82PpCodeWriter::write_cycle(C82PpStop& at, Links& links) {
     if (!write_loop_ends(place, next, links)) return nullptr;
     next.pc = next.addressing->switched(next.pc);
     C82PpStop& straight_on = stop_at(next);
-    return pay(straight_on) ? &straight_on : nullptr;
+    return count_cycle(straight_on) ? &straight_on : nullptr;
 }
 
 // Writes the execute stage and the address stage of a cycle.
@@ -178,9 +178,9 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // Writes code that counts a cycle, and stops at `next` if no cycles remain. After an EI instruction, the code
 // always stops there, since an interrupt may be due. In that case, this function returns false.
-bool C82PpCodeWriter::pay(C82PpStop& next) {
+bool C82PpCodeWriter::count_cycle(C82PpStop& next) {
     sub(cycles_left, 1);
-    if (next.place.addressing->lets_interrupts_in) {
+    if (next.place.addressing->enables_interrupts) {
         leave_at(next);
         return false;
     }
@@ -190,7 +190,7 @@ bool C82PpCodeWriter::pay(C82PpStop& next) {
 
 void C82PpCodeWriter::go_to(const C82PpPlace& next, Links& links) {
     C82PpStop& stop = stop_at(next);
-    if (pay(stop)) link(stop, links);
+    if (count_cycle(stop)) link(stop, links);
 }
 
 void C82PpCodeWriter::link(C82PpStop& to, Links& links) {
@@ -199,7 +199,7 @@ void C82PpCodeWriter::link(C82PpStop& to, Links& links) {
         return;
     }
     mov(rax, &to);
-    links.send_later(to.place, jmp(shared_.leave[C82PpFrame::GoesOn]));
+    links.send_later(to.place, jmp(shared_.leave[C82PpFrame::EndOfCode]));
 }
 
 C82PpStop& C82PpCodeWriter::stop_at(const C82PpPlace& place) {

@@ -48,12 +48,12 @@ private:
     void call_cycle(C82PpStop& at);
     void store_addresses();
 
-    bool pay(C82PpStop& next);
+    bool count_cycle(C82PpStop& next);
     void go_to(const C82PpPlace& next, Links& links);
     void link(C82PpStop& to, Links& links);
     C82PpStop& stop_at(const C82PpPlace& place);
-    jit::Label& exit_to(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
-    void leave_at(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::GoesOn);
+    jit::Label& exit_to(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::EndOfCode);
+    void leave_at(C82PpStop& stop, C82PpFrame::Why why = C82PpFrame::EndOfCode);
 
     // --- translator_flow.cpp
     static bool is_for_interpreter(const C82PpInstruction& i);

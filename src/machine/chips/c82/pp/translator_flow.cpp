@@ -247,10 +247,10 @@ void C82PpCodeWriter::write_known_jump(const C82PpPlace& here, C82PpPlace next, 
 void C82PpCodeWriter::jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next) {
     C82PpJump& jump = translator_.jumps_.emplace_back();
     jump.stop = {next, nullptr, &jump};
-    jump.interrupts_let_in = here.pc & interrupts_let_in;
+    jump.interrupts_enabled = here.pc & interrupts_enabled;
     if (next.addressing->switches_interrupts) {
-        and_(ecx, ~interrupts_let_in);
-        if (next.addressing->lets_interrupts_in) or_(ecx, interrupts_let_in);
+        and_(ecx, ~interrupts_enabled);
+        if (next.addressing->enables_interrupts) or_(ecx, interrupts_enabled);
     }
     mov(rax, &jump);
     jmp(shared_.jump);

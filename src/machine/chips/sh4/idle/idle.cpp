@@ -98,17 +98,17 @@ bool Sh4Core::skip_idle_loop() {
             skip_rounds(length, (budget_ - 1) / length);
             enter_idle_loop(length);
             return true;
-        } else if (const int32_t alike = count_alike(length); alike * length > worthwhile) {
-            round_.count_on(regs, alike - 1);  // the program still runs the last of these rounds
-            skip_rounds(length, alike - 1);
+        } else if (const int32_t repeats = count_repeats(length); repeats * length > worthwhile) {
+            round_.count_on(regs, repeats - 1);  // the program still runs the last of these rounds
+            skip_rounds(length, repeats - 1);
             return true;
-        } else if (alike == 0) {
+        } else if (repeats == 0) {
             ++doubts;
         } else {
             // This is a delay loop that is too short to skip. But it may be part of a longer idle loop, so
             // run to the end of the delay and continue the search there.
             doubts += most_doubts / 2;
-            if (!record_for((alike + 1) * length)) return false;
+            if (!record_for((repeats + 1) * length)) return false;
             home = begin_round();
         }
     }
@@ -120,9 +120,9 @@ uint32_t Sh4Core::begin_round() {
     return regs.pc;
 }
 
-int32_t Sh4Core::count_alike(int32_t length) {
+int32_t Sh4Core::count_repeats(int32_t length) {
     watching_ = Watching::LaterRound;
-    const int32_t rounds = round_.count_alike(*this, length, std::max(budget_ - 1, 0) / length);
+    const int32_t rounds = round_.count_repeats(*this, length, std::max(budget_ - 1, 0) / length);
     watching_ = Watching::Nothing;
     return rounds;
 }

@@ -45,11 +45,11 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
 
 // An instruction's operand changes from `from` to `to` over several rounds. True if the result only rises or
 // only falls during these rounds, and does not wrap around.
-bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t stretch) {
+bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t most_change) {
     const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);
     const auto is_nan = [](int32_t bits) { return std::isnan(std::bit_cast<float>(bits)); };
-    if ((a ^ b) < 0 || stretch == 0 || (is_float && (is_nan(a) || is_nan(b)))) return false;
-    return std::abs(int64_t{b} - a) * stretch <= std::numeric_limits<int32_t>::max();
+    if ((a ^ b) < 0 || most_change == 0 || (is_float && (is_nan(a) || is_nan(b)))) return false;
+    return std::abs(int64_t{b} - a) * most_change <= std::numeric_limits<int32_t>::max();
 }
 
 }  // namespace
@@ -102,13 +102,13 @@ bool Sh4IdleRound::closes(const Sh4Registers& now) const {
            });
 }
 
-int32_t Sh4IdleRound::count_alike(Sh4Core& core, int32_t length, int32_t most) {
+int32_t Sh4IdleRound::count_repeats(Sh4Core& core, int32_t length, int32_t most) {
     end_ = core.regs;
-    int32_t alike = 0, other = most + 1;
-    for (int32_t next = most; other - alike > 1; next = alike + (other - alike) / 2)
-        (goes_alike(core, length, next) ? alike : other) = next;
+    int32_t same = 0, other = most + 1;
+    for (int32_t next = most; other - same > 1; next = same + (other - same) / 2)
+        (repeats(core, length, next) ? same : other) = next;
     core.regs = end_;
-    return alike;
+    return same;
 }
 
 void Sh4IdleRound::count_on(Sh4Registers& regs, int32_t rounds) const {
@@ -127,7 +127,7 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
 
 // True if the next `rounds` rounds do the same as the recorded round. It is enough to run the last of these
 // rounds, because this also checks that values only rise or only fall from round to round.
-bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
+bool Sh4IdleRound::repeats(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();
     for (const Step& step : steps()) {
@@ -140,7 +140,7 @@ bool Sh4IdleRound::goes_alike(Sh4Core& core, int32_t length, int32_t rounds) {
             if (then == now) return;
             ++moved;
             const bool is_float = (reg_fr0 * 0xFFFF) >> number & 1;
-            steady &= moves_steadily(then, now, is_float, copies ? 1 : row.stretch);
+            steady &= moves_steadily(then, now, is_float, copies ? 1 : row.most_change);
         });
         if (!steady) return false;
         core.regs.pc = step.pc;

@@ -54,11 +54,11 @@ public:
     // Returns how many of the next rounds will do the same as the recorded round, up to `most`. The caller
     // can skip all these rounds except the last, and must then call count_on() to update the counters. Call
     // this right after the recorded round. It tries out rounds on the core, then restores the registers.
-    int32_t count_alike(Sh4Core& core, int32_t length, int32_t most);
+    int32_t count_repeats(Sh4Core& core, int32_t length, int32_t most);
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
-    // While count_alike() runs a later round, these functions replace the loads and stores of the core. They
-    // check that the round makes the same accesses as the recorded round.
+    // While count_repeats() runs a later round, these functions replace the loads and stores of the core.
+    // They check that the round makes the same accesses as the recorded round.
     uint64_t load_later(uint32_t address);
     void store_later(uint32_t address, uint64_t value);
 
@@ -72,7 +72,7 @@ private:
     uint64_t kept() const { return read_first_ & (counted_ | calculated_); }
     uint64_t counters() const { return read_first_ & counted_ & ~calculated_; }
     void begin_later(Sh4Core& core, int32_t length, int32_t rounds);
-    bool goes_alike(Sh4Core& core, int32_t length, int32_t rounds);
+    bool repeats(Sh4Core& core, int32_t length, int32_t rounds);
 
     Sh4Registers start_{}, end_{};
     uint64_t start_time_ = 0;
@@ -88,7 +88,7 @@ private:
     //   calculated_  the round changes these registers in any other way
     uint64_t read_first_ = 0, counted_ = 0, calculated_ = 0;
 
-    // --- The round that goes_alike() is running
+    // --- The round that repeats() is running
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
     unsigned moved_loads_ = 0;  // loads whose value differs from the recorded round

@@ -53,7 +53,7 @@ constexpr uint32_t place_of_loops = 16;
 
 bool sh4_slot_runs_first(const Sh4Op& slot) {
     const Sh4InlineForm* form = form_of(slot);
-    return form && form->keeps_flags;
+    return form && form->keeps_t;
 }
 
 Sh4CodeWriter::Sh4CodeWriter(const Sh4Core& core, CodeBuffer& buffer, Sh4SharedCode& shared,
@@ -176,7 +176,7 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
 // Rn. In this case, Rn gets its old value back after the call.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
-    if (changes_n) move(before_waiting, r(waiting->n));
+    if (changes_n) move(old_rn, r(waiting->n));
     if (waiting) {
         decide_branch({});
         form_of(*waiting)->write(*this, *waiting);
@@ -184,7 +184,7 @@ void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     mov(eax, call);
     jmp(shared_.call_row);
     shared_.calls[call].resume = here();
-    if (changes_n) move(r(waiting->n), before_waiting);
+    if (changes_n) move(r(waiting->n), old_rn);
 }
 
 Sh4CodeWriter::SlowPath& Sh4CodeWriter::add_slow_path(const Sh4Op& op) {
@@ -319,7 +319,7 @@ std::optional<uint32_t> Sh4CodeWriter::constant_in(unsigned n) {
 
 // --- T
 
-bool Sh4CodeWriter::keeps_flags(const Sh4Op& op) const {
+bool Sh4CodeWriter::keeps_t(const Sh4Op& op) const {
     const bool loads_literal = row_of(op).kind == Sh4Kind::PcRelative;
     return sh4_slot_runs_first(op) || (loads_literal && core_.memory_at(op.imm));
 }
@@ -349,7 +349,7 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
     if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};
     for (size_t i = in_run_ + 1; i < run_.size(); ++i) {
         if (const auto t = taken_with(run_[i])) return t;
-        if (!keeps_flags(run_[i])) return {};
+        if (!keeps_t(run_[i])) return {};
     }
     return {};
 }

@@ -176,7 +176,7 @@ private:
     void decide_branch(std::optional<bool> t_when_taken);
     std::optional<bool> t_of_next_round(const Sh4Region::Run& run) const;
     void put_in_place(Sh4TNow t);
-    bool keeps_flags(const Sh4Op& op) const;
+    bool keeps_t(const Sh4Op& op) const;
     jit::Label* label_of(uint32_t pc);
     void jump_to(uint32_t pc);
     void jump_if(jit::Cond cond, uint32_t pc);
@@ -213,7 +213,7 @@ private:
 struct Sh4InlineForm {
     Sh4Flow (*row)(Sh4Core&, const Sh4Op&);  // the instruction's Sh4Instruction::execute
     void (*write)(Sh4CodeWriter& w, const Sh4Op& op);
-    bool keeps_flags = false;  // true if the code never changes T, even if the host's flags hold it
+    bool keeps_t = false;  // true if the code never changes T, even if the host's flags hold it
 };
 std::span<const Sh4InlineForm> sh4_integer_forms();
 std::span<const Sh4InlineForm> sh4_memory_forms();

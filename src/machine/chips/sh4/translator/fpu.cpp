@@ -299,7 +299,7 @@ void fsca(W& w, const Sh4Op& op) {
 }  // namespace
 
 std::span<const Sh4InlineForm> sh4_fpu_forms() {
-    constexpr bool keeps_flags = true;
+    constexpr bool keeps_t = true;
     static constexpr Sh4InlineForm forms[] = {
         {sh4::lds_fpul, lds_fpul},
         {sh4::ldsl_fpul, ldsl_fpul},
@@ -307,9 +307,9 @@ std::span<const Sh4InlineForm> sh4_fpu_forms() {
         {sh4::stsl_fpul, stsl<&Regs::fpul>},
         {sh4::sts_fpscr, sts<&Regs::fpscr>},
         {sh4::stsl_fpscr, stsl<&Regs::fpscr>},
-        {sh4::fsts, fsts, keeps_flags},
-        {sh4::flds, flds, keeps_flags},
-        {sh4::fmov, fmov, keeps_flags},
+        {sh4::fsts, fsts, keeps_t},
+        {sh4::flds, flds, keeps_t},
+        {sh4::fmov, fmov, keeps_t},
         {sh4::fmov_load, fmov_load},
         {sh4::fmov_load_inc, fmov_load_inc},
         {sh4::fmov_load_r0, fmov_load_r0},
@@ -318,26 +318,26 @@ std::span<const Sh4InlineForm> sh4_fpu_forms() {
         {sh4::fmov_store_r0, fmov_store_r0},
         {sh4::fschg, fschg},
         {sh4::frchg, frchg},
-        {sh4::float_fpul, float_fpul, keeps_flags},
-        {sh4::ftrc, ftrc, keeps_flags},
-        {sh4::fneg, fneg, keeps_flags},
-        {sh4::fabs, fabs, keeps_flags},
+        {sh4::float_fpul, float_fpul, keeps_t},
+        {sh4::ftrc, ftrc, keeps_t},
+        {sh4::fneg, fneg, keeps_t},
+        {sh4::fabs, fabs, keeps_t},
         {sh4::fldi0, fldi<0>},
         {sh4::fldi1, fldi<std::bit_cast<uint32_t>(1.0f)>},
         {sh4::fsqrt, fsqrt},
         {sh4::fsrra, fsrra},
-        {sh4::fcnvsd, fcnvsd, keeps_flags},
-        {sh4::fcnvds, fcnvds, keeps_flags},
-        {sh4::fadd, calculate<FloatAlu::Add>, keeps_flags},
-        {sh4::fsub, calculate<FloatAlu::Sub>, keeps_flags},
-        {sh4::fmul, calculate<FloatAlu::Mul>, keeps_flags},
-        {sh4::fdiv, calculate<FloatAlu::Div>, keeps_flags},
+        {sh4::fcnvsd, fcnvsd, keeps_t},
+        {sh4::fcnvds, fcnvds, keeps_t},
+        {sh4::fadd, calculate<FloatAlu::Add>, keeps_t},
+        {sh4::fsub, calculate<FloatAlu::Sub>, keeps_t},
+        {sh4::fmul, calculate<FloatAlu::Mul>, keeps_t},
+        {sh4::fdiv, calculate<FloatAlu::Div>, keeps_t},
         {sh4::fcmp_gt, fcmp_gt},
         {sh4::fcmp_eq, fcmp_eq},
         {sh4::fmac, fmac},
         {sh4::fipr, fipr},
         {sh4::ftrv, ftrv},
-        {sh4::fsca, fsca, keeps_flags},
+        {sh4::fsca, fsca, keeps_t},
     };
     return forms;
 }

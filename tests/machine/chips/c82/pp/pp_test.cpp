@@ -16,7 +16,7 @@ using Program = std::initializer_list<const char*>;
 constexpr uint32_t program = C82Board::memory_address, handler = program + 0x8000;
 constexpr uint32_t parameters = 0x01000000, vectors = parameters + 0x180;
 constexpr uint32_t reset_pp0 = 0x80000001, release_pp0 = 0x20000001, halt_pp0 = 0x40000001;
-constexpr uint32_t lets_in = 2;  // the bit of pc that enables interrupts
+constexpr uint32_t interrupts_enabled = 2;  // a bit of pc
 
 class ParallelProcessor : public testing::Test {
 protected:
@@ -69,7 +69,7 @@ TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     };
     for (unsigned cycles = 1; cycles < 50; ++cycles) {
         start(sum);
-        regs.pc |= lets_in;
+        regs.pc |= interrupts_enabled;
         d(7) = 0;
         board.run(cycles);
         pp.interrupt(14);

@@ -74,7 +74,7 @@ TEST_F(PpTranslation, ClosesLoops) {
 // When an interrupt begins, pc still moves past two instructions that don't run until after the handler. If a
 // loop ends at one of these instructions, the loop's counter must count the round only once.
 TEST_F(PpTranslation, ComesBackFromInterrupts) {
-    constexpr uint32_t vector = 0x01000180 + 4 * 14, interrupt_pp0 = 0x00004001, lets_in = 2;
+    constexpr uint32_t vector = 0x01000180 + 4 * 14, interrupt_pp0 = 0x00004001, interrupts_enabled = 2;
     put(program,
         {"set le0, 0x40000038", "set lrs0, 4", "set d1, 0", "set d2, 1", "add d2, d2, d2",
          "sub d3, d3, d3 || if z:r", "add d1, d1, d2", "add d1, d1, 1", "jump 0x40000060", "add d1, d1, 5",
@@ -84,7 +84,7 @@ TEST_F(PpTranslation, ComesBackFromInterrupts) {
     both.words.push_back({LockstepCase::Word::Data, vector, handler});
     both.pp[0].inten = 1 << 14;
     both.pp[0].r[c82_pp::sp] = 0x800;
-    both.pp_start[0] |= lets_in;
+    both.pp_start[0] |= interrupts_enabled;
     for (uint32_t n = 0; n < 2000; ++n) both.steps.push_back({30 + n % 41, Step::Command, 0, interrupt_pp0});
     EXPECT_EQ(lockstep.run(both).text, "");
 }
