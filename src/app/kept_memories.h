@@ -42,7 +42,8 @@ public:
     // written after a few seconds.
     void watch(Time now, bool at_once);
 
-    // Writes all remaining changes. Returns false if some of them could not be written. The log says why.
+    // Writes all remaining changes. Returns false if some of them could not be written, or if keeps() is
+    // false. The log says why.
     [[nodiscard]] bool finish();
 
     // --- For a program that must end in the middle of a run. Any thread can call these functions.
@@ -54,7 +55,7 @@ private:
     struct File {
         std::string memory;
         std::string path;
-        std::optional<Bytes> before;  // contents before this run; empty if the file was unusable
+        std::optional<Bytes> before;  // contents before this run; empty if there was no usable file
         Bytes sent;                   // the contents that were last sent to the disk
         // While the worker is busy, no other thread may use `arrived` and `failed`.
         bool arrived = false;  // `sent` is on the disk

@@ -136,7 +136,7 @@ int main(int count, char** arguments) {
     if (const std::string folder = portable_dir(); !folder.empty()) {
         std::printf("portable: the files of this Ivra in '%s'\n", folder.c_str());
     }
-    SDL_SetAppMetadata("Ivra", version, nullptr);  // the desktop remembers a program's volume by its name
+    SDL_SetAppMetadata("Ivra", version, nullptr);  // the desktop's mixer saves Ivra's volume under this name
     SDL_InitSubSystem(SDL_INIT_VIDEO);  // reads the keyboard's layout, which decides the names of keys
     Settings settings;
     const std::string settings_file = load_settings(settings, given, games);

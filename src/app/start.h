@@ -17,8 +17,8 @@ std::string start_log(const RunOptions& command_line);
 // error line, stores the reason in `trouble` and returns false.
 bool find_game_list(GameList& games, std::string& trouble);
 
-// Reads the settings file, and adds every known setting that is missing in the file. Returns the file's path,
-// or an empty text if the file cannot be used.
+// Reads the settings file, and adds every known setting that is missing from the file. Returns the file's
+// path, or an empty text if the file cannot be used.
 [[nodiscard]] std::string load_settings(Settings& settings, const RunOptions& command_line,
                                         const GameList& games);
 

@@ -16,8 +16,8 @@
 #include "platform/descriptor.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// Makes the sanitizers end the program with a signal. log_fatal_signal() then waits until their whole report
-// is in the log.
+// Makes the sanitizers end the program with a signal. log_fatal_signal() then gives their report time to
+// reach the log.
 extern "C" const char* __asan_default_options() {
     return "abort_on_error=1:handle_segv=2";
 }
@@ -146,7 +146,8 @@ void Log::stop() {
     for (const Stream& stream : streams_) {
         if (stream.pipe) stream.terminal.duplicate_onto(stream.target);
     }
-    // A child process that is still running keeps a pipe open, so the wait has a limit.
+    // Waits until the threads have copied the last lines. A child process that is still running would keep
+    // them waiting for more, so there is a time limit.
     std::unique_lock hold(lock_);
     changed_.wait_for(hold, 500ms, [this] {
         return std::ranges::all_of(streams_, [](const Stream& s) { return s.done || !s.thread.joinable(); });

@@ -16,12 +16,12 @@ bool log_start(const std::string& path);
 // use this to report odd accesses.
 [[gnu::format(printf, 2, 3)]] int log_once_printf(std::FILE* stream, const char* format, ...);
 
-// For callers that print the text themselves: returns true if log_once_printf() would print it. Formats are
-// compared by address, so pass a string literal.
+// Filters a text like log_once_printf(), but does not print it. If this returns true, the caller must print
+// the text. Formats are compared by address, so pass a string literal.
 bool log_once_check(const char* format, std::string_view text);
 
-// Call this if a text has already been printed. If it returns false, don't print the text again. The text has
-// then been counted as left out. This is faster than log_once_printf(), which has to format the text first.
+// True if a text that has already been printed may be printed again. If this returns false, it also counts
+// the text as left out. This is faster than log_once_printf(), which has to format the text first.
 bool log_shows_repeats();
 
 // Forgets which texts were printed. If `tell_all` is true, every text is printed from now on, however often

@@ -29,7 +29,7 @@ struct SettingChange {
 const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
                                    std::string_view key);
 
-// The section of the file that a game's setting is in. A clone's settings can be in its own section or in its
+// Tells which section of the file has a game's setting. For a clone, this is the clone's own section or its
 // parent's section.
 struct SettingPlace {
     std::string section;

@@ -119,7 +119,7 @@ std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defa
 }
 
 // Updates comments with outdated defaults, and marks each setting in the file as `present`. Returns the texts
-// of the new comments. Keep these texts as long as `lines`, which points to them.
+// of the new comments. `lines` points to these texts, so the caller must keep them.
 std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
     std::deque<std::string> renewed;
     const std::string_view line_end = carriage_return(lines);

@@ -8,7 +8,7 @@
 //         v.rest(frames_, 64);                    // a vector that fills the rest of the state
 //         v.memory(ram_);                         // a vector or span of numbers whose size never changes
 //         v.gap(3);                               // three unused bytes, free for new fields
-//         if (v.keeps()) decode_program();        // updates what depends on the loaded fields
+//         if (v.keeps()) decode_program();        // only when loading, after the fields above
 //     }
 //
 // If a loaded state has an invalid value, the part stays unchanged. visit_state() must always visit the same
@@ -47,8 +47,8 @@ inline constexpr bool is_vector = false;
 template <class T>
 inline constexpr bool is_vector<std::vector<T>> = true;
 
-// Lists of numbers are copied as a block of bytes. Lists of bools are not: a damaged file may hold bytes
-// other than 0 and 1, which are not valid bools.
+// Lists of numbers are copied as a block of bytes. Bools are read one by one, because a damaged file may hold
+// bytes other than 0 and 1.
 template <class T>
 concept Memory = std::ranges::contiguous_range<T> && std::is_arithmetic_v<std::ranges::range_value_t<T>> &&
     !std::is_same_v<std::ranges::range_value_t<T>, bool>;

@@ -14,8 +14,8 @@
 //     }
 //
 // restore() calls list_state() twice: first to check all parts, then to load them. If a part is invalid, the
-// machine stays unchanged. If list_state() changes anything else, it must wait for the second call, when
-// file.keeps() is true.
+// machine stays unchanged. So list_state() must not change anything else in the first call. In the second
+// call, file.keeps() is true.
 //
 // The check can also compare parts with each other:
 //
@@ -41,8 +41,8 @@ class StateFile {
 public:
     // Allocates memory for a state of about this size. Do this in advance to make saving faster.
     static std::vector<uint8_t> make_memory(size_t bytes);
-    // Starts an empty state for saving. To save time, pass in the memory of an older state, here and in
-    // load().
+    // Starts an empty state for saving. This constructor and load() are faster if `memory` comes from
+    // make_memory(), or from take_memory() of an older state.
     explicit StateFile(std::vector<uint8_t> memory = {});
     // Opens a state for loading. Empty if the file is missing or has another format. Prints no error line.
     static std::optional<StateFile> load(const std::string& path, std::vector<uint8_t> memory = {});
@@ -76,19 +76,18 @@ public:
     // a vector or span must never change.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // Also checks the part's values with the function `is_valid`. If they are invalid, `is_valid` must print
-    // the reason and return false. During this call, the part has the values from the state. `is_valid` is
-    // also called when saving, and must then return true.
+    // Also calls `is_valid` to check the part. During this call, the part already has the values from the
+    // file. If they are invalid, `is_valid` must print the reason and return false. Saving calls `is_valid`,
+    // too, and it must then return true.
     template <class T, class IsValid>
     [[nodiscard]] bool part(T& part, IsValid is_valid);
 
-    // Saves the first 31 characters of the game's name, or compares them when loading. Returns false without
-    // an error line if the state belongs to a different game. game() then returns the name from the state.
+    // Saves or checks the game's name. Only the first 31 characters count. If the state belongs to a
+    // different game, returns false without an error line, and game() returns the name of that game.
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 
-    // For parts that not every machine has. The size of the next item shows whether the state has such a
-    // part.
+    // Returns the size of the next item. For an optional part, this shows whether the state has it.
     uint32_t peek_item_size() const;  // 0 at the end, and when writing
     [[nodiscard]] bool skip_item();   // false if there is no next item; prints no error line
 

@@ -41,7 +41,8 @@ private:
     std::thread thread_;
 };
 
-// How many workers may draw a machine's pictures on this computer, in addition to the main thread.
+// How many threads may draw pictures while the main thread emulates the board. This depends on the number of
+// processor cores.
 uint32_t painting_threads_here();
 
 }  // namespace ivra

@@ -18,7 +18,8 @@ namespace ivra {
 
 class Program {
 public:
-    // `before` sets more environment variables, or names another program that runs Ivra.
+    // The text `before` comes right before Ivra in the shell command. It can set environment variables, or
+    // run Ivra with another program, such as an emulator for a different processor.
     Program(const TemporaryFolder& here, const std::string& arguments, const std::string& before = "") {
         const std::string folder = shell_word(here.path());
         const std::string command =

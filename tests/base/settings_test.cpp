@@ -164,7 +164,7 @@ TEST(SettingsText, EditsOneKey) {
     }
 }
 
-// If Ivra showed a default that it cannot read back, it would add the same default again at each start.
+// Ivra would not recognise these defaults in the file, and would add them again at each start.
 TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     const std::vector<SettingDefault> defaults = {
         {"sound", "low gear", "1"}, {"sound", "a=b", "1"}, {"sound ", "a", "1"}, {"sound", "a", "1\nb = 2"}};
