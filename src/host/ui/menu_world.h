@@ -28,18 +28,18 @@ struct MenuWorld {
     Choices& choices;
     Display& display;
     Keyboard& keyboard;
-    Controls& controls;            // made for the running game; in the library, for an empty Game
+    Controls& controls;            // made for the running game, or for an empty Game in the library
     FileDialog& dialog;            // shared by all, so that two dialogs are never open at once
     const Game* game = nullptr;    // the running game; null in the library, like `board` and `sound`
     Board* board = nullptr;        // read-only for the menu, since only GameRun changes the board
-    AudioOutput* sound = nullptr;  // null in the library, or if this computer has no sound
+    AudioOutput* sound = nullptr;  // null in the library, or if the game runs without sound
     const RunOptions* started_with = nullptr;
     const OutputsServer* outputs = nullptr;  // null if the outputs aren't sent to other programs
 
     Requests requests = {};  // from the menu and its bar; Menus::next() handles them
     Hotkeys hotkeys = Hotkeys::load(choices.settings());  // all hotkeys, even if the game uses their keys
-    EditedGame edited = {games, choices, game};           // the game whose own settings the pages show
-    size_t edited_player = 0;                             // the player whose controls the pages show
+    EditedGame edited = {games, choices, game};   // the game whose settings the player sees and changes
+    size_t edited_player = 0;                     // the player whose controls the pages show
     SDL_JoystickID pad_in_hand = 0;               // the pad that was used last; 0 after a key or a click
     std::optional<ClearedBindings> cleared = {};  // for undoing "Clear all"
 

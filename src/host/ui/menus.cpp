@@ -209,7 +209,8 @@ void Menus::take_answer(const FileDialog::Answer& answer) {
 void Menus::take_choices() {
     const Choices& choices = world_.choices;
     choices_taken_ = choices.version();
-    is_used_ = std::exchange(may_change_rows_, false);  // presses wait until the new rows are drawn
+    // If a press has changed the settings, the next press waits until the page is redrawn.
+    is_used_ = std::exchange(may_change_rows_, false);
     world_.display.set_options(choices.run());
     world_.controls.reload();
     world_.hotkeys = Hotkeys::load(choices.settings());

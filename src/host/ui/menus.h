@@ -89,7 +89,7 @@ private:
     bool is_away_ = false;
     bool has_pumped_ = false;       // SDL has looked for events since the last frame
     bool is_used_ = false;          // a key or button has been used in the menu since the last frame
-    bool may_change_rows_ = false;  // a key or button was used since the last change of settings
+    bool may_change_rows_ = false;  // the last press may still change a setting, which can add or remove rows
     uint32_t returns_ = 0;
     int32_t frames_left_ = frames_after_event;
     uint64_t rested_ = 0;  // ns, when rest() was last called

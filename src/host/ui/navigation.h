@@ -14,8 +14,8 @@
 
 namespace ivra {
 
-// Adds a step that moves the focus or presses an item. The menu kit carries out `steps` in its next frame.
-// Returns false for all other steps, which the page or the menu must handle.
+// Adds `step` to `steps` if it moves the focus or presses an item. The menu kit carries out `steps` in its
+// next frame. Returns false for other steps, such as MenuStep::Back, which the caller must handle.
 bool add_step(MenuSteps& steps, MenuStep step);
 
 class Navigation {

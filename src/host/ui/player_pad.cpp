@@ -21,7 +21,7 @@ const Pad* pad_in_hand(const MenuWorld& world) {
     return pad == pads.end() ? nullptr : pad->get();
 }
 
-// The pad whose button names the menu shows. This is the pad that the player used last. After a key or a
+// Hints show the names of this pad's buttons. It is the pad that the player used last. After a key press or a
 // click, it is player 1's pad, or player 2's pad if player 1 has none. Null if neither player has a pad.
 static const Pad* named_pad(const MenuWorld& world) {
     if (const Pad* const pad = pad_in_hand(world)) return pad;

@@ -9,8 +9,8 @@
 
 namespace ivra {
 
-// The pad that the player used last. Null if the player has used the keyboard or the mouse since then. Hints
-// then name keys instead of buttons.
+// The pad that the player used last. Null if the player has since pressed a key or clicked. Hints then show
+// keys instead of pad buttons.
 const Pad* pad_in_hand(const MenuWorld& world);
 // The kind of the player's pad, on which the names of its buttons depend. 0 if there is no pad.
 int player_pad_kind(const MenuWorld& world);

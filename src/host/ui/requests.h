@@ -11,7 +11,7 @@ namespace ivra {
 
 struct Request {
     enum class What : uint8_t {
-        Frame,        // no other request is left: run the next frame, or rest
+        Frame,        // all input is handled: run the game's next frame, or call Menus::rest()
         TakeChoices,  // the player has changed settings
         MenuClosed,
         Step,  // the player navigates in the library; `step` is a step such as MenuStep::Down
@@ -24,7 +24,7 @@ struct Request {
         SaveState,
         LoadState,
         MoveCard,  // inserts or removes the card
-        HoldCard,  // the player picks up the card `text`, or holds no card if `text` is empty
+        HoldCard,  // the player chooses a card; `text` is its name, or empty for no card
         Pause,
         HideCursor,  // hides the cursor, or shows it again
         FullScreen,

@@ -30,9 +30,9 @@ class SettingRows {
 public:
     SettingRows(Choices& choices, KnownSection section);
 
-    // choice() shows the values side by side, and list() shows them in a list that opens. `values` defaults
-    // to all choices of the setting, and `labels` has a text for each value. list() adds the current value if
-    // it is missing. True if the player has just chosen another value.
+    // A row for choosing a value. choice() shows all values side by side, and list() opens a list. `labels`
+    // are the texts for `values`, or for all choices of the setting if `values` is empty. list() also offers
+    // the current value if it is missing. True if the player has just chosen another value.
     bool choice(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
                 const Labels& values = {});
     bool list(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
@@ -68,7 +68,7 @@ private:
     bool is_dragged_ = false;
 };
 
-// The section for a single pad. Its defaults are the player's settings for all pads.
+// The settings of a single pad. Their defaults are the values that the player has set for all pads.
 KnownSection pad_section(Choices& choices, const std::string& guid);
 
 }  // namespace ivra

@@ -41,8 +41,8 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
     return clicked;
 }
 
-// The space for the help text. If the text fits into three lines to the left of the exit hints, it is drawn
-// there. Otherwise, it is above them and uses the full width.
+// The space for the help text. Usually, the help text is to the left of the exit hints. If it would need more
+// than three lines there, it is above the exit hints.
 struct HelpRoom {
     float width;
     float below;  // the height of the exit hints if they are below the help text, otherwise 0

@@ -121,7 +121,8 @@ private:
             for (const auto& [key, value] : pairs) lines.emplace(section + "." + key, value);
         return lines;
     }
-    // Answers the menu if it asks for an address or for a new hotkey. Otherwise, F13 does nothing.
+    // Types an address if the menu waits for text. Otherwise, presses F13, in case the menu waits for a new
+    // hotkey.
     void answer() {
         if (!menus_->menu().kit().takes_text()) return tap(SDLK_F13);
         type("10.0.0.2");

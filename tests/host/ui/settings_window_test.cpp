@@ -42,8 +42,8 @@ TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     EXPECT_GT(page.height, 0.7f * ImGui::GetIO().DisplaySize.y);
 }
 
-// While the page asks a question, the footer has no exit hints. The first click ends the question, and a hint
-// appears under the mouse. Only the second click may choose that hint.
+// When the player answers a page's question with a click, an exit hint appears under the mouse. Only the next
+// click may choose this hint.
 TEST_F(SettingsWindowTest, ClickLeavesByNoWayThatWasNotThere) {
     SomePage page;
     page.is_asking = true;

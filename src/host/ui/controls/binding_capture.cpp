@@ -272,8 +272,8 @@ BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, 
 }
 
 // A short turn of a wheel is enough to bind steering, because some wheels need several full turns to reach
-// their end. A wheel is also easily turned by accident. So in a game with steering, "Map all" never binds the
-// wheel's turns to a pedal or a button.
+// their end. Wheels are also easily turned by accident. So if the game has steering, "Map all" doesn't bind a
+// wheel's turns to pedals or buttons.
 bool BindingCapture::is_answer(const Joystick& joystick, size_t axis, uint64_t now) {
     const int push = joystick.push_of(axis);
     const Push way = {joystick.device().id, axis, push < 0};
@@ -428,10 +428,10 @@ void BindingCapture::keep_joystick(const Binding& binding) {
     const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
     const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
     if (is_chosen || own == joysticks.end()) return;
-    // If the binding names another model of joystick, the player's own joystick doesn't matter. In a driving
-    // game, only wheels are saved. Otherwise, Ivra would keep using a saved joystick even after the player
-    // plugs in a wheel.
+    // A binding for another model of joystick doesn't depend on the player's own joystick.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
+    // In a driving game, saves only wheels. Otherwise, the game would keep using a saved joystick even after
+    // the player plugs in a wheel.
     if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
     choices_.change(
         DeviceSettings(choices_.settings(), owner_.game).take_joystick(owner_.player, *own, joysticks));

@@ -84,8 +84,8 @@ private:
     };
     struct Axis {
         int place;  // how far the axis was pushed when it last moved
-        // The axis's smallest distance from the middle since its last push. The next push must go clearly
-        // beyond this distance.
+        // How close the axis has come back to the middle since its last push. The next push must go clearly
+        // further out.
         int smallest_push;
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved
@@ -127,7 +127,7 @@ private:
     Places all_;
     size_t number_ = 0;
     uint64_t began_ = 0;  // when the current control was asked for
-    uint64_t moved_ = 0;  // when the player last moved or pressed something, or `began_`
+    uint64_t moved_ = 0;  // when the player last moved or pressed something; at first the same as `began_`
 
     std::map<std::pair<SDL_JoystickID, size_t>, Axis> axes_;
     std::set<Push> taken_pushes_;                     // pushes that have already bound a control

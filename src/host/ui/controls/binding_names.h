@@ -25,7 +25,7 @@ std::string joystick_label(const std::string& guid, std::span<const ListedDevice
 std::string circled_number(size_t index);  // "①" for 0
 
 // Joins the labels of controls that share a button or axis. For example, "BRAKE LEFT" and "BRAKE RIGHT"
-// become "BRAKE LEFT · RIGHT". Arrows are left out, so "STEER ←" and "STEER →" become "STEER".
+// become "BRAKE LEFT · RIGHT", and "STEER ←" and "STEER →" become just "STEER".
 std::string joined_labels(const std::vector<std::string>& labels);
 
 }  // namespace ivra

@@ -37,7 +37,8 @@ private:
         return row;
     }
 
-    // False if the binding is for a part of a wheel, such as "Gas", that Ivra can't find on this wheel.
+    // False if the binding is for a part of the wheel, such as the left paddle, and Ivra doesn't know where
+    // this wheel has it.
     bool is_there(const Binding& binding) const {
         const bool is_own_part = binding.part == Binding::Part::Wheel && binding.joystick.empty();
         return !is_own_part || !wheel_ || wheel_->state().wheel_parts[binding.number];

@@ -1,5 +1,5 @@
-// What a player can bind in the edited game, as the Input page lists it: the parts of each control, then
-// coins, service and test.
+// The rows of the Input page. Each row is something that a player can bind. The parts of each control come
+// first, then coins, service and test.
 #pragma once
 
 #include <cstddef>
@@ -19,7 +19,7 @@ struct ControlRow {
     BindingList bindings = {};  // only bindings for the player's device
     bool is_lit = false;
     bool is_mappable = true;   // the player's device can operate the control
-    bool is_optional = false;  // another row binds the whole control, so "Map all" skips this row
+    bool is_optional = false;  // "Map all" skips this row, because another row binds the same control
 };
 using ControlRows = std::vector<ControlRow>;
 ControlRows control_rows(const BindingTable& table, size_t player, const EditedPlayer& plays,

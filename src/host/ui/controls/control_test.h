@@ -1,4 +1,4 @@
-// What the players press and move right now, as values of the edited game's controls.
+// Reads the edited game's controls, so that the menu can show what the players are pressing and moving.
 //
 //     test.look(editor.table(), players);  // once per frame
 //     if (test.is_lit(place)) ...          // one of the bindings at this place is held

@@ -37,8 +37,9 @@ public:
     EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
         : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
 
-    // Updates what the functions below return. Call this after every event, because a device may have been
-    // unplugged. Until leave() is called, the players also aim with the edited game's light guns.
+    // Updates what the functions below return. Their results are valid until the next event, which may unplug
+    // a device. If the edited game is not running, the players aim with its light guns until leave() is
+    // called.
     void look();
     void leave() { controls_.pointers().lend({}); }
     // True if look() would find a change. Light guns may move or be plugged in without a window event.
@@ -54,7 +55,7 @@ public:
     // the edited game.
     const std::vector<ListedDevice>& pads() const { return pads_; }
     const std::vector<ListedDevice>& joysticks() const { return joysticks_; }
-    const std::vector<ListedGun>& guns() const { return guns_; }  // all known guns, even if unplugged
+    const std::vector<ListedGun>& guns() const { return guns_; }  // mice and light guns, even if unplugged
 
     bool has_control(ControlRole role, std::optional<size_t> player = {}) const;
     bool has_two() const { return has_two_; }  // true if the game has two players

@@ -207,8 +207,8 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    // Explains how to light up a control. A player with a pad must start a test first, since the pad's
-    // buttons otherwise navigate the menu.
+    // Tells the player how to light up a control. With a pad, the player must start a test first, because its
+    // buttons navigate the menu until then.
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     footer_.lights_up = view_ == View::Options    ? ""
                         : !has_pad                ? "Press or move a control to see it light up."
@@ -398,8 +398,8 @@ bool InputPage::fills_footer() const {
     // The player may click "Skip" or "Stop" twice by accident. After the first click, keep the exit hints
     // hidden. Otherwise, the second click could close the menu.
     if (capture_.asked() || footer_click_) return true;
-    // During a click, keep showing the exit hints, because the player may be clicking one of them. Otherwise,
-    // a control that is bound to the mouse button would light up and take their place.
+    // During a click, keep the exit hints, because the player may be clicking an exit hint. A control that is
+    // bound to the mouse button lights up, but must not replace the hints before the click is over.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;
@@ -413,14 +413,14 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     const ImVec2 mouse = ImGui::GetMousePos();
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
         footer_click_ = mouse;
-    // Don't change this text during a click. A click makes the menu name keys instead of pad buttons, and the
-    // shorter or longer text would move "Stop" away from the mouse.
+    // A click removes the pad's button next to "Stop" from the footer. This must wait until the mouse button
+    // is released. Otherwise, "Stop" would move away from the mouse during the click.
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // Binds the mouse button if the player clicked on empty space. Everything must be drawn before this can
-    // be checked. Clicks below the controls are ignored, since the player may have aimed at a button that has
-    // just moved.
+    // Binds the mouse button if the player has clicked on empty space. This must come last, because only now
+    // is it known whether the click hit an item. A click below the controls binds nothing, because the player
+    // may have aimed at a button that has just moved.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},
