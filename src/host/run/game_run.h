@@ -60,8 +60,8 @@ struct RunningGame {
     const RunOptions& options;                 // the options that the game was started with
     std::unique_ptr<AudioOutput> sound = {};   // null if there is no sound
     std::unique_ptr<WavFile> sound_file = {};  // records the main sound; null if not wanted
-    // Called after each frame. Saves the board's memories if they have changed. If `at_once` is false, this
-    // waits until they have stopped changing.
+    // Called after each frame. Saves the board's memories if they have changed. If `at_once` is false,
+    // memories that are still changing are left for a later call.
     std::function<void(bool at_once)> keep_memories = [](bool) {};
 };
 

@@ -41,7 +41,7 @@ bool SaveStates::load(const std::string& path) {
     if (file) memory_ = std::move(*file).take_memory();
     if (is_loaded) {
         display_.restore(pictures.get());
-        // Otherwise, a paused game would still show the old picture.
+        // Shows the loaded picture now, because a paused game has no next frame.
         display_.show(board_.scene(), board_.frame_count(), false);
     } else
         std::fprintf(stderr, "ERROR: failed to load state '%s'\n", path.c_str());

@@ -257,8 +257,8 @@ TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
     EXPECT_EQ(run(), RunEnd::Quit);
 }
 
-// Two presses before the next frame must cancel each other out. In full screen, the cursor is only visible
-// while the bar is shown, so the hotkey must also show the bar.
+// If the hotkey is pressed twice before the next frame, nothing must change. In full screen, the cursor is
+// only visible while the bar is shown, so the hotkey must also show the bar.
 TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
     for (const char* where : {"window", "full screen"}) {
         std::vector<bool> visible;

@@ -1,6 +1,6 @@
 // Builds the shader programs that draw batches. Many drivers finish compiling a program only when it first
-// draws, and compile it again for each new blending. This would make the game stutter, so every program that
-// the game is known to need draws something before the game starts.
+// draws, and compile it again for each new blending. To keep the game from stuttering, each program draws
+// something before the game starts, once with each blending that the game is known to need.
 #pragma once
 
 #include <array>
@@ -14,9 +14,8 @@
 
 namespace ivra::pmx1 {
 
-// A program's key. Bit 0 is set if the program blends, with the source factor in bits 1 to 3 and the target
-// factor in bits 4 to 6. Bit 7 is set for native 2D. Bit 8 is set for sorted batches, and bits 0 to 6 are 0
-// in that case.
+// The bits of a program's key. 0: blended, 1 to 3: source factor, 4 to 6: target factor, 7: native 2D, 8:
+// sorted. Sorted batches don't use bits 0 to 6, which are 0.
 constexpr uint32_t key_bits = 9;
 uint64_t program_key(const Batch& batch);
 bool is_program_key(uint64_t key);

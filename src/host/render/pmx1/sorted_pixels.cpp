@@ -38,8 +38,8 @@ SortedPixels::SortedPixels(std::span<const Vertex> vertices, std::span<const Bat
 SortedPixels::Triangle SortedPixels::triangle(std::span<const Vertex, 3> corners, bool native_2d,
                                               const PictureSettings& picture) {
     const uint32_t columns = screen_width + 2 * picture.widen;
-    // Native 2D triangles are drawn in whole pixels of the chip, all other triangles in pixels of the
-    // picture.
+    // Native 2D triangles cover whole pixels of the chip, so the chip's pixels are counted. For all other
+    // triangles, the picture's pixels are counted.
     const uint32_t grid = native_2d ? 1 : picture.scale, pixel = native_2d ? picture.scale : 1;
     constexpr float rounding = 1 / 64.0;  // how far a card may move a corner by rounding
 

@@ -20,7 +20,7 @@ struct PlainPicture {
 };
 
 // Compares `drawn`, which comes from Drawing::read_picture(), with the expected picture. Colour channels may
-// differ by up to `tolerance`, and by more in up to `most_different` pixels. Doubtful pixels may have any
+// differ by `tolerance`. Up to `most_different` pixels may differ by more, and doubtful pixels may have any
 // colour.
 inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& plain, int tolerance,
                         size_t most_different = 0) {

@@ -150,9 +150,9 @@ void blending_scene(TestScene& scene) {
     }
 }
 
-// Each tile tests one depth comparison with three panes. The first pane cuts through the background, and the
-// other two have the same depth as the background. A final yellow pane shows which depths were stored,
-// because it only covers pixels that are farther away.
+// Each tile tests one depth comparison. A red pane cuts through the blue background, and two other panes have
+// exactly the background's depth. The last pane is yellow. It covers only what is farther away, so the
+// picture also shows which depths were stored.
 void depth_scene(TestScene& scene) {
     // `nearest` is the scene's largest 1/W, which becomes depth 1. Rounding on the card can make this depth
     // slightly larger than 1.

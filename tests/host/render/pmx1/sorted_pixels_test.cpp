@@ -24,7 +24,7 @@ protected:
         const float size = random() % 8 ? 12 : 150;
         for (Vertex& vertex : corners) vertex = corner(size);
     }
-    // Calls `visit` for each pixel of the picture that the triangle covers.
+    // Calls `visit` for each pixel that the triangle covers in a picture of this size.
     template <class Visit>
     void visit_pixels(const PictureSettings& size, bool native_2d, const Visit& visit) {
         const uint32_t grid = native_2d ? 1 : size.scale, pixel = size.scale / grid;

@@ -58,7 +58,7 @@ struct LightsBlock {
 
 struct MeshBlock {
     Modelview modelview, second_modelview;
-    float depth_scale = 1;  // brings the mesh nearer without moving its pixels
+    float depth_scale = 1;  // multiplies the mesh's depths, but does not move it in the picture
     float sort_scale = 1;   // like depth_scale, but only for the order of translucent fragments
     float alpha_ref = -1;   // fragments with this alpha or less are not drawn
     float weigh_by_alpha = 0;
@@ -67,13 +67,14 @@ struct MeshBlock {
     uint32_t blend_mode = 0;
     uint32_t snap = 0;
     float scale = 1;
-    // Only for translucent meshes: -1 in the flagged depth family, 1 in the plain family, and 0 if the group
-    // has no depth families. See depth_code().
+    // A translucent mesh's depth family: -1 is the flagged family, and 1 is the plain family. 0 for solid
+    // meshes, and if the group has no depth families. See depth_code().
     float family = 0;
     std::array<uint32_t, 2> unused{};
 };
 
-// A viewport's projection matrix. Some viewports have no near plane, so x and y are computed without it.
+// Returns a viewport's projection matrix. The near plane only affects depths, not x and y, because some
+// viewports have no near plane.
 std::array<Vec4, 4> projection_of(const Viewport& viewport, uint32_t widen);
 ViewBlock view_block(const Viewport& viewport, uint32_t widen, bool ambient);
 LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, bool colours);
@@ -82,9 +83,9 @@ LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, boo
 std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size);
 bool is_mirrored(const Viewport& viewport);  // true if front faces have clockwise corners
 
-// Returns a mesh's depth bias as the board encodes it. Bits 0 to 9 hold the level, and flagged_bit is set if
-// the mesh is in the flagged depth family. When a solid mesh hides a mesh of the other family, the biases are
-// ignored.
+// Returns a mesh's depth bias as the board encodes it. The level in bits 0 to 9 brings the mesh nearer.
+// Depending on flagged_bit, the mesh belongs to the flagged or to the plain depth family. Between meshes of
+// different families, the levels are ignored.
 int32_t depth_code(const Mesh& mesh);
 constexpr int32_t flagged_bit = 0x400;
 

@@ -24,8 +24,8 @@ void DepthPeeling::blend(HostTexture picture, const std::function<void()>& draw)
     drawing_.begin_pass({.colour = {blended_[0].last, LoadOp::Clear, nothing_yet}});
     drawing_.end_pass();
 
-    // Reading a query waits for the card, so several layers are drawn before their queries are read. After an
-    // empty layer, the card skips the rest by itself.
+    // Several layers are drawn before their queries are read, because this computer must wait for the card to
+    // read a query. If a layer is empty, the card itself skips the layers after it.
     constexpr uint32_t layers_at_once = 8;
     uint32_t layers = 0;
     for (bool more = true; more;) {
@@ -67,8 +67,8 @@ uint32_t DepthPeeling::peel(HostTexture last, const std::function<void()>& draw)
 }
 
 void DepthPeeling::blend_layer(HostTexture below, const Blended& from, const Blended& to) {
-    // This pass must not clear `to`. If the layer is empty, the card skips the draw, and the old contents are
-    // still needed.
+    // This pass must not clear `to`. If the layer is empty, the card skips the draw, and `to` may already
+    // hold the finished picture.
     drawing_.begin_pass({.colour = {to.colour}, .second_colour = {to.last}});
     drawing_.bind_texture(slot::below, below, HostSampler::None);
     drawing_.bind_texture(slot::blended, from.colour, HostSampler::None);

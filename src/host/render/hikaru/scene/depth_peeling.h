@@ -21,8 +21,8 @@ public:
     void blend(HostTexture picture, const std::function<void()>& draw);
 
 private:
-    // `colour` is the picture with all layers so far. `last` holds the depth and order of the fragment that
-    // each pixel blended last.
+    // `colour` is the picture with all layers so far. For each pixel, `last` holds the depth and order of the
+    // newest fragment.
     struct Blended {
         explicit Blended(Drawing& drawing)
             : colour(drawing, TexelFormat::Rgba32F), last(drawing, TexelFormat::Rgba32F) {}

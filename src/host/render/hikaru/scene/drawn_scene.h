@@ -38,7 +38,7 @@ struct DrawnScene {
         std::vector<Batch> batches;       // in drawing order
         bool families = false;            // true if there are two depth families, see depth_code()
         Area translucent;                 // the area where translucent polygons can be
-        std::vector<uint32_t> fragments;  // for each band, the readback that counts its fragments
+        std::vector<uint32_t> fragments;  // readbacks of the number of fragments in each band
     };
 
     std::shared_ptr<const DisplayList> list;  // null before the scene is drawn and after it is finished

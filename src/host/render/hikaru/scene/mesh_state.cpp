@@ -76,7 +76,8 @@ MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool h
 std::vector<Blending> mesh_blendings_of(const MeshProgramDesc& desc) {
     if (desc.collect) return {Blending{}};
     std::vector<Blending> all = {mesh_blending_of({}, PolygonType::Opaque, desc.has_cue).blending};
-    // Background polygons can also have the blendings below. They never have a depth cue or depth families.
+    // Programs without a depth cue and depth families can also draw background polygons, which have more
+    // blendings.
     if (desc.has_cue || desc.families) return all;
     for (uint32_t mode = 0; mode < 4; ++mode) {
         Material material{};

@@ -39,7 +39,7 @@ MeshProgramDesc mesh_program_of(const DisplayList& list, const Mesh& mesh, const
 
 struct MeshBlending {
     Blending blending;
-    uint32_t mode = 0;            // for translucent fragments: 1 multiplies, 2 adds, 0 and 3 cover
+    uint32_t mode = 0;            // for translucent fragments: 1 multiplies, 2 adds, 0 and 3 mix by alpha
     bool weigh_by_alpha = false;  // multiply the colour by alpha first
 };
 MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool has_cue);

@@ -7,8 +7,9 @@
 //     ...
 //     if (scenes.lacks_fragments(scene)) scenes.draw_again(scene, picture);  // a frame later
 //
-// The card has limited room for translucent fragments, and counting them takes until the next frame. If they
-// did not all fit, the room grows, and the scene is drawn again.
+// The card has room for a limited number of translucent fragments. It counts them while it draws, and the
+// result is ready a frame later. If they did not all fit, lacks_fragments() makes more room, and the scene
+// must be drawn again.
 //
 // The picture must have the size from set_size(), with 8 bits per channel. Its alpha says how much of the
 // background still shows through, and is 1 where nothing was drawn.
@@ -53,8 +54,9 @@ public:
     // Reuse an old `scene` if possible, because this saves allocating memory.
     void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
               HostTexture picture);
-    // True if some translucent fragments did not fit. There is more room now, so call draw_again(). If false,
-    // the scene is finished, and its display list is released. May wait for the card.
+    // If some translucent fragments did not fit, makes more room and returns true. Call draw_again() then.
+    // Returns false if all fragments did fit, or if the card has no more room. The scene is then finished,
+    // and its display list is released. May wait for the card.
     bool lacks_fragments(DrawnScene& scene);
     // Draws the scene again with the same textures. Repeats this until all translucent fragments fit, or
     // until the card has no more room for them.
@@ -82,9 +84,9 @@ private:
 
     const Owned<HostBuffer> vertices_, indices_, blocks_;
     ResizablePicture depth_;
-    // These pictures are only needed for groups with two depth families. The eye pictures hold the distance
-    // and the depth scale of each family's nearest surface. The plain family uses depth_ as its depth
-    // picture.
+    // These pictures are only needed for groups with two depth families. For each pixel, an eye picture holds
+    // the distance and the depth scale of the family's nearest surface. The flagged family has its own depth
+    // buffer, flagged_depth_, while the plain family uses depth_.
     ResizablePicture plain_eye_, flagged_eye_, flagged_depth_;
 
     // Cards without fragment lists use depth peeling instead, so either `lists_` or `peeling_` is empty.

@@ -84,8 +84,8 @@ void TextureCache::take(const Texels& texels) {
 }
 
 void TextureCache::invalidate(const TexelArea& written) {
-    // When a game overwrites a whole bank, it replaces only the textures whose first level is in that bank.
-    // Other textures are still in use, even if some of their smaller levels are there.
+    // Games that overwrite a whole bank go on using the textures whose first level is in the other bank, even
+    // though some of their smaller levels were overwritten. So these textures are kept.
     if (is_whole_bank(written)) return drop_bank(written.bank);
     drop_if([&](const Entry& entry) {
         return std::ranges::any_of(std::span(entry.levels.areas).first(entry.levels.count),

@@ -32,8 +32,7 @@ public:
     bool would_decode(const Texhead& texhead) const;
     HostSampler sampler(const Texhead& texhead);
 
-    // Frees the dropped textures and samplers. If an older scene must be drawn again, do that first, because
-    // it may still use them.
+    // Frees the dropped textures and samplers. Call this only if no scene that uses them must be drawn again.
     void delete_dropped();
 
     void set_anisotropy(uint32_t anisotropy);
@@ -50,7 +49,7 @@ private:
         Levels levels;
     };
 
-    void invalidate(const TexelArea& written);  // drops textures with a level in this area
+    void invalidate(const TexelArea& written);  // drops textures that were overwritten
     static Levels levels_of(const Texhead& texhead);
     HostTexture make_texture(const Texhead& texhead, const Levels& levels);
     template <class Condition>

@@ -257,7 +257,7 @@ private:
     struct Place {
         uint32_t pixel;
         double depth, eye;       // depth buffer value, and distance from the eye in the game's own unit
-        double depth_tolerance;  // depths that differ by less than this may be equal on a graphics card
+        double depth_tolerance;  // smaller differences in depth may be rounding errors
     };
 
     void doubt(uint32_t pixel, bool is_doubtful) { picture_.doubtful[pixel] |= is_doubtful; }
@@ -332,8 +332,8 @@ private:
         return static_cast<uint32_t>(plain::clamp01(depth) * farthest + 0.5);
     }
 
-    // True if a nearer solid fragment hides this fragment. Within a depth family, the biased depths decide.
-    // Between the two families, the distances from the eye decide.
+    // True if a nearer solid fragment hides this fragment. Fragments of the same depth family are compared by
+    // their biased depths, and fragments of different families by their distances from the eye.
     bool is_hidden(const Place& place, const Drawn& drawn) {
         const Nearest& own = nearest_[drawn.family][place.pixel];
         const uint32_t depth = whole_depth(place.depth);

@@ -109,8 +109,8 @@ private:
             diffuse = diffuse + colour;
             return;
         }
-        // If a light has both a position and a direction, the position is used. Only a light with constant
-        // strength uses its direction instead.
+        // Lights with a position shine from there. But if the light's strength is constant and it also has a
+        // direction, the direction is used.
         const bool from_place = has_place && !(everywhere && has_direction);
         const Vec way = from_place ? vec(light.position) - at.eye : direction;
         const double distance = std::sqrt(dot(way, way));

@@ -100,8 +100,7 @@ TEST(SceneBlocks, ScissorsAreWhereTheViewportIs) {
     }
 }
 
-// A point on the near plane that is seen in a corner of the picture must be projected to a corner of clip
-// space.
+// Points in the corners of the picture must be projected to the corners of clip space.
 TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     const Viewport v = {.clip_f = 500, .clip_n = 2, .clip_f2 = 400, .offset = {300, 200}};
     constexpr float widen = 100;
