@@ -80,7 +80,7 @@ public:
 
     // --- How it looks
     void set_look(const Look& look) { look_ = look; }
-    void tint(Colour colour, float amount);  // tints all later fills; an amount of 0 turns this off
+    void tint(Colour colour, float amount);  // tints all later Body and Part shapes; 0 turns this off
 
     // --- Shapes and lines. A shape may be concave, and its points may go clockwise or anticlockwise.
     void shape(const Path& outline, Style style, float opacity = 1);  // `opacity` only affects the fill
@@ -91,15 +91,15 @@ public:
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
     void dot(const ImVec2& middle, float radius);  // in the same colour as labels
 
-    // --- Texts. A label's `place` is on the baseline. Text is as large as the menu's text, or a whole
-    // multiple of that size. In small pictures it is smaller, but always readable.
+    // --- Texts. A label's `place` is on the baseline. Letters grow with the picture in whole multiples of
+    // the menu's letter size. In small pictures, they shrink, but stay readable.
     struct LabelStyle {
         Align align = Centre;
         float size = 19;
         bool is_bright = false;
         bool is_painted = false;  // lettering on the cabinet itself, which scales exactly with the picture
         bool turns = false;       // turn() also turns the letters
-        bool hangs = false;       // letters that are enlarged to be readable grow downwards
+        bool hangs = false;       // if letters must be enlarged to be readable, they grow downwards
     };
     void label(const ImVec2& place, std::string_view text, const LabelStyle& style);
     void label(const ImVec2& place, std::string_view text, Align align = Centre);

@@ -7,8 +7,8 @@ namespace ivra {
 
 static constexpr int32_t frames_after_step = 2;
 
-// Moves the focus along a line of buttons, but not past its end. Returns the index of the item that now has
-// the focus. Items that are not buttons keep the focus, because left and right may change their value.
+// Returns the index of the item that has the focus after steps to the left or right. Such steps only move the
+// focus along a line of buttons. On other items, they may change a value instead.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
@@ -69,8 +69,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
     } else {
-        // No item has the focus, so the player's first step or press only selects an item. But if the focused
-        // item has just been removed, a press is ignored, because it was meant for that item.
+        // Nothing has the focus, so the player's first step or press only selects an item. A press is ignored
+        // if it was meant for an item that has disappeared.
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {

@@ -18,8 +18,8 @@ struct MenuSteps {
 };
 
 // Remembers which item has the focus, even if other items are added or removed. If the focused item itself is
-// removed, the player's next step selects the item that is now at the same position. Left and right move
-// along a line of buttons, so draw these buttons from left to right.
+// removed, the player's next step selects the item that is now at the same position. Steps to the left and
+// right move the focus along a line of buttons, so draw these buttons from left to right.
 struct MenuFocus {
     uint32_t item = 0;   // the focused item's ImGui ID, or 0
     int32_t column = 0;  // the chosen cell in a row with several cells; 0 after a step to another row
@@ -43,7 +43,7 @@ struct MenuFocus {
     // How many more frames the page scrolls to the focused item. One frame is not enough, because the item's
     // help text may only appear in the next frame and move the item.
     int32_t frames_to_scroll = 0;
-    int32_t down = 0;  // the player's steps down in this frame, to scroll pages without items
+    int32_t down = 0;  // the player's steps down in this frame, to scroll areas without items
     std::string new_help;
 
     void start_at(size_t first);  // call this for a new page, with the index of the item to focus

@@ -37,8 +37,8 @@ Area clip_area(const ImVec4& clip, const ImVec2& scale, const WindowSize& window
     return {left, top, right - left, bottom - top};
 }
 
-// ImGui copies a font unless it owns the font's memory, and some fonts are huge. So ImGui is told that it
-// owns all fonts, but this function never frees them.
+// Frees ImGui's memory, except the fonts. ImGui is told that it owns the fonts, because it would otherwise
+// copy them, and some are huge.
 void release(void* memory, void*) {
     const auto is_font = [&](const FontFile& font) { return font.file.bytes().data() == memory; };
     if (memory != menu_font().data() && std::ranges::none_of(other_alphabets(), is_font)) std::free(memory);
@@ -133,7 +133,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
     ImFontConfig config;
     config.FontNo = number;
     config.MergeMode = !fonts.Fonts.empty();  // letters come from the first font that has them
-    // ImGui wants the height of a line. This height gives the letters of all alphabets the same size.
+    // ImGui measures a font by the height of its lines. Fonts with taller lines need a larger size, so that
+    // the letters of all alphabets are equally large.
     const float size = letter_height * line_height(file, number) / line_height(menu_font(), 0);
     fonts.AddFontFromMemoryTTF(const_cast<uint8_t*>(file.data()), static_cast<int>(file.size()), size,
                                &config);
@@ -141,8 +142,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
-// ImGui may need this many frames to process a click. If the player presses a key in the meantime, the menu
-// must not ignore the pointer yet.
+// ImGui may need this many frames to process a click. Until then, the menu does not ignore the pointer, even
+// if the player presses a key.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::handle_event(const SDL_Event& event) {

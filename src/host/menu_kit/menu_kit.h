@@ -40,7 +40,7 @@ MenuSize menu_size(float window_width, float window_height);
 
 struct MenuFrame {
     const MenuTheme* theme = &menu_themes().front();
-    MenuFocus* focus = nullptr;  // if null, keys and pads only work in open lists
+    MenuFocus* focus = nullptr;  // if null, keys and pads only work in lists, menus and dialogs
     MenuSteps steps = {};
     bool ignores_input = false;  // shows a message, while the game keeps the keys and the pointer
 };

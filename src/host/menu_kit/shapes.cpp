@@ -165,7 +165,7 @@ bool fits(std::string_view text, float width) {
     return text_width(text) <= width + rounding;
 }
 
-// Returns how many bytes of the text fit into `width`, starting with the first byte.
+// Returns the length of the longest beginning of the text that fits into `width`, in bytes.
 size_t fitting_start(std::string_view text, float width) {
     float used = 0;
     size_t end = 0;

@@ -93,7 +93,7 @@ void WidgetContext::end_scrolling() {
     if (first == end && focus && focus->down) {
         ImGui::SetScrollY(now + 3 * ImGui::GetFontSize() * static_cast<float>(focus->down));
     } else if (first != end && focus->frames_to_scroll && focus->is_drawn() && focus->place >= first) {
-        // All scroll positions between these two show the item.
+        // The item is visible at all scroll positions from `least` to `most`.
         const float least = now + focused_.max.y - top - ImGui::GetWindowHeight();
         const float most = now + focused_.min.y - top;
         if (focus->place == first)

@@ -124,8 +124,8 @@ public:
     bool row_button(const RowText& text, std::string_view value, std::string_view button);
     // Shows `value` and an optional tag.
     void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
-    // True if the row that was just drawn is under the mouse pointer or has the focus. Pages then explain the
-    // row.
+    // True if the row that was just drawn is under the mouse pointer or has the focus. Pages use this to show
+    // an explanation of the row.
     bool row_is_looked_at() const { return row_has_focus_ || row_is_pointed_at_; }
     bool row_is_pointed_at() const { return row_is_pointed_at_; }  // the mouse pointer is on the row
     bool row_has_focus() const { return row_has_focus_; }
@@ -137,24 +137,25 @@ public:
     struct Row {
         Box box;
         ImVec2 control;  // the control's top left corner
-        bool enabled;    // the control is greyed out if this is false
+        bool enabled;    // if false, draw the control greyed out
         bool focused;
     };
     Row begin_row(const RowText& text, const ImVec2& control_size, bool takes_focus = true);
     void end_row(const Row& row);
 
-    // --- Focus. Registers an item that keys and pads can reach. Returns true if the item has the focus. In
-    // that case, focus->press and focus->right are the player's steps for this item. A ring is drawn `outset`
-    // pixels around the focused item's box. Names must be unique on a page, because they become ImGui IDs.
+    // --- Focus. Registers an item that keys and pads can reach. If the item has the focus, draws a ring
+    // around it and returns true. The ring is `outset` pixels larger than `box` on each side. focus->press
+    // and focus->right are then the player's steps for this item. Names must be unique on a page, because
+    // they become ImGui IDs.
     bool focus_item(std::string_view name, const Box& box, float outset, std::string_view help = {});
     bool focus_item(std::string_view name, std::string_view help = {});  // draws no ring
     // True if the mouse pointer is on a widget that can be clicked. Only widgets that were already drawn in
     // this frame count.
     bool is_mouse_on_item() const;
 
-    // --- Areas that scroll to keep the focused item visible. The first item also brings the top of the area
-    // into view, and the last item brings the bottom into view. An area without items scrolls with each step
-    // up or down.
+    // --- Areas that scroll to keep the focused item visible. If there is room, the first item also brings
+    // the top of the area into view, and the last item brings the bottom into view. An area without items
+    // scrolls with each step up or down.
     void begin_scrolling(const char* id, const ImVec2& size);
     void end_scrolling();
 

@@ -61,7 +61,7 @@ enum class TexelFormat : uint8_t {
 // One level of a texture. It may be cut out of a larger picture. A list of levels begins with the largest.
 struct TextureLevel {
     const void* texels = nullptr;
-    uint32_t row_length = 0;  // width of the larger picture in texels; 0 if it is `width`
+    uint32_t row_length = 0;  // the larger picture's width in texels; 0 if the level has the same width
     uint32_t skip_pixels = 0, skip_rows = 0;
     uint32_t width = 0, height = 0;
 };
@@ -273,8 +273,8 @@ public:
     virtual void begin_occlusion_query() = 0;
     virtual uint32_t end_occlusion_query() = 0;           // returns the query's id
     virtual bool any_samples_passed(uint32_t query) = 0;  // waits for the card, and frees the id
-    // Until the next call, the card skips all draws and clears if the query found no samples. Without a
-    // query, the card always draws.
+    // Until the next call, draws and clears only have an effect if the query found samples. This includes
+    // LoadOp::Clear. Without a query, they always have an effect.
     virtual void draw_only_if_passed(std::optional<uint32_t> query) = 0;
 
     // --- Time stamps, which measure how long the card takes

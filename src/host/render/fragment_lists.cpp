@@ -79,7 +79,7 @@ std::vector<Area> FragmentLists::bands_of(const Area& area) const {
 void FragmentLists::gather(HostTexture picture, const std::function<void()>& draw) {
     constexpr std::array<uint8_t, sizeof(uint32_t)> zero{};
     drawing_.write_buffer(counter_, zero);
-    drawing_.storage_barrier();  // this pass must see that the last blend() has emptied the lists
+    drawing_.storage_barrier();  // makes sure that the last blend() has emptied the lists
     drawing_.begin_pass({.colour = {picture}});
     drawing_.bind_storage(0, nodes_);
     drawing_.bind_storage(1, counter_);

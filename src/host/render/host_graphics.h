@@ -14,7 +14,7 @@
 
 namespace ivra {
 
-// Whether vertical sync is on for frames that are on time, and for frames that are late.
+// Turns vertical sync on or off. Late frames have their own setting.
 struct DisplayWait {
     bool on_time = false, late = false;
 
@@ -50,8 +50,9 @@ struct GraphicsInterface {
     const char* name = "";  // the same as api_name()
     SDL_WindowFlags window_flags = 0;
     void (*set_window_attributes)() = [] {};  // call this before SDL_CreateWindow()
-    // Returns the window's HostGraphics, which is current on the calling thread. Destroy it before the
-    // window. Prints an error line and returns null if this computer does not support the interface.
+    // Returns the window's HostGraphics. The calling thread can use it at once, but must call
+    // release_current() before another thread uses it. Destroy it before the window. Prints an error line and
+    // returns null if this computer does not support the interface.
     std::function<std::unique_ptr<HostGraphics>(SDL_Window* window)> make;
 };
 

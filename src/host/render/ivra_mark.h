@@ -4,7 +4,8 @@
 
 namespace ivra {
 
-// A pair of corners, one on each side of the symmetrical letter. The sides are straight between corners.
+// Two corners at the same height, on the left and right side of the letter. Straight lines lead from corner
+// to corner.
 struct MarkCorner {
     double height, half_width;
 };

@@ -19,7 +19,7 @@ float area_drawn(const ImDrawList& list, int first_index) {
     return area;
 }
 
-// Measures the filled area, which would be too large if concave shapes were filled as if they were convex.
+// Measures the filled area. If concave shapes were filled like convex shapes, this area would be too large.
 TEST_F(CanvasTest, FillsBentShapesEitherWayRound) {
     const Path corner = {{0, 0}, {100, 0}, {100, 20}, {20, 20}, {20, 100}, {0, 100}};
     const Path bow = thick(curve({0, 0}, {40, 80}, {160, 80}, {200, 0}), 5);

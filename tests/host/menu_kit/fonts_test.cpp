@@ -57,8 +57,8 @@ TEST(Fonts, NonsenseInTheirTablesIsHarmless) {
     }
 }
 
-// The system names a font for every language, even if the font lacks the language's letters. Such a font is
-// ignored.
+// When asked for a language's font, the system always suggests one, even if it lacks the language's letters.
+// Ivra must ignore such a font.
 TEST(Fonts, SystemsFontsAreFoundByLanguage) {
     const TemporaryFolder folder;
     const std::span<const uint8_t> bytes = menu_font();

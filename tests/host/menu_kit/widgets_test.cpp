@@ -94,7 +94,8 @@ TEST_F(WidgetsTest, SlidersGoInTwentiethsAndStayInTheirRange) {
     }
 }
 
-// Draws two lines of buttons, an item that does nothing, and a row in which left and right change the choice.
+// Draws two lines of buttons, an item that does nothing, and a row with a choice. In the row, steps to the
+// left and right change the choice.
 TEST_F(WidgetsTest, LeftAndRightLeadAlongALineOfButtons) {
     int32_t pressed = -1, choice = 1;
     const auto draw = [&](WidgetContext& widgets) {

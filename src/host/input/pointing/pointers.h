@@ -59,8 +59,8 @@ public:
     void shake_guns(std::span<const uint8_t> outputs) { serial_guns_.shake(outputs); }
 
     void ignore_held();
-    // Call this while the game is paused. The guns then also move the system's pointer, so that players can
-    // use the menu.
+    // Call this repeatedly while the game is paused. The guns then also move the system's pointer, so that
+    // players can use the menu.
     void rest();
     // Where the players aim after rest().
     Aims aims_at_rest(const PictureGeometry& shown);

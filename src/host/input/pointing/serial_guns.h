@@ -38,7 +38,7 @@ public:
     }
     void take_routes(const std::vector<GameOutput>& outputs, const OutputRoutes& routes);
 
-    // Call this whenever a device was plugged in or unplugged, or a player chose another gun or other motors.
+    // Call this whenever devices were plugged in or unplugged, or the settings for guns have changed.
     void connect(const Numbers& numbers, const std::vector<PluggedSerialPort>& ports);
 
     // Call this after each frame, with Board::outputs().

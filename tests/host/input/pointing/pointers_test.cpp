@@ -157,7 +157,7 @@ TEST_F(PointersTest, AGunThatPlaysLeavesTheSystemsPointerAlone) {
     play({"path:A", ""});
     frame();
     frame();
-    EXPECT_TRUE(guns_.moves_pointer);  // the gun's button has been held since the start
+    EXPECT_TRUE(guns_.moves_pointer);  // until its button is released, the gun keeps moving the pointer
     guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
     EXPECT_FALSE(guns_.moves_pointer);
