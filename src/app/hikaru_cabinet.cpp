@@ -55,7 +55,7 @@ void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, b
                      cabinet);
         return;
     }
-    board.wait_for_seat();
+    board.set_seat_later();
     std::printf("network board: the seat waits for the settings the game makes at its first power-on\n");
 }
 

@@ -19,7 +19,8 @@ public:
     // held stay held.
     void ignore_presses(bool ignored) { ignores_presses_ = ignored; }
 
-    // Buttons held now are ignored until released, for example those still held when a menu closes.
+    // Ignores all buttons that are held now, until they are released. Call this when a menu closes, for
+    // example.
     void ignore_held();
 
 private:

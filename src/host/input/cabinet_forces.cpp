@@ -82,8 +82,8 @@ double CabinetForces::steering_speed(uint16_t steering) {
     return std::ranges::max(steering_moves_);
 }
 
-// Returns how hard a sudden change of the force on the wheel jolts the player. Turning the wheel fast also
-// changes the force. The faster the player turns, the larger a change must be to count.
+// Returns how hard the player is jolted when the force on the wheel suddenly changes. Turning the wheel fast
+// changes the force, too, so only larger changes count at that time.
 uint16_t CabinetForces::jolt_level(int force, bool is_boards_own, double speed) {
     const double change = is_boards_own ? std::abs(force - forces_[1]) - 8 - std::min(3200 * speed, 100.0)
                                         : std::abs(force - forces_[0]) - 4 - std::min(1600 * speed, 50.0);

@@ -100,7 +100,8 @@ uint16_t CabinetPanel::read_analog(Control& control, const PlayerDevices& device
     const GameControl& described = control.bound.control;
     const BindingList& bindings = control.bound.lists[MainList];
 
-    // Plugging in a device does not count as moving it. Moves are measured from the device's first position.
+    // Plugging in a joystick does not count as moving it, so its moves are measured from its first position.
+    // For other devices, this only applies when they are plugged in again.
     std::vector<std::optional<uint16_t>> values = {control.key_value};
     for (size_t i = 0; i < bindings.size(); ++i) {
         const auto value = analog_value(devices, bindings[i], described, steering_factor_);

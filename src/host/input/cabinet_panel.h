@@ -15,7 +15,8 @@ namespace ivra {
 
 class CabinetPanel {
 public:
-    // If this panel replaces another, pass the old panel's levers(), so that they keep their positions.
+    // `steering_factor` multiplies the position of the player's wheel. If this panel replaces another, pass
+    // the old panel's levers(), so that they keep their positions.
     CabinetPanel(BindingTable table, double steering_factor, const std::vector<Lever>& levers = {});
 
     bool is_made_of(const BindingTable& table, double steering_factor) const;

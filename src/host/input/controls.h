@@ -76,14 +76,15 @@ public:
     // discards keys that are pressed and released during the pause.
     void rest();
 
-    // Keys and buttons held now are ignored until released, for example those still held when a menu closes.
+    // Ignores all keys and buttons that are held now, until they are released. Call this when a menu closes,
+    // for example.
     void ignore_held();
 
     // Reads bindings, hotkeys and the players' devices from the settings again.
     void reload();
 
-    // True if the mouse aims in the game, which hides its cursor. Players can set this. By default, it
-    // depends on whether player 1's bindings use the mouse.
+    // True if the mouse cursor is hidden and the mouse aims in the game instead. If the player has not set
+    // this, it depends on whether player 1's bindings use the mouse.
     bool is_cursor_hidden() const;
     bool mouse_plays() const { return mouse_plays_; }  // true if player 1's bindings use the mouse
 

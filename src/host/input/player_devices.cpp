@@ -25,9 +25,9 @@ bool is_hat(Part part) {
     return part >= Part::HatUp && part <= Part::HatLeft;
 }
 
-// If the binding names no model, returns the player's own joystick. Otherwise, returns a joystick of that
-// model, if possible not the player's own, because such a binding is for an additional joystick. Null if no
-// such joystick is plugged in.
+// Returns the player's own joystick, or a joystick of the model that the binding names. Such a binding is for
+// an additional joystick, so the player's own joystick is used only if there is no other of that model. Null
+// if no such joystick is plugged in.
 const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& binding) {
     if (binding.joystick.empty()) return devices.joystick;
     const JoystickState* found = nullptr;

@@ -23,8 +23,8 @@ struct PadState {
     uint16_t trigger_level = 1;     // a trigger counts as pressed from this value on
     Buttons buttons;
     std::bitset<32> taken;  // buttons that were pressed for a hotkey
-    // Buttons that the pad does not have. If a combination needs one of them, players hold the guide button
-    // instead.
+    // Buttons that the pad does not have. If players should hold such a button while they press another, they
+    // hold the guide button instead.
     std::bitset<32> missing;
 };
 
@@ -66,8 +66,8 @@ bool is_any_pressed(const PlayerDevices& devices, const BindingList& bindings);
 // gear lever may already be in gear at that time.
 bool stands_in(const PlayerDevices& devices, const Binding& binding);
 
-// Reads an analog control's value from the device that is bound to it. Empty if the device is not plugged in,
-// or has not moved yet.
+// Reads an analog control's value from the device that is bound to it. `steering_factor` multiplies the
+// position of a wheel. Empty if the device is not plugged in, or has not moved yet.
 std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding& binding,
                                      const GameControl& control, double steering_factor);
 

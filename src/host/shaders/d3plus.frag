@@ -9,7 +9,7 @@ TEXTURE(2) usampler2D u_palettes;  // copies of the palettes
 TEXTURE(3) sampler2D u_before;  // the picture before the first late piece
 #elif defined(PANELS)
 TEXTURE(3) sampler2D u_depths;
-TEXTURE(4) sampler2D u_unsorted_depths;
+TEXTURE(4) sampler2D u_untested_depths;
 #endif
 
 layout(location = 0) flat in vec4 v_q_depth;
@@ -76,7 +76,7 @@ void main() {
 #if defined(PANELS)
     ivec2 pixel = ivec2(gl_FragCoord.xy);
     float below = texelFetch(u_depths, pixel, 0).r;
-    if (depth > texelFetch(u_unsorted_depths, pixel, 0).r) discard;
+    if (depth > texelFetch(u_untested_depths, pixel, 0).r) discard;
     if (below <= 1.01 * depth && below >= 0.99 * depth) discard;
 #else
     gl_FragDepth = depth;

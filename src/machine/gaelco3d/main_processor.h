@@ -147,9 +147,9 @@ void MainProcessor::visit_registers(Visitor& v) {
     v.gap(1);
     v(vertical_blank_);
     others_.sound.visit_latches(v);
-    converter.visit_shown(v);
+    converter.visit_shift_registers(v);
     v(others_.link);
-    converter.visit_taken(v);
+    converter.visit_samples(v);
 }
 
 }  // namespace ivra::gaelco3d

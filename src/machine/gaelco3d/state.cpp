@@ -123,7 +123,7 @@ bool Gaelco3d::list_state(StateFile& state) {
 }
 
 bool Gaelco3d::save_state(StateFile& file, const ScreenPictures*) {
-    video_.draw_for_card();
+    video_.update_frame_buffer();
     return file.of_game(game_.name) && list_state(file);
 }
 

@@ -40,14 +40,14 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
     update_irl();
     part_times_.spent_on(PartTimes::Rest);
     if (options_.statistics && frame_count_ % times_frames == 0) report_times();
-    if (seat_waits_) look_for_seat();
+    if (sets_seat_later_) look_for_seat();
 }
 
 // Called after each frame until the game has written its settings. Then stores the cabinet's seat number in
 // the settings and restarts the board.
 void Hikaru::look_for_seat() {
     if (!has_whole_settings(memories_.backup_ram) || !netboard_set_seat()) return;
-    seat_waits_ = false;
+    sets_seat_later_ = false;
     std::printf("network board: the cabinet in its seat, switched off and on\n");
     if (restarts_itself_)
         reset();

@@ -70,10 +70,10 @@ public:
     bool wants_restart() const override { return wants_restart_; }
 
     // Tells the game which of the linked cabinets it runs on (the "seat"), by changing the game's settings.
-    // Returns false if the game hasn't written its settings yet. In that case, call wait_for_seat().
+    // Returns false if the game hasn't written its settings yet. In that case, call set_seat_later().
     bool netboard_set_seat();
     // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
-    void wait_for_seat() { seat_waits_ = true; }
+    void set_seat_later() { sets_seat_later_ = true; }
     // Call this if Ivra doesn't save the board's memories. A restart would then lose the seat, so the board
     // resets itself instead.
     void restart_by_itself() { restarts_itself_ = true; }
@@ -180,7 +180,7 @@ private:
     const std::span<uint8_t, 128> mie_eeprom_;
     hikaru::NetworkLink link_;
     const LinkSeat seat_;  // where the game's settings hold the cabinet's seat number
-    bool seat_waits_ = false, wants_restart_ = false, restarts_itself_ = false;
+    bool sets_seat_later_ = false, wants_restart_ = false, restarts_itself_ = false;
 
     std::array<uint16_t, 2> port_a_{};  // the last value from each SH-4's port A
     uint8_t port_d_ = 0xFF;             // the last value from the MIE's port D

@@ -24,7 +24,7 @@ uint64_t SampleTime::samples_in(uint64_t cycles) {
 }
 
 SoundBoard::SoundBoard(uint32_t clock_rate, std::span<uint8_t> wave_ram)
-    : ram_(wave_ram), aica_(wave_ram), time_(clock_rate), silence_(clock_rate) {
+    : ram_(wave_ram), aica_(wave_ram), time_(clock_rate), silent_time_(clock_rate) {
     set_clock(host_clock());
     map_arm_ram();
 }
@@ -51,7 +51,7 @@ void SoundBoard::run(uint64_t cycles, std::span<const int16_t> external) {
 }
 
 void SoundBoard::run_silent(uint64_t cycles) {
-    samples_.resize(samples_.size() + silence_.samples_in(cycles) * 2);
+    samples_.resize(samples_.size() + silent_time_.samples_in(cycles) * 2);
 }
 
 void SoundBoard::run_arm() {

@@ -66,10 +66,10 @@ public:
     void set_clock(uint32_t seconds) { aica_.set_clock(seconds); }
     bool take_clock_change();  // true if an SH-4 has set the clock since the last call
 
-    // Saves or loads 37,664 bytes. silence() is not included and must be saved separately.
+    // Saves or loads 37,664 bytes. silent_time() is not included and must be saved separately.
     template <class Visitor>
     void visit_state(Visitor& v);
-    SampleTime& silence() { return silence_; }  // counts the samples of run_silent()
+    SampleTime& silent_time() { return silent_time_; }  // counts the samples of run_silent()
 
     Arm7Core& arm() { return arm_; }
 
@@ -103,7 +103,7 @@ private:
     bool arm_restarts_ = true;   // the ARM7 was held in reset since it last ran
 
     SampleTime time_;
-    SampleTime silence_;
+    SampleTime silent_time_;
     std::vector<int16_t> samples_;
 
     bool clock_writable_ = false;

@@ -37,7 +37,7 @@ struct LineRest {
     }
 };
 
-struct Silences {
+struct SilentTimes {
     SampleTime& main;
     SampleTime& optional;
 
@@ -109,8 +109,8 @@ bool Hikaru::list_state(StateFile& state, std::unique_ptr<SavedPictures>& pictur
 
     if (!cabinet_.list_drive_board(state) || !link_.list_state(state))
         return refuse("the drive or network board");
-    Silences silences{sound_[0].silence(), sound_[1].silence()};
-    if (!all(silences)) return refuse("the silence of the sound boards");
+    SilentTimes silent_times{sound_[0].silent_time(), sound_[1].silent_time()};
+    if (!all(silent_times)) return refuse("the silence of the sound boards");
 
     // The parts that Ivra adds to the file format.
     if (!gpu_.list_unfinished(state)) return refuse("the unfinished picture");

@@ -37,8 +37,8 @@ public:
     template <class Visitor>
     void visit_state(Visitor& v) {
         v(lines_, wheel_);
-        converter_.visit_shown(v);
-        converter_.visit_taken(v);
+        converter_.visit_shift_registers(v);
+        converter_.visit_samples(v);
         if (v.keeps()) show_outputs();
     }
 

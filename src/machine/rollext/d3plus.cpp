@@ -51,7 +51,7 @@ Piece piece_of(const Words& words, bool has_four_corners) {
     piece.row = static_cast<uint16_t>(bits(words[2], 19, 13) | bits(words[0], 24, 1) << 13);
     piece.palette_row = static_cast<uint8_t>(bits(words[0], 8, 7));
     piece.opacity = static_cast<uint8_t>(bits(words[0], 20, 4));
-    piece.is_sorted = !bit(words[0], 29);
+    piece.is_depth_tested = !bit(words[0], 29);
     return piece;
 }
 
@@ -63,7 +63,7 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
 // Returns the index in `list` of a snapshot of the chip's current memory. Adds a snapshot if the memory has
 // changed. `now` caches the current snapshot, and is empty after each write to the memory.
 template <class Number, size_t size, class Read>
-uint8_t number_of(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
+uint8_t snapshot_index(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
     if (!now.memory) {
         now.memory = std::make_shared<const std::vector<Number>>(read());
         if (!list.empty() && *list.back().memory == *now.memory) now = list.back();
@@ -110,7 +110,7 @@ uint64_t D3plus::advance(uint64_t time) {
 void D3plus::push(uint64_t doubleword, uint64_t time) {
     advance(time);
     if (whole_ == 0) next_take_ = std::max(next_take_, time);
-    if (waiting() >= fifo_is_late && !is_losing_)
+    if (waiting() >= fifo_warning_level && !is_losing_)
         log_once_printf(stderr, "d3plus: a transfer into the full FIFO\n");
     if (waiting() >= fifo_size) {
         log_once_printf(stderr, "d3plus: FIFO overflow, a doubleword lost\n");
@@ -168,12 +168,12 @@ void D3plus::add(Piece piece) {
         return;
     }
     piece.clip = clip_;
-    piece.palette = number_of(palette_now_, next_.palettes, [&] {
+    piece.palette = snapshot_index(palette_now_, next_.palettes, [&] {
         std::vector<uint16_t> colours(palette_colours);
         for (size_t i = 0; i < colours.size(); ++i) colours[i] = load_be<uint16_t>(&palette_[2 * i]);
         return colours;
     });
-    piece.table = number_of(table_now_, next_.tables, [&] { return table_; });
+    piece.table = snapshot_index(table_now_, next_.tables, [&] { return table_; });
     next_.pieces.push_back(piece);
 }
 

@@ -73,9 +73,9 @@ public:
 
 private:
     using Packet = std::array<uint64_t, 12>;
-    // The FIFO's size in doublewords. A warning is logged if a doubleword arrives while `fifo_is_late` or
-    // more are waiting.
-    static constexpr uint32_t fifo_size = 1024, fifo_is_late = 192;
+    // The FIFO's size in doublewords. A warning is logged if a doubleword arrives while `fifo_warning_level`
+    // or more are waiting.
+    static constexpr uint32_t fifo_size = 1024, fifo_warning_level = 192;
     static constexpr uint32_t most_packets = fifo_size / 12;
     static constexpr size_t most_markers = 16;
 

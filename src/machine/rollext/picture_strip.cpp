@@ -47,7 +47,7 @@ Plane without_lowest_bits(const Plane& plane) {
 // --- Texels
 
 // True if all values are in the range of 32-bit integers.
-bool are_near(Pair u, Pair v) {
+bool fit_int32(Pair u, Pair v) {
     constexpr double far = 1 << 30;
     const Pair sign = _mm_set1_pd(-0.0);
     return both((_mm_andnot_pd(sign, u) < far) & (_mm_andnot_pd(sign, v) < far));
@@ -55,7 +55,7 @@ bool are_near(Pair u, Pair v) {
 
 // Wraps u and v around the sheet, so that they are in the range of 32-bit integers. Returns which pixels have
 // a texel. Pixels whose u or v is not finite have none.
-[[gnu::noinline]] Answers bring_near(Pair& u, Pair& v) {
+[[gnu::noinline]] Answers wrap_to_sheet(Pair& u, Pair& v) {
     Answers exist{};
     for (int i = 0; i < 2; ++i) {
         exist[i] = std::isfinite(u[i]) && std::isfinite(v[i]) ? -1 : 0;
@@ -95,7 +95,7 @@ void PictureStrip::draw(const PaintedScene& painted, int32_t y, std::span<uint32
     top_ = y;
     pixels_ = pixels.subspan(static_cast<size_t>((topmost - y) * picture_columns), size);
     depths_.fill(std::numeric_limits<double>::infinity());
-    unsorted_depths_ = depths_;
+    untested_depths_ = depths_;
 
     draw_pieces<Pass::Early>(painted, [](const Piece& piece) { return !piece.is_late(); });
     if (std::ranges::none_of(painted.scene->pieces, &Piece::is_late)) return;
@@ -139,7 +139,7 @@ void PictureStrip::draw_row(const PaintedScene& painted, const Piece& piece, int
 
     uint32_t* const pixels = &pixels_[first];
     double* const depths = &depths_[first];
-    double* const unsorted_depths = &unsorted_depths_[first];
+    double* const untested_depths = &untested_depths_[first];
     if (piece.opacity != 0) {
         constexpr Share share = pass == Pass::Early  ? Share::Of16
                                 : pass == Pass::Late ? Share::Of32
@@ -148,7 +148,7 @@ void PictureStrip::draw_row(const PaintedScene& painted, const Piece& piece, int
         for_each_colour([&, opacity = piece.opacity](size_t i, uint32_t colour) {
             pixels[i] = mix<share>(colour, behind[i], opacity);
         });
-    } else if (piece.is_sorted) {
+    } else if (piece.is_depth_tested) {
         for_each_colour([&](size_t i, uint32_t colour) {
             pixels[i] = colour;
             depths[i] = texels.depths[i];
@@ -158,7 +158,7 @@ void PictureStrip::draw_row(const PaintedScene& painted, const Piece& piece, int
             const double depth = texels.depths[i];
             pixels[i] = colour;
             if (!(depth > depths[i])) depths[i] = depth;
-            if (depth < unsorted_depths[i]) unsorted_depths[i] = depth;
+            if (depth < untested_depths[i]) untested_depths[i] = depth;
         });
     }
 }
@@ -186,9 +186,9 @@ void PictureStrip::find_texels(const Piece& piece, int32_t y, Columns columns, s
         Answers seen = Answers{} - 1;
         if constexpr (pass == Pass::Panels) {
             // Hides the panel where its depth is within 1 % of the nearest piece's depth.
-            const Pair nearest_unsorted = _mm_loadu_pd(&unsorted_depths_[first + i]);
-            seen = (z <= nearest_unsorted) & ((nearest > 1.01 * z) | (nearest < 0.99 * z));
-        } else if (piece.is_sorted) {
+            const Pair nearest_untested = _mm_loadu_pd(&untested_depths_[first + i]);
+            seen = (z <= nearest_untested) & ((nearest > 1.01 * z) | (nearest < 0.99 * z));
+        } else if (piece.is_depth_tested) {
             seen = z <= nearest;
         }
         const auto numbers = reinterpret_cast<__m128i*>(&texels.numbers[i]);
@@ -203,7 +203,7 @@ void PictureStrip::find_texels(const Piece& piece, int32_t y, Columns columns, s
             u /= q;
             v /= q;
         }
-        if (!are_near(u, v)) seen &= bring_near(u, v);
+        if (!fit_int32(u, v)) seen &= wrap_to_sheet(u, v);
         const __m128i whole_u = _mm_cvttpd_epi32(_mm_floor_pd(u)),
                       whole_v = _mm_cvttpd_epi32(_mm_floor_pd(v));
         const __m128i places = _mm_add_epi32(_mm_unpacklo_epi32(whole_u, whole_v), first_texel) & last_texel;

@@ -50,7 +50,7 @@ private:
     int32_t top_ = 0;
     std::span<uint32_t> pixels_;
     std::array<double, size + 2> depths_;           // two extra, because two depths are read at a time
-    std::array<double, size + 2> unsorted_depths_;  // the depths of unsorted pieces only
+    std::array<double, size + 2> untested_depths_;  // the depths of pieces without a depth test
     // The pixels as they were before the first late piece. Late pieces other than panels are mixed with
     // these.
     std::array<uint32_t, size> before_late_;

@@ -75,18 +75,18 @@ struct Piece {
     uint32_t depth = 0;            // this number divided by q is the pixel's depth
     uint16_t column = 0, row = 0;  // where texel 0, 0 is in the sheet
     uint8_t palette_row = 0;
-    uint8_t opacity = 0;     // 0: opaque; 1 to 15: translucent, and 15 is almost opaque
-    bool is_sorted = false;  // depth-tested; unsorted pieces are always drawn
+    uint8_t opacity = 0;           // 0: opaque; 1 to 15: translucent, and 15 is almost opaque
+    bool is_depth_tested = false;  // false: always drawn
     Clip clip;
     uint8_t palette = 0, table = 0;  // indices into the scene's palettes and tables
 
     bool is_flat() const { return q.x == 0 && q.y == 0; }
     // Late pieces are drawn after all other pieces. Flat late pieces are called panels, and are drawn last.
-    bool is_late() const { return is_sorted && opacity != 0; }
+    bool is_late() const { return is_depth_tested && opacity != 0; }
 
     template <class Visitor>
     void visit_state(Visitor& visitor) {
-        visitor(corners, u, v, q, depth, is_sorted, clip);
+        visitor(corners, u, v, q, depth, is_depth_tested, clip);
         visitor.range(corner_count, 3, 4);
         visitor.index(column, sheet_columns);
         visitor.index(row, sheet_rows);

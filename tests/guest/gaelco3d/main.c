@@ -184,7 +184,7 @@ int main(void) {
         const int16_t steer = (int16_t)(controls.analog[0] - 128);
         drive(steer, 24 + controls.analog[1] / 4);
         WHEEL_MOTOR = (int16_t)(-steer / 2);
-        tell_place(place_on_road());
+        tell_place(place_across_road());
 
         begin_list();
         if (testing) {

@@ -15,7 +15,7 @@ void drive(int16_t steer, int16_t speed) {
     if (aside > RoadHalf - 100) aside = RoadHalf - 100;
     if (aside < 100 - RoadHalf) aside = 100 - RoadHalf;
 }
-uint8_t place_on_road(void) {
+uint8_t place_across_road(void) {
     return (uint8_t)((aside + RoadHalf) / 8);
 }
 

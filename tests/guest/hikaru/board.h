@@ -24,7 +24,7 @@
 #define SLAVE_COMMAND_RAM 0x10000000u  // the slave's address for the same memory
 
 // --- The memory controller. Its first word is 0 if the master reads it, and all ones if the slave reads it.
-#define WHO_AM_I 0x04000000u
+#define IS_SLAVE 0x04000000u
 #define BANK_OF_AREA_02 0x0400001Au  // this byte selects what the master sees in the 16 MB from 02000000 on
 #define BANK_OF_AREA_03 0x0400001Bu
 #define AREA_02 0x02000000u

@@ -86,7 +86,7 @@ static void meet(Game* game, Thing* thing, bool heard) {
             ++game->gates;
             game->score += 200 + (uint32_t)(int)game->candle * 10;
             game->candle = FullCandle;
-            game->praise = 2;
+            game->message_time = 2;
             thing->gone = moment;
             say(heard, GateEffect, 0);
             break;
@@ -204,7 +204,7 @@ float steer_by_itself(const Game* game) {
 void play_moment(Game* game, const Controls* controls, bool heard) {
     Scene* const scene = &game->scene;
     scene->time += moment;
-    game->praise = larger_float(game->praise - moment, 0);
+    game->message_time = larger_float(game->message_time - moment, 0);
     row(game, controls->paddle && game->candle > 0, heard);
     move_boat(game, controls);
     plan(game);

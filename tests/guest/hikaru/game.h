@@ -11,10 +11,10 @@ typedef struct {
     float candle;   // seconds until the candle goes out
     float rocking;  // goes from 1 to 0 after a bump
     uint32_t score;
-    int chain;     // lanterns caught since the last bump or miss
-    int gates;     // gates passed so far
-    int caught;    // lanterns caught so far
-    float praise;  // seconds for which the message about a new candle remains visible
+    int chain;           // lanterns caught since the last bump or miss
+    int gates;           // gates passed so far
+    int caught;          // lanterns caught so far
+    float message_time;  // seconds for which the message about a new candle remains visible
     Thing things[MostThings];
     float planned_to, next_gate;  // distances down the river
     float row_ended;              // distance from the river's middle to the end of the last row of lanterns

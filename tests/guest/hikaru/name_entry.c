@@ -4,8 +4,8 @@
 
 enum {
     Letters = 26,
-    ButtonsWork = 60,  // number of pictures during which the buttons are ignored
-    Repeats = 20       // number of pictures between two letters while the player holds the wheel to one side
+    ButtonsIgnored = 60,  // number of pictures at the start
+    Repeats = 20  // number of pictures between two letters while the player holds the wheel to one side
 };
 
 // After the game, the player may still be holding the wheel to one side. `turn` is 1, so that this does not
@@ -39,7 +39,7 @@ bool choose_letter(NameEntry* entry, float wheel, bool button) {
     char* const letter = &entry->made.name[entry->letter];
     *letter = (char)('A' + (*letter - 'A' + letters_moved(entry, wheel) + Letters) % Letters);
     // Ignores the button at first, because the player may still be paddling when the page appears.
-    if (++entry->shown <= ButtonsWork || !button) return false;
+    if (++entry->shown <= ButtonsIgnored || !button) return false;
     ++entry->letter;
     return true;
 }

@@ -122,9 +122,9 @@ void write_play(const Game* game) {
         colour(255, 200, 110);
         write_text(320, 26, 26, Centre, worth);
     }
-    if (game->praise > 0) {
+    if (game->message_time > 0) {
         colour(255, 236, 190);
-        fade(clamp(game->praise, 0, 1));
+        fade(clamp(game->message_time, 0, 1));
         write_text(320, 100, 26, Centre, "A NEW CANDLE");
     } else {
         write_hints(game->scene.time);

@@ -36,7 +36,7 @@ begin:  mov.l   status, r0              ! interrupts off, register bank 0
         bra     3b
         add     #4, r2
 
-4:      mov.l   who_am_i, r0
+4:      mov.l   is_slave, r0
         mov.l   @r0, r0
         tst     r0, r0
         mov.l   master, r1
@@ -56,7 +56,7 @@ data_in_rom:    .long data_in_rom_
 data:           .long data_
 data_end:       .long data_end_
 zeros_end:      .long zeros_end_
-who_am_i:       .long 0xA4000000
+is_slave:       .long 0xA4000000
 master:         .long run_master
 slave:          .long run_slave
 

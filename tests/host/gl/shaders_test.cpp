@@ -70,7 +70,7 @@ size_t rounded_up(size_t words, size_t to) {
 using Places = std::map<std::string, size_t>;
 
 // Works out the offsets of the members. A C++ struct has no gaps between its members. In a uniform block,
-// members of two words start at even offsets, and larger members and arrays at multiples of four.
+// members of two words start at even offsets. Larger members and arrays start at multiples of four.
 Places places_in(const std::string& file, const std::string& name) {
     static const std::map<std::string, size_t> sizes = {
         {"float", 1}, {"uint", 1}, {"uint32_t", 1}, {"Source", 1}, {"vec2", 2},  {"Vec2", 2},

@@ -58,7 +58,8 @@ TEST_F(OutputsServerTest, ClientsHearOfEveryChange) {
     const Descriptor second = connect();
     EXPECT_EQ(read(second, "FF;"), "mame_start = drive;m3ffb = FF;");
 
-    // The bits of 0x01 in reverse order are 0x80. The server sends the command inverted, as 7F.
+    // The byte 0x01 is the command 0x80, because its bits are in reverse order. The server sends the command
+    // with all bits inverted, which is 7F.
     server_->publish(Outputs{0x60, 0x01});
     for (const Descriptor* client : {&first, &second})
         EXPECT_EQ(read(*client, "7F;"), "start_lamp = 0;seat = 1;mute = 1;m3ffb = 7F;");
@@ -80,7 +81,7 @@ TEST_F(OutputsServerTest, ClientsThatStallVanishOrTalkHoldUpNobody) {
     server_->serve();
     vanishing = {};
 
-    // Sends more than the system buffers for a client that never reads.
+    // Sends more than fits into the system's buffer for a client that never reads.
     for (size_t published = 0; published < 10'000'000; published += 16 * 500) {
         server_->publish(Outputs{0xff, 0xff});
         server_->publish({});

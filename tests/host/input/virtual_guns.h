@@ -61,7 +61,7 @@ public:
     bool changed = false;
     std::map<std::string, Descriptor> sending;       // by node
     std::map<std::string, RawMouse::Status> status;  // by node
-    bool moves_pointer = true;                       // the last value passed to move_pointer() of any gun
+    bool moves_pointer = true;                       // the last value that any gun passed to move_pointer()
 
 private:
     class Devices : public SystemDevices {

@@ -106,7 +106,7 @@ public:
         piece.row = below(one_in(2) ? 2048 : 16384);
         piece.palette_row = below(128);
         piece.opacity = one_in(2) ? below(16) : 0;
-        piece.is_sorted = !one_in(3);
+        piece.is_depth_tested = !one_in(3);
         return piece;
     }
 

@@ -36,19 +36,19 @@ public:
     PlainColour at(double x, double y) const {
         constexpr double infinity = std::numeric_limits<double>::infinity();
         PlainColour shown = {0, 0, 0};
-        double nearest = infinity, nearest_unsorted = infinity;
+        double nearest = infinity, nearest_untested = infinity;
         for (const Entry& entry : pieces_) {
             const TestPiece& piece = entry.piece;
-            if (piece.is_sorted && piece.opacity != 0) continue;
+            if (piece.is_depth_tested && piece.opacity != 0) continue;
             const auto found = sample(entry, x, y);
-            if (!found || (piece.is_sorted && found->depth > nearest)) continue;
+            if (!found || (piece.is_depth_tested && found->depth > nearest)) continue;
             if (piece.opacity != 0) {
                 shown = mixed(found->colour, shown, piece.opacity / 16.0);
                 continue;
             }
             shown = found->colour;
             nearest = std::min(nearest, found->depth);
-            if (!piece.is_sorted) nearest_unsorted = std::min(nearest_unsorted, found->depth);
+            if (!piece.is_depth_tested) nearest_untested = std::min(nearest_untested, found->depth);
         }
 
         const PlainColour before = shown;
@@ -56,12 +56,12 @@ public:
             for (const Entry& entry : pieces_) {
                 const TestPiece& piece = entry.piece;
                 const bool is_panel = piece.q.x == 0 && piece.q.y == 0;
-                if (!piece.is_sorted || piece.opacity == 0 || is_panel != panels) continue;
+                if (!piece.is_depth_tested || piece.opacity == 0 || is_panel != panels) continue;
                 const auto found = sample(entry, x, y);
                 if (!found) continue;
                 const double depth = found->depth;
                 if (!panels && depth <= nearest) shown = mixed(found->colour, before, piece.opacity / 32.0);
-                if (panels && depth <= nearest_unsorted && (nearest > 1.01 * depth || nearest < 0.99 * depth))
+                if (panels && depth <= nearest_untested && (nearest > 1.01 * depth || nearest < 0.99 * depth))
                     shown = mixed(found->colour, shown, piece.opacity * 5 / 112.0);
             }
         }

@@ -19,13 +19,13 @@ struct TestPiece {
     uint32_t column = 0, row = 0;
     uint32_t palette_row = 0;
     uint32_t opacity = 0;
-    bool is_sorted = true;
+    bool is_depth_tested = true;
 
     std::array<uint64_t, 12> packet() const {
         std::array<uint32_t, 24> words{};
         // Bits without a meaning are set.
-        words[0] = (corners.size() == 4 ? 3u : 0u) << 30 | (is_sorted ? 0u : 1u) << 29 | (row >> 13) << 24 |
-                   opacity << 20 | palette_row << 8 | 0x0E0F80FF;
+        words[0] = (corners.size() == 4 ? 3u : 0u) << 30 | (is_depth_tested ? 0u : 1u) << 29 |
+                   (row >> 13) << 24 | opacity << 20 | palette_row << 8 | 0x0E0F80FF;
         words[2] = row << 19 | column << 8 | 0xFF;
         words[4] = depth << 7 | 0x7F;
         for (size_t i = 0; i < corners.size(); ++i) {

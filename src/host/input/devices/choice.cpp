@@ -45,8 +45,8 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // If there is only one device, player 1 normally gets it. Player 2 keeps it if the rule is KeepDevices,
-    // or if the rule is Reassign and player 1 had no device before.
+    // With PreferPlayer1, player 1 gets the only device. With Reassign, this only happens if player 1 had a
+    // device before. With KeepDevices, the device stays with the player who had it.
     const bool is_player_1s =
         rule == AssignmentRule::PreferPlayer1 || (rule == AssignmentRule::Reassign && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;

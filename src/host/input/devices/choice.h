@@ -15,7 +15,7 @@ struct PluggedDevice {
     std::string path;
     std::string name;
     std::string lasting_name = {};  // the serial number or port, the same after a restart; may be empty
-    bool has_buttons = true;        // true if it has at least two; pedals and handbrakes have fewer
+    bool has_buttons = true;        // false if it has fewer than two buttons, like most pedals
 };
 
 // What the settings remember about a device that a player chose.
@@ -40,8 +40,9 @@ enum class AssignmentRule : uint8_t {
 // again moves to the end.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
-// Each player gets the device that they chose. Players who chose none keep their current device, or get the
-// next free one. Separate pedals are a last resort, and are replaced when a wheel or a stick is plugged in.
+// Each player gets the device that they chose. Players who chose none, or whose device is not plugged in,
+// keep their current device or get the next free one. Separate pedals are a last resort, and are replaced
+// when a wheel or a stick is plugged in.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
                          const LastDevices& own, AssignmentRule rule);
 
@@ -55,12 +56,12 @@ bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 // Resolves a link from lasting_device_path() to the device's current path. Returns the path unchanged if it
 // does not exist.
 std::string resolve_device_path(const std::string& path);
-// Returns the path of a link that still leads to the device after this computer restarts, as long as the
-// device stays in the same port. Empty if the system has no such link.
+// Returns the path of a link to the device, which is named after the device's port. Unlike the device's own
+// path, the link stays the same when this computer restarts. Empty if the system has no such link.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
-// Makes a name for the settings from a device's serial number. Uses only the letters, digits and hyphens of
-// the number. Empty if there are none.
+// Returns the text that identifies a device in the settings, such as "serial:054c:09cc:a4-53-85". Only the
+// letters, digits and hyphens of the serial number are used. Empty if there are none.
 std::string serial_name(uint16_t vendor, uint16_t product, const char* serial);
 
 }  // namespace ivra

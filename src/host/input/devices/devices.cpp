@@ -175,13 +175,13 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
                              rule_when_chosen(game));
 }
 
-// Stores each player's current device in `own`. If a device was unplugged, its entry stays, so that the
-// player gets the device back later. A new choice or another game clears the entry.
+// Stores each player's current device in `own`. With KeepDevices, the entry of an unplugged device stays, so
+// that the player gets the device back later. The other rules clear the entry.
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
-    // If only player 2 had a device and it is switched off, player 2 gets it back even in another game. But
-    // if the settings for that game name any devices, only the settings count.
+    // When another game begins, the only device may be switched off. If it was player 2's, its entry stays in
+    // every case, unless the settings choose devices for the new game.
     const bool is_off =
         own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
     const bool may_come_back = rule == AssignmentRule::KeepDevices || is_off;

@@ -55,11 +55,11 @@ public:
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        // The axis was first seen at this end of its range. It may be a released pedal or a stick held to one
-        // side. Empty when Ivra knows which.
+        // Set as long as the axis may be either a pedal that rests at this end of its range, or a stick that
+        // is held there.
         std::optional<int16_t> unclear_end = {};
-        // The value that the axis reported on its way through the middle. If the axis comes back to exactly
-        // this value, it is a stick.
+        // The value that the axis reported on its way through the middle. Only a stick comes back to exactly
+        // this value.
         std::optional<int16_t> middle = {};
     };
 

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int full = 0x7fff;
 
-// Moves a stick in the dead zone to the middle, because a released stick never returns there exactly. Outside
+// Moves a stick in the dead zone to the middle, because a released stick does not stop there exactly. Outside
 // the dead zone, the stick still covers its full range.
 void cut_dead_zone(int percent, int16_t& x, int16_t& y) {
     if (percent <= 0) return;
@@ -94,8 +94,8 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (is_away_) return {};
     if (down) state_.taken.reset(button);
     if (button == holding) {
-        // The guide button is also a hotkey on its own. Any other hotkey button still works in the game when
-        // it is pressed alone.
+        // If players hold the guide button for hotkeys, pressing it alone is a hotkey, too. If they chose a
+        // different button, pressing that button alone controls the game.
         const bool was_alone = std::exchange(hotkey_button_alone_, guide_holds && down);
         return was_alone && !down ? hotkey_of(hotkeys, Hotkeys::guide_button) : std::nullopt;
     }

@@ -29,7 +29,7 @@ public:
     std::vector<SettingChange> take_gun(size_t player, const ListedGun& gun) const;
     SettingChange remove_gun(size_t player) const;
     SettingChange play_with(size_t player, DeviceKind kind) const;
-    // `usual` is true if the game hides the cursor by default, which depends on its bindings.
+    // `usual` is true if the game hides the cursor by default. This depends on the game's bindings.
     std::vector<SettingChange> hide_cursor(bool hidden, bool usual) const;
 
 private:

@@ -7,7 +7,7 @@ namespace ivra {
 
 namespace {
 
-// A mouse can point one pixel beyond each edge of the window. Otherwise, players could not aim outside a
+// Moves a mouse, but at most one pixel beyond the window's edges. Players need this pixel to aim outside a
 // picture that fills the window.
 double moved_place(double place, double way, double size) {
     if (place > size) place = std::max(size - 1, 0.0);  // the window has become smaller

@@ -40,7 +40,7 @@ constexpr std::array<std::string_view, 11> binding_texts[] = {
      "key:S"},
 };
 
-// Some guns appear as two devices: the gun itself, and a mouse that the gun's own software moves.
+// Some guns appear as two devices: the gun itself, and a mouse. The gun's own software moves this mouse.
 bool is_mouse_of_gun_software(std::string_view display_name) {
     constexpr std::string_view names[] = {"Sinden lightgun", "AE lightgun", "GunCon2-Gun", "GunCon3-Gun",
                                           "Aimtrak ATRAK"};

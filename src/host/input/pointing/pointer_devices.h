@@ -46,9 +46,11 @@ public:
     const std::vector<PointerDevice>& list() const { return devices_; }
     const SystemDevices& system() const { return *system_; }
 
-    // Returns the device that each player chose. Null if the player chose none, or a device that has not been
-    // plugged in since Ivra started. If several devices match, those that are plugged in come first. The
-    // players never get the same device.
+    // Returns the device that each player chose. Null if the player chose no device, or if Ivra has not seen
+    // the device since it started.
+    //
+    // If several devices match, plugged-in devices come first. A device that one player chose by its port is
+    // never given to the other player.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
     // Lists all devices that were plugged in since Ivra started. Devices that a player chose are always

@@ -103,9 +103,8 @@ std::array<const PointerDevice*, 2> Pointers::plugged_guns(const GunNames& names
 }
 
 void Pointers::open_guns() {
-    // The players aim with the guns in `in_use`. While the menu shows another game, these are the guns chosen
-    // for that game. The cabinet's motors shake only the guns in `own`, which were chosen for the running
-    // game.
+    // While the menu shows another game, the players aim with the guns that they chose for that game
+    // (`in_use`). But only the running game shakes guns, so `numbers` is for the running game's guns (`own`).
     const auto in_use = plugged_guns(names_in_use()), own = plugged_guns(names_);
     SerialGuns::Numbers numbers;
     for (size_t player = 0; player < own.size(); ++player) {

@@ -14,8 +14,8 @@
 
 namespace ivra::pmx1 {
 
-// The bits of a program's key. 0: blended, 1 to 3: source factor, 4 to 6: target factor, 7: native 2D, 8:
-// sorted. Sorted batches don't use bits 0 to 6, which are 0.
+// A program's key. Bit 0: blended; bits 1 to 3: source factor; bits 4 to 6: target factor; bit 7: native 2D;
+// bit 8: sorted. If bit 8 is set, bits 0 to 6 are 0.
 constexpr uint32_t key_bits = 9;
 uint64_t program_key(const Batch& batch);
 bool is_program_key(uint64_t key);

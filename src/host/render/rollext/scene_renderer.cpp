@@ -62,10 +62,10 @@ SceneRenderer::SceneRenderer(Drawing& drawing)
       picture_(drawing, TexelFormat::Rgba8),
       before_late_(drawing, TexelFormat::Rgba8),
       depths_(drawing, TexelFormat::Depth32F),
-      unsorted_depths_(drawing, TexelFormat::Depth32F) {}
+      untested_depths_(drawing, TexelFormat::Depth32F) {}
 
 void SceneRenderer::forget_pictures() {
-    for (ResizablePicture* const picture : {&picture_, &before_late_, &depths_, &unsorted_depths_})
+    for (ResizablePicture* const picture : {&picture_, &before_late_, &depths_, &untested_depths_})
         picture->reset();
 }
 
@@ -88,7 +88,7 @@ void SceneRenderer::take_memories(const Scene& scene) {
 void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
     take_memories(scene);
     const uint32_t width = settings.width(), height = settings.height();
-    for (ResizablePicture* const picture : {&picture_, &before_late_, &depths_, &unsorted_depths_})
+    for (ResizablePicture* const picture : {&picture_, &before_late_, &depths_, &untested_depths_})
         picture->set_size(width, height);
 
     const uint32_t wide_columns = wide_columns_of(settings.widen);
@@ -127,13 +127,13 @@ void SceneRenderer::draw_early(const Triangles& triangles) {
     for (const Triangles::Range& range : triangles.ranges) {
         if (range.kind >= DrawKind::Late) break;
         Pipeline pipeline = {.program = program_, .vertices = &layout, .write_alpha = false};
-        if (range.kind == DrawKind::UnsortedMixed) pipeline.blending = by_opacity;
-        if (range.kind == DrawKind::Sorted) {
+        if (range.kind == DrawKind::UntestedMixed) pipeline.blending = by_opacity;
+        if (range.kind == DrawKind::DepthTested) {
             pipeline.depth_test = DepthTest::LessOrEqual;
             pipeline.depth_write = true;
         }
         drawing_.draw(pipeline, range.first, range.count);
-        if (range.kind == DrawKind::Unsorted) drawing_.draw(depth_alone(), range.first, range.count);
+        if (range.kind == DrawKind::Untested) drawing_.draw(depth_alone(), range.first, range.count);
     }
     drawing_.end_pass();
 }
@@ -154,13 +154,13 @@ void SceneRenderer::draw_late(const Triangles& triangles) {
 
 void SceneRenderer::draw_panels(const Triangles& triangles) {
     drawing_.begin_pass({.colour = {before_late_, LoadOp::DontCare},
-                         .depth = {.picture = unsorted_depths_, .load_op = LoadOp::Clear}});
-    draw_ranges(triangles, DrawKind::Unsorted, depth_alone());
+                         .depth = {.picture = untested_depths_, .load_op = LoadOp::Clear}});
+    draw_ranges(triangles, DrawKind::Untested, depth_alone());
     drawing_.end_pass();
 
     drawing_.begin_pass({.colour = {picture_}});
     drawing_.bind_texture(3, depths_, HostSampler::None);
-    drawing_.bind_texture(4, unsorted_depths_, HostSampler::None);
+    drawing_.bind_texture(4, untested_depths_, HostSampler::None);
     draw_ranges(
         triangles, DrawKind::Panel,
         {.program = panels_program_, .vertices = &layout, .blending = by_opacity, .write_alpha = false});

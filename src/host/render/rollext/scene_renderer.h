@@ -1,9 +1,9 @@
 // Draws the 3D chip's pictures at the scale that the player chose. At each pixel, the card computes what the
 // chip would show there.
 //
-// Pieces are drawn in three steps. Early pieces come first. Late pieces are translucent, and each is blended
-// with the picture as it was before the first late piece. Panels, which are flat translucent pieces, come
-// last. They skip pixels that already have almost the same depth.
+// Pieces are drawn in three steps. Early pieces come first. Late pieces are translucent, but only early
+// pieces show through them, not other late pieces. Panels, which are flat translucent pieces, come last. They
+// skip pixels that already have almost the same depth.
 #pragma once
 
 #include <cstdint>
@@ -46,7 +46,7 @@ private:
     std::vector<TableSnapshot> tables_;
 
     // All four have the finished picture's size.
-    ResizablePicture picture_, before_late_, depths_, unsorted_depths_;
+    ResizablePicture picture_, before_late_, depths_, untested_depths_;
 };
 
 }  // namespace ivra::rollext

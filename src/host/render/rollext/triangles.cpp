@@ -11,8 +11,8 @@ namespace {
 
 DrawKind kind_of(const Piece& piece) {
     if (piece.is_late()) return piece.is_flat() ? DrawKind::Panel : DrawKind::Late;
-    if (piece.is_sorted) return DrawKind::Sorted;
-    return piece.opacity == 0 ? DrawKind::Unsorted : DrawKind::UnsortedMixed;
+    if (piece.is_depth_tested) return DrawKind::DepthTested;
+    return piece.opacity == 0 ? DrawKind::Untested : DrawKind::UntestedMixed;
 }
 
 class Cutter {

@@ -27,9 +27,9 @@ struct Vertex {
 static_assert(sizeof(Vertex) == 64);
 
 enum class DrawKind : uint8_t {
-    Sorted,         // hidden by nearer pieces
-    Unsorted,       // covers all earlier pieces, and can hide later pieces that are farther away
-    UnsortedMixed,  // blended with all earlier pieces, whatever their depth
+    DepthTested,    // hidden by nearer pieces
+    Untested,       // covers all earlier pieces, and can hide later pieces that are farther away
+    UntestedMixed,  // blended with all earlier pieces, whatever their depth
     Late,
     Panel
 };

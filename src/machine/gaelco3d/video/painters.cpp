@@ -11,7 +11,7 @@ Painters::Painters(const TextureRoms& roms, FrameBuffer& frame, uint32_t threads
         painters_[i].lines = {static_cast<int32_t>(i), static_cast<int32_t>(threads)};
 }
 
-bool Painters::any_waits() const {
+bool Painters::has_idle_thread() const {
     return std::ranges::any_of(painters_, [](const Painter& painter) { return !painter.thread->busy(); });
 }
 

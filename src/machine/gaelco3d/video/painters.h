@@ -18,7 +18,7 @@ class Painters {
 public:
     Painters(const TextureRoms& roms, FrameBuffer& frame, uint32_t threads);
 
-    bool any_waits() const;
+    bool has_idle_thread() const;
     void draw(std::shared_ptr<const PolygonList> polygons, uint32_t field);
     // Waits until each thread has drawn its remaining polygons and has run the job for its own lines.
     void finish(const std::function<void(LineShare)>& job = {});

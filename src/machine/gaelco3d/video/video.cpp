@@ -37,7 +37,7 @@ Video::Video(const RomImages& roms, std::vector<uint32_t> side_textures, uint32_
 
 void Video::write_word(uint32_t word) {
     if (!reader_.write(word, polygons_) || drawing_choice_.card_draws()) return;
-    if (polygons_.polygons.size() >= polygons_at_once && painters_.any_waits()) hand_over();
+    if (polygons_.polygons.size() >= polygons_at_once && painters_.has_idle_thread()) hand_over();
 }
 
 void Video::hand_over() {
@@ -55,7 +55,7 @@ void Video::write_palette(uint32_t entry, uint16_t colour) {
 
 void Video::begin_frame(const PictureInputs& picture) {
     drawing_choice_.begin_frame(picture);
-    if (!drawing_choice_.card_draws()) draw_for_card();
+    if (!drawing_choice_.card_draws()) update_frame_buffer();
 
     both_fields_ = picture.both_fields;
     const bool mixed_before = std::exchange(mixes_fields_, !drawing_choice_.card_draws() && !both_fields_);
@@ -112,7 +112,7 @@ void Video::keep_for_board(std::shared_ptr<const PolygonList> polygons, uint32_t
     kept.push_back(std::move(polygons));
 }
 
-void Video::draw_for_card() {
+void Video::update_frame_buffer() {
     for (const uint32_t field : {0, 1}) {
         if (cards_polygons_[field].empty()) continue;
         for (auto& polygons : std::exchange(cards_polygons_[field], {}))

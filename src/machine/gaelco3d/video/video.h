@@ -48,7 +48,7 @@ public:
     // --- States: framebuffer, depths, the unfinished polygon and the field
     // Call this before saving a state. It brings the framebuffer up to date if the graphics card has drawn
     // the latest pictures.
-    void draw_for_card();
+    void update_frame_buffer();
     [[nodiscard]] bool list_state(StateFile& state);
     void state_loaded();  // call this after write_palette() has restored the palette
 

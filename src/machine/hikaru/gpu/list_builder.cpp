@@ -71,7 +71,7 @@ ListBuilder::List ListBuilder::exchange_list(List next) {
     list_.swap(next);
     is_full_ = false;
     open_kind_ = none;
-    last_modelview_ = last_projection_ = -1;
+    last_modelview_ = last_second_modelview_ = -1;
     forget_indices();
     return next;
 }
@@ -107,7 +107,7 @@ void ListBuilder::open_mesh(uint32_t address, const CommandState& state) {
     mesh.lightset = static_cast<uint32_t>(list.lightsets.size() - 1);
 
     mesh.modelview = file_matrix(list.modelviews, state.modelview(), last_modelview_);
-    mesh.projection = file_matrix(list.modelviews, state.matrix_p, last_projection_);
+    mesh.projection = file_matrix(list.modelviews, state.matrix_p, last_second_modelview_);
     mesh.depth_bias = state.depth_bias;
     mesh.pattern = state.pattern;
     mesh.alpha = state.polygon_alpha;
@@ -212,7 +212,7 @@ bool ListBuilder::is_valid() const {
                                    return names(one.front_index, list.vertices) &&
                                           names(one.back_index, list.vertices);
                                }) &&
-           names(last_modelview_, list.modelviews) && names(last_projection_, list.modelviews) &&
+           names(last_modelview_, list.modelviews) && names(last_second_modelview_, list.modelviews) &&
            (!mesh_open() || !list.meshes[open_kind_].empty());
 }
 

@@ -63,7 +63,7 @@ private:
     List list_;
     bool is_full_ = false;
     uint32_t open_kind_ = none;  // the open mesh is the last one in list_->meshes[open_kind_]
-    int32_t last_modelview_ = -1, last_projection_ = -1;
+    int32_t last_modelview_ = -1, last_second_modelview_ = -1;
 
     std::array<Slot, 3> slots_{};
     std::array<uint8_t, 3> order_{0, 1, 2};  // indices of slots_, from the oldest vertex to the newest
@@ -95,7 +95,7 @@ void ListBuilder::visit_state(Visitor& v) {
     v(list.mesh_count);
 
     v.range(open_kind_, 0, none);
-    v(last_modelview_, last_projection_);
+    v(last_modelview_, last_second_modelview_);
     for (Slot& one : slots_) {
         v.memory(writable_bytes_of(std::span(&one.vertex, 1)));
         v(one.front_index, one.back_index);

@@ -73,7 +73,7 @@ protected:
         const Joystick* const joystick = devices_->joystick(player);
         return joystick ? joystick->device().id : 0;
     }
-    // Returns "aB" if player 1 has device a and player 2 has device B. A dot stands for no device.
+    // Returns the letters of player 1's and player 2's devices, such as "aB". A dot stands for no device.
     std::string in_hand() const {
         std::string names;
         for (const size_t player : {0, 1}) {

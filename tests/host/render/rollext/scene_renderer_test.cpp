@@ -41,7 +41,7 @@ TestPiece random_piece(std::mt19937& random) {
     piece.row = below(below(2) ? 2048 : 16384);
     piece.palette_row = below(128);
     piece.opacity = below(2) ? below(16) : 0;
-    piece.is_sorted = below(4) != 0;
+    piece.is_depth_tested = below(4) != 0;
     return piece;
 }
 

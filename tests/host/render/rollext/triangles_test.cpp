@@ -7,12 +7,12 @@
 namespace ivra::rollext {
 namespace {
 
-Piece square(bool is_flat, bool is_sorted = true, uint8_t opacity = 0) {
+Piece square(bool is_flat, bool is_depth_tested = true, uint8_t opacity = 0) {
     Piece piece;
     piece.corners = {{{0, 0}, {20, 0}, {20, 10}, {0, 10}}};
     piece.corner_count = 4;
     piece.q = {is_flat ? 0 : 0.001F, 0, 1};
-    piece.is_sorted = is_sorted;
+    piece.is_depth_tested = is_depth_tested;
     piece.opacity = opacity;
     return piece;
 }
@@ -27,9 +27,9 @@ TEST(RollextTriangles, LatePiecesFollowAllOthersAndPanelsAreLast) {
     const struct {
         DrawKind kind;
         uint32_t pieces;
-    } expected[] = {{DrawKind::Sorted, 2},
-                    {DrawKind::Unsorted, 1},
-                    {DrawKind::UnsortedMixed, 1},
+    } expected[] = {{DrawKind::DepthTested, 2},
+                    {DrawKind::Untested, 1},
+                    {DrawKind::UntestedMixed, 1},
                     {DrawKind::Late, 2},
                     {DrawKind::Panel, 2}};
     ASSERT_EQ(triangles.ranges.size(), std::size(expected));

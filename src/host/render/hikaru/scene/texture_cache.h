@@ -32,7 +32,8 @@ public:
     bool would_decode(const Texhead& texhead) const;
     HostSampler sampler(const Texhead& texhead);
 
-    // Frees the dropped textures and samplers. Call this only if no scene that uses them must be drawn again.
+    // Frees the dropped textures and samplers. If an older scene has to be drawn again, draw it before this
+    // call.
     void delete_dropped();
 
     void set_anisotropy(uint32_t anisotropy);

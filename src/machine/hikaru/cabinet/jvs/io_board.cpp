@@ -73,7 +73,7 @@ JvsIoBoard::Outcome JvsIoBoard::run(std::span<const uint8_t> request, std::vecto
 
 bool JvsIoBoard::append_switches(uint8_t players, uint8_t bytes, std::vector<uint8_t>& reply) const {
     if (players > 2 || bytes > 2) return false;
-    if (model.asks_for_whole_switches && (players == 0) != (bytes == 0)) return false;
+    if (model.refuses_empty_switches && (players == 0) != (bytes == 0)) return false;
     reply.push_back(inputs_.system & model.system_mask);
     for (unsigned player = 0; player < players; ++player) {
         const unsigned switches = inputs_.switches[player] & model.switch_mask;

@@ -40,7 +40,7 @@ struct JvsModel {
     uint16_t switch_mask;  // a bit for each switch that the board has per player
     // True if the board refuses a Switches request for 0 players or for 0 bytes per player. If both numbers
     // are 0, the board accepts the request.
-    bool asks_for_whole_switches;
+    bool refuses_empty_switches;
 
     uint8_t most_output_bytes;
     uint8_t output_mask;

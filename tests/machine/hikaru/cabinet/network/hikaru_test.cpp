@@ -79,7 +79,7 @@ TEST(NetworkBoard, SeatIsTakenWhenTheGameHasSettings) {
     for (const bool by_itself : {false, true}) {
         ScriptedBoard test(game, options);
         EXPECT_FALSE(test.board.netboard_set_seat());
-        test.board.wait_for_seat();
+        test.board.set_seat_later();
         if (by_itself) test.board.restart_by_itself();
         EXPECT_FALSE(test.board.wants_restart());
         test.run_frames(1);
