@@ -534,8 +534,8 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        // The first call skips gear_2. It was the last control, so the capture ends. The second call starts a
-        // new capture, in which gear_2 can be bound to the same pedal as `gas`.
+        // The first call skips gear_2, the last control of "Map all", and so ends the capture. The second
+        // call starts a new capture for gear_2 alone, which can use the same pedal as `gas`.
         start_capture({gear_2});
         start_capture({gear_2});
         press(5);

@@ -40,8 +40,8 @@ protected:
     }
     SettingPairs lines() const { return settings_.section("players.hunt"); }
 
-    // Chooses a light gun from a player's list on the page. `list`: what focused() returns for this list.
-    // `step`: the key that moves to the wanted gun in the open list.
+    // Chooses a light gun from a player's list on the page. `list` is the position that focused() returns for
+    // this list. `step` is the key that moves to the wanted gun in the open list.
     void choose_on_page(int list, SDL_Keycode step) {
         menus_->open(MenuTab::Input);
         settle();
@@ -163,8 +163,8 @@ TEST_F(LightGunsTest, AMouseAimsWhereItDidBeforeTheMenu) {
     EXPECT_EQ(x(), 420.5);
 }
 
-// While the menu is open, players aim with the light guns of the game that the Input page shows, even if
-// another game or no game is running.
+// While the Input page shows a game, players aim with that game's light guns. It makes no difference which
+// game is running, if any.
 TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     guns_.plug("event1", "A");
     guns_.plug("event2", "B");
@@ -193,7 +193,7 @@ TEST_F(LightGunsTest, Player2HasAMouseOnlyWithAGun) {
     guns_.plug("event1", "A");
     const struct {
         std::string gun;
-        // What focused() returns for player 2's fire control. The coin control comes next.
+        // The position that focused() returns for player 2's fire control. The coin control is below it.
         int fire;
         SettingPairs bound;
     } cases[] = {{"", 10, {{"fire2", "pad:a, mouse:left"}}},

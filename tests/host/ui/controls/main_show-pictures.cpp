@@ -1,4 +1,4 @@
-// Saves pictures of all cabinets' panels, pads and light guns in a folder, for a developer to look at:
+// Saves pictures of all panels, pads and light guns in a folder, for a developer to look at:
 //     build/tests/show-pictures FOLDER
 // It also prints how long a picture takes on the main thread.
 //

@@ -27,8 +27,8 @@ struct DevicePart {
     enum Kind : uint8_t { Button, Trigger, Stick, StickRing };
 
     Kind kind;
-    // On a pad, SDL's number for the button or the trigger's axis. Sticks are 0 (left) and 1 (right). On a
-    // gun, the index in LightGunBindings.
+    // Identifies the part on its device. On a pad, this is SDL's number for the button or trigger axis, but 0
+    // for the left stick and 1 for the right stick. On a light gun, it is the index in LightGunBindings.
     uint8_t index;
     float travel = 0;      // how far the part moves when it is pressed or pushed all the way
     bool shrinks = false;  // the part gets smaller while it is pressed
@@ -86,7 +86,7 @@ struct PlacedDevice {
 
     Box part_box(size_t part) const;  // in pixels
 };
-// Centres the picture in the room and makes it as large as possible.
+// Fits the picture into the box `room`, centred and as large as possible.
 PlacedDevice place_device(const DevicePicture& picture, const Box& room);
 
 using DeviceParts = std::bitset<32>;  // one bit for each of DevicePicture::parts

@@ -6,7 +6,7 @@ namespace ivra {
 
 namespace {
 
-// All coordinates are for a gun that points to the left. If the picture is taller than it is wide, the gun is
+// All shapes are given for a gun that points to the left. If `bounds` is taller than it is wide, the gun is
 // drawn pointing up. Parts have the same indexes as in LightGunBindings.
 class GunSketch : public DeviceSketch {
 public:

@@ -7,8 +7,8 @@ namespace ivra {
 
 namespace {
 
-// Call keep_place() first. Until its result goes out of scope, everything is drawn at the handlebar's angle.
-// `height` is the y of the bar's middle.
+// Rotates everything that is drawn from now on by the handlebar's angle. This ends when the caller's
+// Canvas::Kept object goes out of scope. `height` is the y of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }

@@ -81,8 +81,8 @@ void Panel::service_buttons(const ImVec2& first) {
         float x;
     } buttons[] = {{"coin", "COIN", 0}, {"service", "SERVICE", 112}, {"test", "TEST", 250}};
     const float y = first.y;
-    // The smallest x for the next button. In a small picture, the names take up more of the width, because
-    // they must stay readable.
+    // The next button must not be further left than this, because it would cover the name of the previous
+    // button. In a small picture, names are relatively large, so that they stay readable.
     float next = first.x;
     for (const auto& [id, text, offset] : buttons) {
         const float x = std::max(first.x + offset, next);

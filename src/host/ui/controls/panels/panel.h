@@ -47,7 +47,7 @@ public:
     void service_buttons(const ImVec2& first);
     float service_buttons_middle() const;  // distance from the first service button to the row's middle
 
-    // --- These parts light up with the control that was passed to set_look_of().
+    // --- Call set_look_of() first. These parts then light up while its control is used.
     void pedal(const Box& box, float amount, std::string_view label);      // `amount`: 0 to 1
     void cap(const Path& outline, const ImVec2& middle, bool is_pressed);  // a button's cap
     void ridges(float x, float y, float height, int count, float step);    // a grip's ridges

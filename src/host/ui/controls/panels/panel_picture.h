@@ -29,14 +29,14 @@ struct ControlValue {
 struct PanelState {
     std::span<const ControlValue> values = {};         // one for each game control; empty if all are at rest
     bool coin = false, service = false, test = false;  // true while the button is pressed
-    std::string_view highlight = {};                   // ID of the control to highlight
+    std::string_view highlight = {};                   // ID of the control to highlight, such as "coin"
 };
 
 struct PanelFrame {
     bool is_titled = true;      // draws a frame around the panel, with a heading
     bool awaits_reset = false;  // the running game needs a reset to use the chosen cabinet
     float beside_cabinets = 0;  // free space to the right of the cabinet buttons
-    bool takes_clicks = true;   // clicks on the panel do not bind a mouse button
+    bool takes_clicks = true;   // the panel catches clicks, so that they don't bind a mouse button
 };
 
 // Draws the cabinet `game.cabinet`. If the game has no panel, only its title and the choice of cabinets are
