@@ -83,7 +83,7 @@ double CabinetForces::steering_speed(uint16_t steering) {
 }
 
 // Returns how hard the player is jolted when the force on the wheel suddenly changes. Turning the wheel fast
-// changes the force, too, so only larger changes count at that time.
+// changes the force, too, so a change must then be larger to count.
 uint16_t CabinetForces::jolt_level(int force, bool is_boards_own, double speed) {
     const double change = is_boards_own ? std::abs(force - forces_[1]) - 8 - std::min(3200 * speed, 100.0)
                                         : std::abs(force - forces_[0]) - 4 - std::min(1600 * speed, 50.0);

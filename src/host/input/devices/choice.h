@@ -56,8 +56,8 @@ bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 // Resolves a link from lasting_device_path() to the device's current path. Returns the path unchanged if it
 // does not exist.
 std::string resolve_device_path(const std::string& path);
-// Returns the path of a link to the device, which is named after the device's port. Unlike the device's own
-// path, the link stays the same when this computer restarts. Empty if the system has no such link.
+// Returns the path of a link to the device. The link is named after the device's port, so it stays the same
+// when this computer restarts. Empty if the system has no such link.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
 // Returns the text that identifies a device in the settings, such as "serial:054c:09cc:a4-53-85". Only the

@@ -16,7 +16,7 @@ struct PictureGeometry {
     };
     double window_width = 0, window_height = 0;
     Area picture = {};      // the picture in the window, with its added columns
-    uint32_t widen = 0;     // columns added on each side of the game's picture, which has 640
+    uint32_t widen = 0;     // columns added on each side of the game's 640-column picture
     Area display = {};      // the display that the window is on
     bool is_active = true;  // the window has the keyboard focus
 };
