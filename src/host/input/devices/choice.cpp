@@ -45,8 +45,8 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // If nobody keeps the only device, player 1 gets it, unless player 2 has chosen it in the settings.
-    // Reassign only does this if player 1 had a device before.
+    // With PreferPlayer1, player 2 cannot keep the only device. With Reassign, player 2 can keep it only if
+    // player 1 had no device before.
     const bool is_player_1s =
         rule == AssignmentRule::PreferPlayer1 || (rule == AssignmentRule::Reassign && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;

@@ -144,7 +144,7 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {
-        // This is the axis's first report, so SDL only knows its real position now.
+        // This is the axis's first report. Until now, SDL may not have known its real position.
         if (start.unclear_end || (is_wheel() && !really_stands_at(axes_[axis]))) start = start_at(value);
         return;
     }
