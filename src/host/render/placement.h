@@ -32,7 +32,7 @@ struct Placement {
 };
 
 // Returns how many columns to add on each side of a board's picture so that it fills a display with this
-// aspect ratio. These are columns of a 640 by 480 picture, even if the board's own picture has another size.
+// aspect ratio. The result is in columns of a 640 by 480 picture, even if `board_columns` is not 640.
 uint32_t widening(uint32_t board_columns, double width_by_height);
 
 // True if there is a bezel and room for it. There is no room if the window is not wider than 4:3, or if the
@@ -49,8 +49,8 @@ Area bezel_area(const WindowSize& window, const BezelHole& bezel);
 using PlaceBlock = std::array<float, 4>;
 PlaceBlock place_block(const Area& place);
 
-// Returns the bars of a border along the inside of an area's edges. There are four bars, or fewer if the area
-// is too small.
+// Returns a border that lies just inside an area's edges. It consists of four bars, or fewer if the area is
+// too small.
 std::vector<Area> border_bars(const Area& area, int32_t thickness);
 
 }  // namespace ivra

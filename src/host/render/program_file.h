@@ -24,7 +24,8 @@ struct ProgramBinary {
     std::vector<uint8_t> bytes;
 };
 
-// The first three of the file's four parts: the compiler's name and version, and the shaders' texts.
+// Everything that must not have changed since the file was written: the compiler's name and version, the
+// texts of the vertex and geometry shaders, and the fragment shader's text.
 using ProgramTexts = std::array<std::string_view, 3>;
 
 std::optional<ProgramBinary> read_program_file(const std::string& path, const ProgramTexts& texts);

@@ -19,8 +19,8 @@
 
 namespace ivra {
 
-// A scale's factor multiplies the size of the pass's input (Source), the size of the game's picture in the
-// window (Viewport), or 1 pixel (Absolute).
+// What a scale's factor is relative to. Source is the size of the pass's input, and Viewport is the size of
+// the game's picture in the window. With Absolute, the factor is a number of pixels.
 enum class FilterScaleType : uint8_t { Source, Viewport, Absolute };
 
 struct FilterScale {

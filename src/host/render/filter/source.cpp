@@ -36,8 +36,8 @@ std::string take_version(std::string& text) {
     return version;
 }
 
-// Returns N so that the line after "#line N" is line 1. N is 0 before GLSL 3.30. In later versions and in
-// GLSL ES, N is 1.
+// Returns the number for a "#line" directive that makes the next line count as line 1. The number is 0 before
+// GLSL 3.30, but 1 in later versions and in GLSL ES.
 std::string before_first_line(std::string_view version) {
     constexpr int oldest = 110, changed = 330;
     int number = oldest;

@@ -13,8 +13,8 @@ namespace ivra {
 // stay uniforms.
 std::string filter_inline_parameters(std::string source, const std::vector<FilterParameter>& parameters);
 
-// Prepares the shader text of one stage, "VERTEX" or "FRAGMENT", for the compiler. Compiler errors still show
-// the line numbers of the filter's file.
+// Returns a stage's text for the compiler. `stage` is "VERTEX" or "FRAGMENT", and is defined as a macro in
+// the text. Compiler errors still show the line numbers of the filter's file.
 std::string filter_prepare_source(std::string source, std::string_view stage);
 
 // The first error in a compiler's log, which may be pages long.

@@ -98,8 +98,9 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Adds a black bar at each side of a widened picture. The bars reach to the board's own picture. Without
-    // wide edges, they reach half a pixel further, because polygons then end in the middle of a pixel.
+    // Makes the sides of a widened picture black, up to the board's own picture. Without wide edges, a
+    // polygon that fills the board's own picture ends half a pixel inside it. This half pixel also becomes
+    // black.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
@@ -172,9 +173,9 @@ private:
         add_piece(middle_y - top, at_top, middle_y - bottom, at_bottom);
     }
 
-    // Moves a piece's sides outwards. If a side has reached the middle of the picture's outermost pixel, it
-    // moves on to the picture's rim, because the board fills that whole pixel. Other sides move by half a
-    // pixel if the player chose wide edges.
+    // Moves a piece's sides outwards. A side that reaches the middle of the outermost pixel moves to the
+    // picture's rim, because the board fills that whole pixel. Any other side moves by half a pixel if the
+    // player chose wide edges.
     void reach_out(Ends& at_top, Ends& at_bottom) const {
         const bool to_left = at_top.left + at_bottom.left <= 2 * outermost_.left;
         const bool to_right = at_top.right + at_bottom.right >= 2 * outermost_.right;
@@ -196,8 +197,10 @@ private:
 
     const Scene& scene_;
     const PieceShapes shapes_;
-    const Ends picture_;    // the left and right edges of the picture
-    const Ends outermost_;  // the middles of the first and last whole board pixels
+    const Ends picture_;  // the left and right edges of the picture
+    // The middles of the leftmost and rightmost board pixels. Pixels that are only partly in the picture do
+    // not count.
+    const Ends outermost_;
     const double margin_;
 
     Pieces pieces_;

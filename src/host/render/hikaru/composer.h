@@ -12,7 +12,8 @@ class Composer {
 public:
     explicit Composer(Drawing& drawing);
 
-    // The display list's picture `list` and the returned picture have the composition's size.
+    // `list` is the display list's picture, and must have the composition's size. The returned picture has
+    // the same size.
     PictureInfo compose(const Composition& composition, HostTexture list, const Layers& layers);
 
 private:

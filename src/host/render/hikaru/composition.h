@@ -1,6 +1,6 @@
-// How the board makes its finished picture from the display lists' pictures, the two layers of plain pixels
-// and the clear colour. Games control this with two words: fb_combiner chooses the pictures, and fb_blending
-// says how to mix them.
+// How the board makes its finished picture. It combines the display lists' pictures, two layers of plain
+// pixels and a clear colour. Games control this with two words: fb_combiner chooses the pictures, and
+// fb_blending says how to mix them.
 #pragma once
 
 #include <array>
@@ -15,16 +15,17 @@ namespace ivra::hikaru {
 // How a display list's picture is combined with the two older pictures that the board keeps. These kept
 // pictures have the numbers 0 and 1.
 struct KeepRule {
-    uint32_t keep_into = 0;  // the kept picture that is replaced by the list's picture in the next frame
-    // The kept picture that is mixed into the list's picture right after drawing. Empty if there is none.
+    uint32_t keep_into = 0;  // in the next frame, the list's picture replaces this kept picture
+    // After the list has been drawn, this kept picture is mixed into the list's picture. Empty if nothing is
+    // mixed.
     std::optional<uint32_t> merge_from;
     uint32_t merge_mode = 0;  // the kept picture's share of the mixture, from 0 to 255
 };
 KeepRule keep_rule(const Scene& scene);
 
-// How a finished picture is put together. First, a front and a back picture are mixed. Other layers are then
-// drawn over the mixture or below it. Below the mixture, a layer is visible only where no polygon was drawn.
-// The uniform block in host/shaders/compose.frag has the same layout.
+// How a finished picture is put together. First, a front and a back picture are mixed. Any other layer is
+// then drawn over the mixture or below it. A layer below the mixture is visible only where no polygon was
+// drawn. The uniform block in host/shaders/compose.frag has the same layout.
 struct alignas(16) Composition {
     enum class Source : uint32_t { List, Layer1, Layer2 };
 
@@ -34,10 +35,10 @@ struct alignas(16) Composition {
     // Factors for the colours of the front and the back picture. The factor is 4 for a 32-bit layer, because
     // its colours only reach a quarter of full brightness. It is 0 for a hidden layer.
     float mult_f = 1, mult_b = 1;
-    // The same factors for layers 1 and 2 if they are drawn over or below the mixture. Otherwise 0.
+    // Factors for the colours of layers 1 and 2. 0 if the layer is hidden, or already part of the mixture.
     float mult_1 = 0, mult_2 = 0;
     uint32_t keyed_1 = 0, keyed_2 = 0;  // 1: the layer's transparent pixels are not drawn
-    uint32_t keyed_3d = 0;              // 1: layers below the mixture are visible where no polygon was drawn
+    uint32_t keyed_3d = 0;              // 0: layers below the mixture are never visible
     uint32_t above_1 = 0, above_2 = 0;  // 1: the layer is over the mixture, 0: below it
     uint32_t scale = 1, widen = 0;      // as in SceneSize; layers are in the middle of a widened picture
 };

@@ -6,7 +6,7 @@ namespace {
 
 struct Key {
     char key;
-    int32_t first, last;  // the range of the key's values; `first` means that nothing is removed
+    int32_t first, last;  // the key's lowest and highest values; the lowest value removes nothing
     void (*take_away)(PictureSwitches& from, int32_t value);
 };
 

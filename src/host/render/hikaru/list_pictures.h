@@ -1,5 +1,5 @@
-// Pictures that stay on the graphics card from frame to frame. Three belong to the latest display lists. The
-// other two are older pictures that the game keeps, and can mix into later pictures.
+// Keeps five pictures on the graphics card from frame to frame. Three are the pictures of the latest display
+// lists. The other two are older pictures that games can mix into new pictures.
 #pragma once
 
 #include <array>
@@ -22,8 +22,8 @@ public:
 
     HostTexture list(uint32_t number) const { return pictures_[kept + number]; }
     void keep(uint32_t list, uint32_t into);
-    // If a display list needs merge(), draw the list into this picture. merge() then mixes this picture with
-    // a kept picture, and writes the result into list().
+    // Draw into this picture before you call merge(). merge() mixes it with a kept picture, and writes the
+    // result into list().
     HostTexture unmixed();
     void merge(uint32_t list, uint32_t kept_one, uint32_t rate);
 

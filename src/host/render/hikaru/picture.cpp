@@ -10,7 +10,7 @@ namespace ivra::hikaru {
 
 namespace {
 
-constexpr uint32_t no_picture = 0xFFFFFFFF;  // how saved states store an empty next_shown_
+constexpr uint32_t no_picture = 0xFFFFFFFF;  // saved states store this number if next_shown_ is empty
 
 void trace_sizes(const DisplayList& list) {
     const auto size = [](const char* name, const auto& table) {
@@ -106,8 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // The previous list may have to be drawn again later in this function, and mixed with the same kept
-    // picture. If keep() would overwrite that picture, finish the previous list now.
+    // If the previous list lacks fragments, it is drawn again further below, and mixed with its kept picture
+    // again. If keep() is about to overwrite that kept picture, the list must be finished now.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 
@@ -119,7 +119,7 @@ void Picture::next_frame(const Scene& scene) {
     if (before && card_->scenes.lacks_fragments(before->scene)) {
         draw_again(*before);
         keep(*before);
-        // keep() has just corrected a kept picture. The newest list may have been mixed with the old version.
+        // The newest list may have been mixed with the incomplete picture that keep() has just replaced.
         if (newest_) draw_again(*newest_);
     }
     card_->textures.delete_dropped();

@@ -25,8 +25,8 @@ struct PictureOptions {
     DebugKeys::IsHeld is_held = {};  // empty: no debug keys
 };
 
-// The options for a game: its lists of shader programs, and what the environment variables ask for. `is_held`
-// is used only if IVRA_DEBUG_KEYS is set.
+// Returns the options for a game: its lists of shader programs, and the developers' options from environment
+// variables. `is_held` checks whether a key is held. It is used only if IVRA_DEBUG_KEYS is set.
 PictureOptions picture_options(const std::string& game, const DebugKeys::IsHeld& is_held);
 
 }  // namespace ivra::hikaru

@@ -194,7 +194,8 @@ void main() { colour = texture(Texture, place).grba; }
     EXPECT_EQ(window_pixel(200, 60), green);
 }
 
-// Old shaders count rows from the bottom, even in the window, and may read the picture in the vertex stage.
+// Old shaders expect gl_FragCoord to count rows from the bottom, even in the window. They may also read the
+// picture in the vertex stage.
 TEST_P(PictureFilterTest, OldOnesFindAllAsOpenGlHadIt) {
     folder_.write("old.glsl", R"(
 varying vec2 place;

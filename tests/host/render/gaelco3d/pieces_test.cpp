@@ -15,8 +15,8 @@ Scene scene_of(const std::vector<TestPolygon>& polygons) {
     return scene;
 }
 
-// Pieces that reach the outermost whole board pixels cover the picture up to its rim, even if the rim cuts
-// through a board pixel.
+// If a piece reaches the last whole board pixel at a side of the picture, it must cover everything up to the
+// rim. In a widened picture, the rim may cut through a board pixel.
 TEST(Gaelco3dPieces, ReachTheRim) {
     const TestPolygon whole = {}, almost = {.corners = {{-287, 214}, {286, 214}, {286, -215}, {-287, -215}}};
     const TestPolygon wider = {.corners = {{-384, 215}, {383, 215}, {383, -216}, {-384, -216}}};
@@ -46,8 +46,8 @@ TEST(Gaelco3dPieces, ReachTheRim) {
     }
 }
 
-// In a widened picture, the black bars at the sides must touch a polygon that fills the board's own picture.
-// Old colours would show through a gap.
+// In a widened picture, there must be no gap between the black bars and a polygon that fills the board's own
+// picture. Old colours would show in the gap.
 TEST(Gaelco3dPieces, MeetTheEmptySides) {
     const Scene scene = scene_of({{.w = {0.001F, 0, 1}}});
     for (const PieceShapes shapes :

@@ -24,8 +24,9 @@ public:
           colours_(colours),
           settings_(settings) {}
 
-    // Makes the sides of a widened picture black, up to the board's own picture. Without wide edges, the
-    // black reaches half a board pixel further, because polygons then end in the middle of a pixel.
+    // Makes the sides of a widened picture black, up to the board's own picture. Without wide edges, a
+    // polygon that fills the board's own picture ends half a board pixel inside it. This half pixel also
+    // becomes black.
     void empty_sides() {
         const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {
@@ -77,7 +78,7 @@ private:
     double left() const { return settings_.widen * -0.9; }
     double x_of(uint32_t column) const { return left() + (column + 0.5) * 0.9 / settings_.scale; }
     // The middle of the first board pixel that lies completely inside the picture. A polygon that covers this
-    // point also covers everything to the left of it.
+    // point also covers everything to the left of it. The same applies at the right side.
     double first_middle() const { return std::ceil(left()) + 0.5; }
 
     // Returns the x positions of the polygon's left and right sides at the height `y`, in board pixels. Empty

@@ -65,8 +65,8 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Most of these lists are mixed with a kept picture, and the result then replaces that kept picture. If such
-// a list is drawn again, it must be mixed with the original kept picture, not with the result.
+// Most of these lists are mixed with kept picture 0, which is then replaced by the result. If a list is drawn
+// again, it must be mixed with the old picture 0, not with the result.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
@@ -103,8 +103,8 @@ TEST_P(PictureTest, GoesOnFromAState) {
     EXPECT_EQ(shown, expected);
 }
 
-// While the game is paused, the player may change the picture's size and then load a state. The state's
-// picture is then the first picture in the new size.
+// The player may change the picture's size while the game is paused, and then load a state. No frame has been
+// drawn in the new size by then, but the loaded picture must still have black sides.
 TEST_P(PictureTest, StateStandsBetweenBlackSidesWhateverWasShownBefore) {
     constexpr PictureSettings plain = {}, wide = {.widen = 107}, finer = {.scale = 2, .widen = 20};
     const struct {

@@ -144,7 +144,7 @@ CommandList lit_scene(GpuMachine&) {
     list.commit_light(1);
     list.light_colour(255, 80, 250).light_attenuation(2, 1.5f, 0).light_position({2, -1, -4}).commit_light(2);
     list.light_colour(30, 30, 60).light_attenuation(0, 1, 1).light_direction({0, 0, 0}).commit_light(3);
-    // A spotlight with a table of its strength from the rim to the middle.
+    // A spotlight. The table below sets its brightness from the edge of the cone to the middle.
     list.light_colour(255, 255, 255).light_attenuation(0, 1, 1).light_position({0, 3, -3});
     list.light_spot({0, -0.6f, -0.8f}).word({0x451, 0x6000 | 0x20 << 16}).commit_light(4);
     for (uint32_t i = 0; i < 8; ++i) list.word({0x194 | i << 16, 128 * i | (128 * i + 50) << 16});
@@ -275,8 +275,8 @@ TEST_P(PlainComparison, LanternRiverIsTheSame) {
     const ScenePicture drawn = painter.draw(scene);
     PlainRenderer plain;
     plain.take(scene.texels);
-    // Cards mix the levels of textures a little differently, which may decide whether a tree's pixel is
-    // drawn.
+    // Graphics cards mix the levels of textures a little differently. As a result, a few pixels of the trees
+    // may be missing or added.
     const size_t most_different = drawn.pixels.size() / 4 / 2000;
     expect_same(drawn.pixels, plain.draw(*scene.list), 6, most_different);
 }
