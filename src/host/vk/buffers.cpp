@@ -54,7 +54,7 @@ VkDrawing::Buffer::Version& VkDrawing::unread_version(Buffer& buffer, uint64_t b
 }
 
 // Storage buffers are in the card's own memory, so the card has to copy the bytes. Earlier draws still see
-// the old bytes. The buffer's size must be exact, since shaders can read it.
+// the old bytes. The buffer must have exactly the right size, since shaders can ask for the size.
 void VkDrawing::write_storage(Buffer& buffer, std::span<const uint8_t> bytes) {
     vk::Buffer& memory = buffer.versions[0].memory;
     if (memory.size != std::max<uint64_t>(bytes.size(), 4)) {

@@ -15,8 +15,8 @@ struct Card {
     uint32_t version = 0;
     VkPhysicalDeviceProperties properties{};
     uint32_t queue_family = 0;     // the queue family that can draw and show pictures in the window
-    uint32_t stamp_bits = 0;       // the number of bits in a timestamp; 0 if the card has no timestamps
-    float anisotropy = 1;          // the maximum level that the card supports
+    uint32_t stamp_bits = 0;       // the number of bits in a timestamp; 0 if Ivra cannot use timestamps
+    float anisotropy = 1;          // the maximum level; 1 if there is no anisotropic filtering
     uint32_t largest_storage = 0;  // the maximum size of a storage buffer, in bytes
     std::vector<const char*> extensions;
 };

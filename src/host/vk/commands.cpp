@@ -8,7 +8,7 @@ namespace ivra::vk {
 
 namespace {
 
-constexpr uint64_t upload_size = 4 << 20;  // size of an upload buffer; larger buffers are freed after use
+constexpr uint64_t upload_size = 4 << 20;  // bytes in an upload buffer; larger buffers are freed after use
 constexpr size_t most_running = 8;
 
 struct Access {
@@ -67,7 +67,8 @@ VkImageMemoryBarrier2 move(Image& image, ImageUse use, bool discards) {
 constexpr VkPipelineStageFlags2 working =
     VK_PIPELINE_STAGE_2_FRAGMENT_SHADER_BIT | VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT;
 constexpr VkAccessFlags2 written = VK_ACCESS_2_SHADER_STORAGE_WRITE_BIT | VK_ACCESS_2_TRANSFER_WRITE_BIT;
-// This barrier makes shaders and copies wait for the results of all earlier shaders and copies.
+// This barrier makes fragment shaders and copies wait until all earlier fragment shaders and copies have
+// written to their buffers and storage images.
 constexpr VkMemoryBarrier2 finish_work = {.sType = VK_STRUCTURE_TYPE_MEMORY_BARRIER_2,
                                           .srcStageMask = working,
                                           .srcAccessMask = written,

@@ -57,7 +57,7 @@ public:
     void use(std::span<const Use> uses);
     void use(std::initializer_list<Use> uses) { use(std::span(uses.begin(), uses.size())); }
     std::vector<uint8_t> read(Image& image);  // waits for the card; texels must have four bytes
-    void make_copies_visible();               // makes copies to shared memory visible to the processor
+    void make_copies_visible();               // lets the processor read data that the card has copied
     // Call this for each copy or draw that uses a storage buffer or storage image. The next use() then adds a
     // barrier, so that later commands see the results.
     void work_on_stores() { works_on_stores_ = true; }
@@ -87,7 +87,7 @@ private:
         std::vector<std::shared_ptr<void>> kept;
         std::vector<Buffer> uploads;
         size_t upload = 0;    // index of the upload buffer that is being filled
-        uint64_t filled = 0;  // the number of bytes in that upload buffer so far
+        uint64_t filled = 0;  // the number of bytes used in the current upload buffer
         SetPools sets;
     };
 

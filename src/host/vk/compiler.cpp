@@ -94,8 +94,8 @@ private:
         ~Compiler() { glslang::FinalizeProcess(); }
     };
 
-    // Translates the shader into Vulkan's GLSL. If the shader has a mistake, describes it in `objection_` and
-    // returns an empty text.
+    // Translates the shader into Vulkan's GLSL. Returns an empty text if the shader has a mistake.
+    // `objection_` then describes the mistake.
     std::string preprocessed(size_t stage, const std::string& text) {
         glslang::TShader shader(languages[stage]);
         const std::string whole_text = with_new_version(text);
@@ -198,7 +198,8 @@ std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders
     const int type = uniform.glDefineType;
     // Ignores unused textures, which have no slot.
     if (type == flat_texture && uniform.getBinding() < 0) return {};
-    // All types up to matrix_4 are numbers. Apart from numbers, filters can only have flat textures.
+    // All types up to `matrix_4` are numbers, vectors or matrices. The only other type that filters can have
+    // is a 2D texture.
     if (type > matrix_4 && type != flat_texture)
         return uniform.name + " is neither a number nor a flat texture";
     using Kind = FilterShaders::Kind;

@@ -86,8 +86,8 @@ std::string uniforms(std::string_view declaration) {
     return text;
 }
 
-// Replaces GLSL ES with a desktop version that has the same features, since Vulkan does not support GLSL ES
-// before version 310.
+// Changes a #version line from GLSL ES to a desktop version with the same features, since Vulkan does not
+// support GLSL ES before version 310.
 std::string directive(std::string_view line) {
     if (!line.starts_with(version_word) || line.find(" es") == line.npos) return std::string(line);
     return std::string(version_word) + (line.find("300") == line.npos ? " 450\n" : " 330\n");

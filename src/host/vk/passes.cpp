@@ -203,8 +203,8 @@ bool VkDrawing::set_pipeline(const Pipeline& pipeline, const Program& program) {
         vk_.vkCmdBindPipeline(buffer, VK_PIPELINE_BIND_POINT_GRAPHICS, wanted);
     if (changes(&Pipeline::cull_back))
         vk_.vkCmdSetCullMode(buffer, pipeline.cull_back ? VK_CULL_MODE_BACK_BIT : VK_CULL_MODE_NONE);
-    // Pictures begin with the bottom row, so Vulkan sees a clockwise triangle as counter-clockwise. In the
-    // window, triangles keep their direction.
+    // In pictures, the bottom row comes first. Vulkan expects the top row there, so clockwise triangles count
+    // as counter-clockwise. In the window, the flipped viewport prevents this.
     if (changes(&Pipeline::front_clockwise))
         vk_.vkCmdSetFrontFace(buffer, pipeline.front_clockwise == pass_.window
                                           ? VK_FRONT_FACE_CLOCKWISE

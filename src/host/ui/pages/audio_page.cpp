@@ -62,10 +62,9 @@ private:
     CabinetSound sound_;
     std::optional<SpeakerRouting> routing_;
 
-    // The part of the cabinet and the speaker that were under the pointer in the last frame.
-    std::optional<size_t> part_;
-    uint32_t speaker_ = 0;
-    std::optional<size_t> new_part_;  // the part under the pointer in this frame
+    std::optional<size_t> part_;      // the cabinet's part under the pointer in the last frame
+    uint32_t speaker_ = 0;            // the player's speaker under the pointer in the last frame; 0 if none
+    std::optional<size_t> new_part_;  // the cabinet's part under the pointer in this frame
 };
 
 void AudioPage::draw(WidgetContext& widgets, const PageSteps& steps) {

@@ -16,9 +16,9 @@ struct CabinetSound {
     SoundMode mode = SoundMode::Main;
     std::string_view lock;         // why the player can't change the mode; empty if they can
     bool plays_all = true;         // false if this cabinet lacks the game's woofer, seat speakers or shaker
-    bool waits_for_reset = false;  // the running game still uses the previous mode
+    bool waits_for_reset = false;  // the running game uses these settings only after a reset
     std::string_view level_label = {};    // "Woofer", "Seat speakers" or "Panel shaker"
-    const char* level_setting = nullptr;  // the setting for its volume
+    const char* level_setting = nullptr;  // the volume setting for the part in `level_label`
 
     bool has_choices() const { return has_modes || has_volume_dial; }
 };

@@ -1,5 +1,5 @@
-// Labels for the display settings, on the Display page and in the bar. If the setting's value is a number, a
-// second array has the values. For example, `scales` has the values for `scale_labels`.
+// Labels for the display settings, on the Display page and in the bar. `scales` has the setting's value for
+// each label in `scale_labels`, and `anisotropies` for each label in `anisotropy_labels`.
 #pragma once
 
 #include <array>

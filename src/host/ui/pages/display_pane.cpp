@@ -23,8 +23,8 @@ struct Comparison {
     std::string_view title;
     std::string cabinet;  // the file name of the cabinet's picture, without ".png"
     std::string_view cabinet_caption;
-    std::string chosen;  // the file name of the picture for the player's choice; empty if there is none
-    std::string choice;  // the player's choice in the caption, such as "2×"
+    std::string chosen;  // the file name of the picture with the player's setting; empty if there is none
+    std::string choice;  // the player's setting as text for the caption, such as "2×"
     std::string_view hint = {};  // the text in place of a missing picture
     std::string_view about;      // the text below the pictures
     float chosen_shape = 4.0f / 3;

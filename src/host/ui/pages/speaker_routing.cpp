@@ -10,8 +10,8 @@ namespace {
 constexpr uint32_t front_pair = FrontLeftSpeaker | FrontRightSpeaker;
 constexpr uint32_t rear_pair = RearLeftSpeaker | RearRightSpeaker;
 
-// The left and right speakers of the screen and seat are heard only on their own side. All other parts are
-// heard on both sides.
+// Returns the player's speakers from `pair` that play the part. A part on the left or right of the screen or
+// seat only plays on that side. All other parts play on both sides.
 uint32_t side_of(const SoundPart& part, uint32_t pair) {
     const uint32_t left = pair & (LeftSpeaker | FrontLeftSpeaker | RearLeftSpeaker);
     if (part.at == SoundPlace::FrontLeft || part.at == SoundPlace::SeatLeft) return left;

@@ -23,7 +23,8 @@ enum Speaker : uint32_t {
 
 class SpeakerRouting {
 public:
-    // `game.cabinet` is the chosen cabinet. `cuts_woofer` is true if only the woofer's lows are mixed in.
+    // `game.cabinet` is the chosen cabinet. If `cuts_woofer` is true, SoundMode::Mix leaves out the woofer's
+    // high notes.
     SpeakerRouting(const Game& game, SoundMode mode, bool cuts_woofer);
 
     const std::vector<SoundPart>& parts() const { return parts_; }  // the parts of this cabinet
@@ -31,7 +32,7 @@ public:
     uint32_t speakers() const;                       // all speakers that play something
     bool has_four_channels() const { return mode_ == SoundMode::Quad && wiring_ != Wiring::OneBoard; }
 
-    std::string sentence() const;  // "You hear the screen speakers and the woofer's lows."
+    std::string sentence() const;  // "You hear the screen speakers and the seat speakers."
 
 private:
     enum class Wiring : uint8_t { OneBoard, OptionalBoard, Woofer };

@@ -38,7 +38,8 @@ TEST_F(GameStripTest, PassingTheLinkPageLeavesTheEditedGameAlone) {
     for (int i = 0; i < 3; ++i) tap(SDLK_N);  // past two pages without a strip of games
     EXPECT_EQ(edited(), "cat");
 
-    // The player's choice also stays if the menu is closed on the Link page and opened there again.
+    // The player closes the menu on the Link page and opens it there again. This does not change the player's
+    // choice.
     for (int i = 0; i < 2; ++i) {
         open(MenuTab::Link);
         EXPECT_EQ(edited(), "bee");

@@ -98,7 +98,7 @@ TEST_F(HotkeyEditorTest, PadButtonsAreHeldWithTheHotkeyButton) {
     pad(SDL_GAMEPAD_BUTTON_GUIDE, false);
     EXPECT_EQ(kept()[Hotkey::Reset].pad, Hotkeys::guide_button);
 
-    // Without the hotkey button, East cancels, and West removes the hotkey's pad button.
+    // Pressed alone, East cancels, and West removes the pad button of Hotkey::Reset.
     editor_.start_capture({Hotkey::Reset, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_EAST, true);
     EXPECT_FALSE(editor_.asked());
@@ -116,8 +116,8 @@ TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
     EXPECT_EQ(settings_.defaults[0].value, "P");
 }
 
-// The hotkey button is Back here. Pressing only Back cannot be a hotkey, since Back already does something in
-// the menu or the game.
+// The player makes Back the hotkey button. Back alone still cannot be a hotkey, since it already does
+// something in the menu or the game.
 TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
     const std::string before = written();
@@ -131,8 +131,8 @@ TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     EXPECT_EQ(kept()[Hotkey::Quit].pad, SDL_GAMEPAD_BUTTON_WEST);
 }
 
-// If the player chooses the menu's pad button for another hotkey, or as the hotkey button, the menu gets a
-// different button.
+// The player may choose the pad button that opens the menu for something else, such as another hotkey. The
+// menu then gets a different button.
 TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     constexpr uint8_t guide = SDL_GAMEPAD_BUTTON_GUIDE;
     const auto give = [&](Hotkey hotkey, uint8_t button) {

@@ -44,7 +44,8 @@ protected:
     LinkedBoard board_;
 };
 
-// While the player types the address, the pad's "back" only ends the typing, as Escape does.
+// If the player goes back while typing the address, only the typing ends. The address does not change, and
+// the menu stays open.
 TEST_F(LinkPageTest, BackLeavesTheAddressAsItWasBeforeItClosesTheMenu) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     choices_.change({{"network", "board", "ring"}, {"network", "next", "10.0.0.2"}});

@@ -13,7 +13,7 @@
 namespace ivra {
 namespace {
 
-// A game with a woofer, a motor and a link, so that the pages show all their rows.
+// A game with a woofer, a motor and a link, so that the pages show nearly all their rows.
 constexpr const char* game =
     R"({"name": "river", "title": "River", "mach": "hikaru", "sections": [{}], "woofer": true,
         "controls": [{"name": "Trigger", "id": "trigger", "switch": "1P PUSH1", "role": "button1"},
