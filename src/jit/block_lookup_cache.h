@@ -10,8 +10,8 @@
 
 namespace ivra::jit {
 
-// A place is usually the address of an instruction, and instructions are `step` bytes apart. An unused row
-// has the place `nowhere`.
+// A place is a number, usually the address of an instruction. Neighbouring places are `step` apart. `nowhere`
+// marks an unused row.
 template <class Place, Place nowhere, uint32_t step, uint32_t count>
 struct BlockLookupCache {
     struct Row {

@@ -20,7 +20,7 @@ struct KeptFlags {
     }
 
     enum class Test : uint8_t { Zero, Carry, Negative, Overflow, Positive, Higher, Less, LessEqual };
-    // Writes the test, and returns the host's condition that is true if the test succeeds. Overwrites EAX.
+    // Writes code that tests the flags, and returns the condition for success. Overwrites EAX.
     static Cond test(X64Instructions& e, Gp32 flags, Test test) {
         switch (test) {
             case Test::Zero: e.test(flags, z); return Cond::NotZero;

@@ -2,9 +2,10 @@
 // interpreted until the program has visited it often enough. Then it is translated, and jumps to the place
 // are redirected to the new code.
 //
-// A place is an address and, for some processors, the contents of the pipeline. The code for a place must
-// work for every state in which the processor can reach the place. A block of code begins at one place, but
-// jumps can also enter it at other places. A block that does not fit into the buffer is never used.
+// A place is an address in the program and, for some processors, the contents of the pipeline. Registers and
+// flags can differ from visit to visit, so the code for a place must work with all values that they can have
+// there. A block of code begins at one place, but jumps can also enter it at other places. A block that does
+// not fit into the buffer is never used.
 #pragma once
 
 #include <algorithm>
@@ -54,7 +55,8 @@ protected:
     ~Translator() = default;
 
     // --- Each translator implements these. write_block() and write_exit() return null if the buffer is full.
-    virtual void write_shared() = 0;  // writes the code that all blocks use, into an empty buffer
+    // Writes the code that all blocks share. The buffer is still empty.
+    virtual void write_shared() = 0;
     virtual const uint8_t* write_block(const Place& begin, Links& links) = 0;
     // Writes code that returns to the interpreter, which then goes on at `place`.
     virtual const uint8_t* write_exit(const Place& place) = 0;
@@ -71,8 +73,8 @@ protected:
     // Call this when the program reaches a place. Returns the place's code, or null if the place must be
     // interpreted. Translates places that are visited often.
     const uint8_t* visit(const Place& place);
-    // Call this when the program has changed at a place. The place is then interpreted, and translated again
-    // after more visits. Each change doubles the necessary number of visits.
+    // Call this when the instructions at a place have changed. The place is then interpreted for a while
+    // before it is translated again. Each change doubles the number of visits that this takes.
     void renew(const Place& place);
 
     CodeBuffer buffer_;
@@ -86,7 +88,7 @@ private:
     struct Block {
         const uint8_t* code = nullptr;
         bool is_exit = false;         // the code comes from write_exit()
-        uint32_t changes = 0;         // how often renew() was called for this place
+        uint32_t changes = 0;         // how often renew() has dropped this place's code
         uint32_t visits = 0;          // visits since the last renew()
         std::vector<JumpSite> jumps;  // jumps that wait for this block's code
     };

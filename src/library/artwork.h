@@ -7,7 +7,8 @@
 namespace ivra {
 
 // Returns the path of the game's picture. `kind` is "title", "logo" or "bezel". If the game has no such
-// picture, returns the fallback game's picture. Empty if neither exists. Ignores case in file names.
+// picture, returns the picture of `fallback_game`, which may be empty. Empty if neither exists. Ignores case
+// in file names.
 std::string find_artwork(const std::string& folder, std::string_view game, std::string_view kind,
                          std::string_view fallback_game);
 

@@ -13,7 +13,8 @@
 
 namespace ivra {
 
-// A player's switch. `mask` is its bit in the player's two JVS switch bytes, read as one big-endian word.
+// A player's switch on a JVS board. The board reports each player's switches in two bytes. `mask` is the
+// switch's bit in these bytes, with the first byte as the high byte.
 struct JvsSwitch {
     uint8_t player = 0;
     uint16_t mask = 0;
@@ -140,8 +141,8 @@ struct GameOutput {
     uint8_t player = 0;
 };
 
-// A byte in a game's own settings that says which cabinet the game is in. It contains `value` in this
-// cabinet, and `standard` in the standard cabinet.
+// A byte in a game's own settings that selects the cabinet. `value` selects the GameCabinet that has this
+// SettingByte, and `standard` selects the standard cabinet.
 struct SettingByte {
     uint16_t byte = 0;
     uint8_t value = 0;
@@ -182,7 +183,7 @@ struct SoundPart {
     SoundPartKind part = SoundPartKind::Speaker;
     SoundPlace at = SoundPlace::None;
     bool is_optional = false;        // driven by the optional sound board
-    std::optional<uint8_t> channel;  // the woofer board's channel, 0 to 3; empty without a woofer board
+    std::optional<uint8_t> channel;  // the sound channel, 0 to 3; empty if the game has no woofer board
     std::string cabinet;             // empty if every cabinet has this part
 };
 

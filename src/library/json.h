@@ -58,10 +58,10 @@ std::string json_fault(const json_t* object, const char* key, std::string_view r
 // Joins the names that can be chosen: "left, right or up". Leaves out empty names.
 std::string name_choices(std::span<const char* const> names);
 
-// A whole number from 0 to the maximum.
+// Reads an integer. Empty if `value` is not an integer from 0 to `maximum`.
 std::optional<uint32_t> json_int(const json_t* value, uint32_t maximum);
 
-// A member's whole number from 0 to the maximum, or `otherwise` if the key is missing.
+// Reads an integer member like json_int(). Returns `otherwise` if the key is missing.
 std::optional<uint32_t> json_int_member(const json_t* object, const char* key, uint32_t otherwise,
                                         uint32_t maximum);
 

@@ -17,7 +17,7 @@ enum class PictureKind : uint8_t { Usual, Gaelco3d, RollingExtreme, Count };
 struct MachineTraits {
     std::string_view name = {};   // the name in the games list; empty if the machine is unknown
     std::string_view title = {};  // the name that the player sees
-    std::span<const char* const> memories = {};  // valid names of ROM sections; if empty, all are valid
+    std::span<const char* const> memories = {};  // valid names of ROM sections; empty if not known
     PictureKind picture = PictureKind::Usual;
     bool has_ports = false;  // controls are bits of input ports, not JVS switches
     // The machine has a board that links cabinets. When a linked game runs for the first time, it restarts

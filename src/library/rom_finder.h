@@ -17,8 +17,8 @@ struct ChipEntry {
     std::string name;  // the file name
     uint64_t size = 0;
     std::optional<uint32_t> crc;
-    std::string set;      // the set that contains this chip; empty for the game's own set
-    std::string cloneof;  // another set that contains chips of the game
+    std::string set;      // the set that contains this chip, if it is not the game's own set
+    std::string cloneof;  // a further set to search, the same for all chips of the game
 };
 std::string size_and_crc(const ChipEntry& chip);  // "1048576 bytes, CRC 0012ABCD"
 
@@ -34,8 +34,8 @@ public:
     // An empty folder is not searched. `opened_dir` is the folder of the archive that the player opened.
     RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir = {});
 
-    // Looks for a file with the chip's name, first in the game's folder and archives, then in the chip's
-    // sets. If no file has this name, looks in the same folders for a file with the chip's content.
+    // Looks for the chip in the game's folder and archives, then in the chip's sets. If the chip is not
+    // there, looks in the same folders for a file with a different name but the chip's content.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
     // Returns lines that explain why the chips were not found. They name the searched folders, for example,
@@ -46,10 +46,12 @@ public:
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
     // Ends the search and closes its archives. The next search only reads files that have changed in the
-    // meantime. It can find chips in the closed archives, but these chips cannot be loaded any more.
+    // meantime. If an archive has not changed, the next search can tell which chips are in it, but cannot
+    // load them.
     void end_search();
 
-    // Stops the search early. Call this on any thread. The search may then miss chips that exist.
+    // Makes searching and loading end early. You can call this on any thread. Chips that exist may then seem
+    // to be missing.
     void stop() { stops_ = true; }
     bool stops() const { return stops_; }
 

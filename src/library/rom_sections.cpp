@@ -91,8 +91,8 @@ Bytes concatenate(const std::vector<Bytes>& chips) {
     return section;
 }
 
-// The chips form pairs. Words are taken in turn from the two chips of a pair. If the last chip has no
-// partner, zeros take the place of the partner's words.
+// The chips form pairs. Words are taken in turn from the two chips of a pair. If the number of chips is odd,
+// the words of the last chip alternate with zeros.
 template <class Word>
 Bytes interleave(const std::vector<Bytes>& chips) {
     Bytes section;

@@ -1,4 +1,4 @@
-// Puts a game's ROM images together from the chips in the player's folders.
+// Builds a game's ROM images from the chips in the player's folders.
 #pragma once
 
 #include <optional>

@@ -12,8 +12,8 @@ namespace ivra::vk {
 
 namespace {
 
-// Packs the slots, then all stages. Each stage begins with its number of words. Drivers do not check the
-// words, so ProgramBinary::format holds a checksum that unpack() compares.
+// Packs the slots, then all stages. Each stage begins with its number of words. Drivers do not notice damaged
+// shaders, so ProgramBinary::format has a checksum of the packed data. unpack() checks it.
 std::vector<uint32_t> pack(const Shaders& shaders) {
     const Shaders::Slots& slots = shaders.slots;
     std::vector<uint32_t> words = {slots.textures, slots.blocks, slots.storages, slots.images, slots.targets};

@@ -129,8 +129,8 @@ void VkDrawing::bind_slots(const Program& program) {
     bind_corners(program);
 }
 
-// Binds only the slots that the shaders read. In any other slot, the buffer may have become too short since
-// it was bound.
+// Binds only the slots that the shaders read. Other slots may refer to a part of a buffer that has since
+// become shorter, and Vulkan does not allow that.
 void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
     const auto put = [&](uint32_t slot, const BlockRange& block, uint32_t offset) {

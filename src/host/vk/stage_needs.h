@@ -12,7 +12,8 @@ struct StageNeeds {
     // these features.
     bool uses_rare_features = false;
     bool has_texture_in_struct = false;
-    uint64_t outputs = 0;      // size of all outputs, in locations of four numbers each
+    // The number of locations that the stage's outputs need. Each location holds four numbers.
+    uint64_t outputs = 0;
     bool sets_colour = false;  // the stage sets the first output, or the first element of an array of outputs
 };
 

@@ -113,8 +113,8 @@ void Window::show(bool late) {
         end_frame({}, {});
         return;
     }
-    // The display may return no image, for example while the window is covered. Only the first frame without
-    // an image waits for the display.
+    // A frame may wait in vain for an image, for example while the window is covered. The next frames then
+    // skip the wait, until the display has an image again.
     const VkSemaphore acquired = acquired_[0].get();
     uint32_t image = 0;
     const VkResult result =
