@@ -50,7 +50,7 @@ namespace ivra {
 struct AttachedBoard {
     std::string title;  // the game's title
     std::unique_ptr<BoardPicture> picture;
-    uint32_t wide_columns = 0;  // the width of the board's picture; 0: it cannot be widened
+    uint32_t wide_columns = 0;  // columns of the board's picture before widening; 0: it cannot be widened
 };
 
 class Display {
@@ -83,7 +83,8 @@ public:
     void set_overlay(std::shared_ptr<const MenuPicture> picture) { overlay_ = std::move(picture); }
     // Uses the window's current picture as the menu's background.
     void begin_menu();
-    // Fills the window with the menu. The library is shown without begin_menu(), so its background is black.
+    // Fills the window with the menu. If begin_menu() was not called, the background is black. The library is
+    // shown like this.
     void show_menu(std::shared_ptr<const MenuPicture> picture);
     void end_menu();
 

@@ -8,8 +8,9 @@
 
 namespace ivra {
 
-// Vsync::On: all frames wait, unless the display is so slow that this would slow the games down. An unknown
-// refresh rate counts as fast enough. Vsync::Adaptive: only frames that are on time wait.
+// With Vsync::On, all frames wait. But if the display is slower than the games, no frames wait, because this
+// would slow the games down. An unknown refresh rate counts as fast enough. With Vsync::Adaptive, only frames
+// that are on time wait.
 DisplayWait display_wait(Vsync vsync, std::optional<float> refresh_rate);
 
 }  // namespace ivra

@@ -49,8 +49,8 @@ void centre(SDL_Window* window, const WindowSize& size) {
                           free->y + (free->h - static_cast<int>(size.height)) / 2);
 }
 
-// True if the window manager resizes a full-screen window to fill the display. Ivra must then not do this
-// itself, even if the window manager takes a moment.
+// True if the window manager itself makes full-screen windows fill the display, perhaps a little later. If
+// not, Ivra must do it.
 bool is_filled_by_manager(SDL_Window* window) {
     const SDL_PropertiesID properties = SDL_GetWindowProperties(window);
     return window_manager_fills_displays(

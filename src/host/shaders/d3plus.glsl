@@ -1,5 +1,5 @@
 // Shared by the shaders of a Rolling Extreme picture. Positions are in the 3D chip's coordinates: x goes to
-// the right and y upwards, and the middle of each board pixel is at whole numbers.
+// the right and y upwards, and the centre of each board pixel has integer coordinates.
 BLOCK(0) D3plus {
     vec2 u_step;         // from one pixel of the picture to the next
     float u_half_width;  // half of the picture's width

@@ -1,4 +1,4 @@
-// Shrinks a picture to GRID texels, each the mean colour of its part of the larger picture.
+// Shrinks a picture to GRID texels. Each texel gets the mean colour of its part of the picture.
 #if !defined(GRID)
 #define GRID ivec2(40, 30)
 #endif
@@ -12,7 +12,7 @@ void main() {
     ivec2 share = size / GRID;
     ivec2 first = ivec2(gl_FragCoord.xy) * share;
     vec3 sum = vec3(0);
-    // Reads the texture at the corner between four texels, where smooth filtering returns their mean.
+    // Reads the texture at the corner between four texels, where linear filtering returns their mean.
     for (int y = 0; y < share.y; y += 2) {
         for (int x = 0; x < share.x; x += 2) {
             sum += texture(u_picture, vec2(first + ivec2(x, y) + 1) / vec2(size)).rgb;

@@ -16,12 +16,10 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// Some groups of meshes have two depth families, plain and flagged. For these groups, u_eye and u_flagged_eye
-// hold the distance and the depth scale of the nearest surface:
-//
-//     translucent mesh    u_eye: plain family, u_flagged_eye: flagged family
-//     solid plain mesh    u_eye: flagged family
-//     solid flagged mesh  u_eye: plain family
+// If there are two depth families, plain and flagged, these textures hold the distance and the depth scale of
+// the nearest surface. For translucent meshes, u_eye is the plain family, and u_flagged_eye is the flagged
+// family. Solid meshes only need u_eye, which is the family that the mesh does not belong to. The depth test
+// already compares the mesh with its own family.
 TEXTURE(1) sampler2D u_eye;
 TEXTURE(2) sampler2D u_flagged_eye;
 TEXTURE(3) sampler2D u_solid_depth;
@@ -49,8 +47,8 @@ vec3 position, normal, ambient, second;
 vec4 diffuse, specular;
 vec4 texel;
 
-// Depths are rounded to 24 bits, even if the card stores more. Otherwise, surfaces that touch would hide each
-// other differently on each card.
+// Depths are rounded to 24 bits on every card. Otherwise, surfaces that touch could look different on cards
+// that store more bits.
 const float depth_steps = 16777215.0;
 
 // A logarithmic depth is precise enough both near the camera and far away.
@@ -195,8 +193,9 @@ vec4 fade(vec4 colour) {
 }
 
 #if COLLECT
-// True if a solid surface hides the fragment. In groups with depth families, only the nearest surface is
-// tested, whatever its family. Depth scales count only if this surface belongs to the fragment's own family.
+// True if a solid surface hides the fragment. If there are two depth families, the fragment is compared with
+// the nearest surface, whatever its family. If this is not the fragment's own family, depth scales are
+// ignored.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
     // Allows for rounding errors of up to two steps. Cards round stored depths differently, and logarithms of

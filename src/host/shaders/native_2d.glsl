@@ -22,8 +22,8 @@ bool triangle_holds(vec2 point) {
            holds(v_corner2, v_corner0, point, turn);
 }
 
-// Returns the offset from this fragment to the point where its colour and texture are read. Inside the
-// triangle, that is the fragment itself. Outside, it is the centre of the fragment's board pixel.
+// Returns the offset from this fragment to the point where its colour and texture are read. The offset is 0
+// inside the triangle. Outside, it leads to the centre of the fragment's board pixel.
 vec2 way_inside(float scale, out bool drawn) {
     vec2 at = gl_FragCoord.xy / scale;
     vec2 centre = floor(at) + 0.5;

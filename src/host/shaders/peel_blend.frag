@@ -1,7 +1,7 @@
 // Blends a peeled layer over the layers behind it.
 #include "translucent_blending.glsl"
 
-TEXTURE(5) sampler2D u_below;   // the scene without translucent layers
+TEXTURE(5) sampler2D u_below;   // the scene without the layers
 TEXTURE(6) sampler2D u_colour;  // the scene with the layers so far; colours go from 0 to 255
 TEXTURE(7) sampler2D u_last;    // depth and order of the last blended fragment; depth 2 if there is none yet
 TEXTURE(8) sampler2D u_layer;

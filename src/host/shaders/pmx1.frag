@@ -7,7 +7,7 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// The amount of fog, in steps of 1/W. Red is the fog at the start of a step, and alpha is the fog at its end.
+// The fog for each step of 1/W. Red is the fog at the start of the step, and alpha is the fog at its end.
 TEXTURE(1) sampler2D u_fog_table;
 TEXTURE(2) sampler2D u_depth_below;  // the depth of unsorted triangles
 
@@ -22,8 +22,8 @@ layout(location = 2) in vec4 v_offset;
 layout(location = 0) out vec4 o_colour;
 #endif
 
-// The table has 16 steps from each power of two to the next. So a float's exponent and the highest four bits
-// of its fraction give the step's number.
+// Looks up the fog for this fragment. From each power of two to the next, the table has 16 steps. So the
+// highest bits of a float (the exponent and four bits of the fraction) give the step's number.
 float table_fog() {
     const uint fraction_bits = 19u;
     float nearness = clamp(gl_FragCoord.w * u_fog_density, 1, 255.9999);
@@ -55,8 +55,8 @@ vec4 fogged(vec4 colour, float vertex_fog) {
 void gather(vec4 drawn, float depth) {
     uint colour = packUnorm4x8(drawn);
     vec4 packed_colour = unpackUnorm4x8(colour);
-    // Leaves out fragments that change nothing. The blended colour is a linear function of the colour below,
-    // so it is enough to test black and white.
+    // Leaves out fragments that change nothing. Blending is linear, so a fragment that changes neither black
+    // nor white changes no other colour.
     bool leaves_all = weighted_sum(vec3(0), packed_colour, u_mode) == vec3(0) &&
                       weighted_sum(vec3(1), packed_colour, u_mode) == vec3(1);
     if (leaves_all && (u_mode & writes_depth) == 0u) return;

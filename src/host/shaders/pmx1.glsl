@@ -13,7 +13,7 @@ BLOCK(1) Batch {
     uint u_shading, u_fog;
     float u_lod_bias;
     // Only for sorted batches:
-    uint u_order;         // the first triangle's number
-    uint u_mode;          // how fragments are blended, and their depth test
+    uint u_order;              // the first triangle's number
+    uint u_mode;               // how fragments are blended, and their depth test
     uint u_tests_depth_later;  // 1: pmx1_depth.frag tests depths after all fragments have been gathered
 };

@@ -27,7 +27,8 @@ vec3 weighted_sum(vec3 below, vec4 colour, uint mode) {
     return sum;
 }
 
-// In a depth test's code, bit 0 passes smaller depths, bit 1 equal depths and bit 2 greater depths.
+// Does the depth test that `mode` asks for. Bit 6 is set if smaller depths pass the test, bit 7 if equal
+// depths pass, and bit 8 if greater depths pass.
 bool passes(uint mode, float depth, float below) {
     uint is = depth < below ? 1u : depth == below ? 2u : 4u;
     return (mode >> 6 & is) != 0u;

@@ -19,7 +19,8 @@ struct Device {
     std::string name;
 };
 
-// Reads each device's name only once, because SDL can crash if the device is being removed at that moment.
+// SDL can crash if it is asked for a device's name while the device is being removed. So each name is read
+// only once.
 std::vector<Device> playback_devices() {
     static std::map<SDL_AudioDeviceID, std::string> names;  // SDL never reuses a device's number
     int count = 0;
@@ -201,8 +202,8 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
     if (opening_.valid() || stream_) return;
-    // As long as SDL lists a removed device, that device may still be SDL's default. In this case, open the
-    // device that was just added, not the default.
+    // SDL's default may be a device that was removed, as long as SDL still lists that device. So if a removed
+    // device is still listed, this opens the device that was just added, not the default.
     const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }

@@ -36,24 +36,24 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
 // Some devices take up to 100 ms of sound at once, even if they report smaller blocks. They need a longer
 // queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
-    // In ms of sound. `usual`: what a device usually takes at once. `longest`: the limit of more_taken_.
+    // In ms of sound. Between two steps, a device usually takes at most `usual` more than it plays. `longest`
+    // is the upper limit for more_taken_.
     constexpr double usual = 16, longest = 250;
     constexpr double forgotten = 0.9995;  // more_taken_ falls by at most 0.05 % per frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }
 
-// Updates the estimated delay. Added sound makes it longer, and played sound makes it shorter. The measured
-// length of the queue corrects the estimate only slowly, because this length jumps whenever the device takes
-// a block.
+// Updates the estimated delay from the amounts of sound that were added and played. The measured length of
+// the queue has only a small influence, because it jumps whenever the device takes a block.
 void DynamicRateControl::update_delay(double added, double waiting, double since) {
     estimated_delay_ += added - since * speed_;
     estimated_delay_ += (waiting - estimated_delay_) / (8 + more_taken_);
     delay_ += (estimated_delay_ - delay_) / 3;
 }
 
-// Returns the game's speed over the last frames, without the longest frame. A single stall should not change
-// the speed, because the queue is long enough for it.
+// Returns the game's speed over the last frames. The longest frame is left out, because the queue is long
+// enough to bridge a single stall.
 double DynamicRateControl::newest_pace(double frame) const {
     const double longest = std::ranges::max(frame_times_);
     const double time = std::accumulate(frame_times_.begin(), frame_times_.end(), -longest);
@@ -66,8 +66,8 @@ void DynamicRateControl::set_speed(double newest_pace) {
     // Delays outside this range are corrected faster, even if that can be heard.
     constexpr double shortest = 55, longest = 100;  // ms
     constexpr double slowest = 0.4, fastest = 1.1;
-    // Below this speed, this computer is too slow for the game. The difference between two clocks is never so
-    // large.
+    // Below this speed, the game is slow because this computer can't keep up. The difference between the
+    // clocks is never so large.
     constexpr double too_slow = 0.9;
 
     const double unheard = (delay_ - usual_delay) * 0.0002;

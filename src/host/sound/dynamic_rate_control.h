@@ -1,6 +1,6 @@
 // Keeps the length of the audio device's queue steady, although the game and the device have different
-// clocks. To do this, the sound is played a little faster or slower, but nobody can hear the difference. If
-// this computer is too slow for a game, the sound slows down with the game. Otherwise, there would be gaps.
+// clocks. To do this, the sound is played a little faster or slower, usually by too little to hear. If this
+// computer is too slow for a game, the sound slows down with the game. Otherwise, there would be gaps.
 //
 // Sound is measured in pairs. A pair is one sample for each channel.
 #pragma once
@@ -37,7 +37,7 @@ private:
     uint32_t queued_ = 0;                   // pairs in the queue after the last step
     double queued_at_ = 0;                  // time of the last step, in seconds
     std::array<double, 12> frame_times_{};  // in ms, the newest last
-    double more_taken_ = 0;  // ms of sound that the device takes at once, above the usual 16 ms
+    double more_taken_ = 0;                 // how much more sound than usual the device takes at once, in ms
     double estimated_delay_ = usual_delay;  // until a frame's samples are played, in ms
     double delay_ = usual_delay;            // `estimated_delay_`, smoothed
     double pace_ = 1;  // speed of the game's clock, divided by the speed of the device's clock

@@ -17,8 +17,9 @@ public:
 
     uint32_t channels() const { return mode_ == SoundMode::Quad ? 4 : 2; }
     void set_mode(SoundMode mode, double optional_level);
-    // Call this if the optional output drives a woofer. The left and the right speaker then both play the
-    // output's left channel. In the mode Mix, they play only its low notes. The mode Quad is not affected.
+    // Call this if the optional output drives a woofer. In the modes Optional and Mix, the left and the right
+    // speaker then play the same sound of this output: its left channel. Mix leaves out the high notes. The
+    // mode Quad plays the output unchanged.
     void set_woofer(LowPass low_pass) { woofer_ = low_pass; }
 
     // Mixes interleaved stereo samples. Returns interleaved samples for all of the mode's channels, valid

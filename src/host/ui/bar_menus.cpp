@@ -11,7 +11,7 @@ namespace {
 
 using What = Request::What;
 
-// ImGui shows a name only up to its first "##", so an invisible space follows each "#".
+// Adds an invisible space after each "#". Otherwise, ImGui would cut off the name at the first "##".
 std::string shown_name(std::string_view label) {
     std::string name;
     for (const char c : label) {
@@ -40,10 +40,10 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
     return bar_item(label, look);
 }
 
-static constexpr ImGuiID text_room = 1;  // key in each menu's ImGui storage for the value of bar_text_room()
+static constexpr ImGuiID text_room = 1;  // each menu stores its bar_text_room() under this key
 
-// How wide a text in a menu may be. `left` and `width` are the position and size of the window from which the
-// menu opens.
+// Returns the maximum width of a text in a menu. `left` and `width` are the position and size of the menu's
+// parent, which is the bar or another menu.
 static float measure_text_room(float left, float width) {
     const float window = ImGui::GetIO().DisplaySize.x;
     if (width >= window) return window / 2;  // the menu opens from the bar

@@ -25,16 +25,16 @@ public:
         std::string name, title;
         bool links;  // the game can link cabinets
     };
-    // All games, sorted by title. Variants of a game are left out, because they share the game's settings.
-    // But while a variant is running, the game is listed under the variant's title.
+    // All games, sorted by title. Variants are left out, because they share their parent game's settings. If
+    // a variant is running, its parent is listed under the variant's title.
     const std::vector<Entry>& all();
     size_t place() { return find(name_); }     // index of the edited game; all().size() if there are no games
     size_t own_place() { return find(own_); }  // index of the game that the menu was opened for
     void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
-    void open_for(std::string_view name);  // called by the library; `name` may be a variant
+    void open_for(std::string_view name);  // called by the library; `name` may be a variant of a game
     // Call this for a page that applies only to some games. `places` are the indices of these games in all().
-    // If the player's chosen game is not one of them, this page edits a different game. Other pages still
-    // edit the chosen game.
+    // If the player's chosen game is not among them, the page edits one of these games instead. Other pages
+    // still edit the chosen game.
     void show_one_of(std::span<const size_t> places);
 
     // The edited game, with the cabinet that the player has chosen for its next start. Its ROMs are not

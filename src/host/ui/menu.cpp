@@ -97,9 +97,9 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 
     if (hotkey && !is_kits) {
-        // The player can test the controls in the menu. On a keyboard, only the menu's key ends the test,
-        // because the game may use all other keys. On a pad, every hotkey ends the test except Test and
-        // Service. These are buttons of the cabinet, which the player may want to test.
+        // While the player tests the controls, not every hotkey ends the test. On a keyboard, only the menu's
+        // key does, because the game may use all other keys. On a pad, the hotkeys for the cabinet's test and
+        // service buttons don't, because the player may want to try them out.
         const bool ends_test = is_pad ? !is_cabinet_button(*hotkey) : hotkey == Hotkey::Menu;
         if (tests ? ends_test && take_hotkey(Hotkey::Menu) : take_hotkey(*hotkey)) return;
     } else if (has_steps) {

@@ -1,6 +1,6 @@
 // The settings window, which is shown over a running game or the library. It changes settings itself. For
-// everything else, it adds a request to MenuWorld::requests. The class Menus passes it the events, and
-// decides when to draw it.
+// everything else, it adds a request to MenuWorld::requests. The class Menus passes on the events, and
+// decides when the window is drawn.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -37,7 +37,7 @@ public:
     void show();
     std::shared_ptr<const MenuPicture> make_picture();  // the picture that show() shows
 
-    // The player's hotkeys. If no key or no pad button closes the menu, the default is added.
+    // The player's hotkeys. They always include a key and a pad button that close the menu.
     Hotkeys hotkeys() const;
 
     const MenuFocus& focus() const { return focus_; }

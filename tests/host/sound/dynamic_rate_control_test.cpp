@@ -15,7 +15,7 @@ struct Play {
     double seconds = 600;
     double device_block = 1024;  // pairs that the device takes at once
     double settled_after = 1;    // seconds
-    double slow_frames = 0;      // frames a second in the last 5 s of every 15 s; 0: never slow
+    double slow_frames = 0;      // frame rate during the last 5 of every 15 seconds; 0: never slow
 
     // The results, without the time before `settled_after`.
     uint32_t holes = 0, dropped = 0;
@@ -31,7 +31,8 @@ void run(Play& play) {
     for (int frame = 0; due < play.seconds; ++frame) {
         const bool is_slow = play.slow_frames != 0 && std::fmod(due, 15) > 10;
         const double frame_time = 1 / (is_slow ? play.slow_frames : play.frames_a_second);
-        // The first two frames are due at the same time. Each frame is up to 8 ms late.
+        // Frames come irregularly: each frame is late by up to half its length, and the first two frames are
+        // due at the same time.
         const double time = due + frame * 7 % 16 / 32.0 * frame_time;
         if (frame != 0) due += frame_time;
         const bool settled = time > play.settled_after;
