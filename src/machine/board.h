@@ -26,9 +26,9 @@ struct LinkStatus {
     bool failed = false;
     bool previous_connected = false;
     bool previous_runs_another_game = false;  // now or in the last two seconds
-    bool previous_is_contested = false;       // two cabinets connect here and keep replacing each other
-    // 0 unless the previous cabinet has the same number as this cabinet. Cabinets with the same number cannot
-    // play together.
+    bool previous_is_contested = false;       // two cabinets claim to be the previous cabinet
+    // This cabinet's number if the previous cabinet has the same number, otherwise 0. Cabinets with the same
+    // number cannot play together.
     uint8_t shared_number = 0;
     bool next_connected = false;
 };
@@ -73,8 +73,8 @@ public:
     virtual std::span<const uint8_t> outputs() const { return {}; }
     virtual std::span<const uint8_t> output_levels() const { return {}; }  // one per output, from 0 to 255
     virtual std::optional<int> wheel_force() const { return {}; }          // -63 to 63
-    // The force that the game requests from its drive board, -63 to 63. Gamepads vibrate with this force. The
-    // wheel may turn with another force, because the drive board's own program controls it.
+    // The force that the game requests from its drive board, -63 to 63. Gamepads vibrate when it changes
+    // suddenly. The wheel may turn with another force, because the drive board's own program decides.
     virtual std::optional<int> commanded_force() const { return {}; }
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const { return {}; }

@@ -5,8 +5,8 @@
 namespace ivra {
 namespace {
 
-// Adds the chip to one searched place after another, from the last place to the first. The newest file must
-// always be the one that is found.
+// Adds the chip to every place that Ivra searches, beginning with the last place. Each new file must then be
+// found instead of the previous file.
 TEST(RomFinder, PlacesInTheirOrder) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";

@@ -31,9 +31,9 @@ public:
         if (period_ == 0) note_write(address, value);
     }
 
-    // Call this before each instruction. Returns the time to skip: all rounds that finish before end(), or 0
-    // if the program is not known to be idle. read(address) returns a byte of memory. On a Z80, this also
-    // adds the skipped instructions to the register R.
+    // Call this before each instruction. Returns the time to skip: all rounds that finish before the time
+    // end(), or 0 if the program is not known to be idle. read(address) returns a byte of memory. On a Z80,
+    // skip() also adds the number of skipped instructions to the register R.
     template <class End, class Read>
     uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
         if (period_ == 0 && !closes_round(regs, now, read)) return 0;

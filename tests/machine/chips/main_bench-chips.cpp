@@ -1,4 +1,5 @@
-// Prints how many times faster than the real chip each emulated processor runs on one core of this computer.
+// Prints the speed of each emulated processor as a multiple of the real chip's speed. Uses only one core of
+// this computer.
 #include <cstdio>
 
 #include "machine/chips/bench/adsp2115.cpp"

@@ -70,7 +70,8 @@ public:
     }
     void write_program(uint16_t address, uint32_t value);
 
-    void check_interrupts();  // call this whenever an interrupt may have become due
+    // Starts the handler if an interrupt is due. Call this whenever an interrupt may have become due.
+    void check_interrupts();
     void pop_status();
 
 private:

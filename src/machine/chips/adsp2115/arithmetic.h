@@ -146,9 +146,8 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Rounds the upper part of `value`, from bit 16 on, to the nearest number. If `decider` ends in 0x8000,
-// `value` is treated as halfway between two numbers and rounded to the even one. For example, 0x28000 becomes
-// 0x20000, not 0x30000.
+// Rounds `value`. The rounded number starts at bit 16. If the lowest 16 bits of `decider` are 0x8000, the
+// rounded number is made even: 0x28000 becomes 0x20000, not 0x30000.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
@@ -177,8 +176,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The chip decides from the product alone, without MR, whether the result is halfway between two numbers.
-    // If the product is 0, it decides from the result.
+    // The chip rounds to an even number if the lowest 16 bits of the product are 0x8000. If the product is 0,
+    // the chip checks the unrounded result instead of the product.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

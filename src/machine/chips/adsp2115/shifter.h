@@ -40,8 +40,8 @@ inline uint32_t ashift_high(const Adsp2115Registers&, uint16_t value, int count)
 inline uint32_t ashift_low(const Adsp2115Registers&, uint16_t value, int count) {
     return shift_arithmetic(sign_extended(value), count);
 }
-// `exponent` is the result of EXP. A positive exponent means that `value` is the result of an addition that
-// overflowed. The carry flag then contains the correct sign.
+// `exponent` is the result of EXP. It is positive if the addition that produced `value` overflowed. The carry
+// flag then contains the correct sign.
 inline uint32_t norm_high(const Adsp2115Registers& regs, uint16_t value, int exponent) {
     if (exponent <= 0) return shift_logical(high_half(value), -exponent);
     const uint32_t sign = regs.status.astat & flag_ac ? 1u << 31 : 0;
@@ -78,8 +78,8 @@ inline void exp_high_extended(Adsp2115Registers& regs, uint16_t value, int count
     else
         exp_high(regs, value, count);
 }
-// For the low half of a 32-bit number, after exp_high() for the high half. Changes the exponent only if all
-// bits of the high half are sign bits.
+// Continues exp_high() with the low half of a 32-bit number. Changes the exponent only if all bits of the
+// high half are sign bits.
 inline void exp_low(Adsp2115Registers& regs, uint16_t value, int) {
     constexpr int all_signs = -15;
     const bool negative = regs.status.astat & flag_ss;

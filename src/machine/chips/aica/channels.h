@@ -40,7 +40,7 @@ struct AicaChannel {
 
     // --- Samples
     uint32_t position = 0;        // index of the current sample
-    uint32_t straight_until = 0;  // from this index on, next_sample() calls follow_loop()
+    uint32_t straight_until = 0;  // samples before this index need no check for the loop
     int32_t adpcm_step = aica::Adpcm::least_step;
     aica::Adpcm ahead;  // the next sample, decoded from ahead_nibble
     uint32_t ahead_nibble = 0;

@@ -23,8 +23,8 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // Only one in 2^shift() samples gets this far. Out of eight such samples, the envelope moves at five,
-        // six, seven or all eight, depending on its rate.
+        // Only one in 2^shift() samples gets this far. The envelope moves at five to eight out of eight such
+        // samples, depending on its rate.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }

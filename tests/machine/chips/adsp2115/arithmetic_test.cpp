@@ -115,8 +115,8 @@ TEST(Adsp2115Division, GivesTheTrueQuotient) {
         const int divisor = static_cast<int>(random() % 0xFFFF) - 0x7FFF;
         const int quotient = static_cast<int>(random() % 0xFFFE) - 0x7FFE;
         if (divisor == 0) continue;
-        // The chip divides fractions. So the dividend is twice the product of quotient and divisor, plus a
-        // remainder with the divisor's sign.
+        // The chip divides fractions, so the dividend is 2 * `quotient` * `divisor` plus a remainder. The
+        // remainder has the divisor's sign.
         const int rest = static_cast<int>(random() % (2u * static_cast<unsigned>(std::abs(divisor))));
         const int left = divisor > 0 ? rest : -1 - rest;
         const int64_t dividend = int64_t{2} * quotient * divisor + left;
@@ -174,8 +174,8 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
-// A result that is halfway between two numbers is rounded to the even one. The chip treats a result as
-// halfway if the product ends in 0x8000, whatever is in MR. If the product is 0, MR decides instead.
+// The chip rounds to an even number if the lowest 16 bits of the product are 0x8000. If the product is 0, the
+// chip checks MR instead of the product.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;

@@ -154,7 +154,7 @@ TEST(Adsp2115Memory, SerialPortsReachTheBoard) {
     EXPECT_EQ(machine.accesses, "rx 1 1234\ntx 0 1234\n");
 }
 
-// --- Instructions with an operation and a move. The move reads before the operation, and writes after it.
+// --- An operation and a move in the same instruction. Each uses the registers' old values.
 
 TEST(Adsp2115Moves, StandBesideOperations) {
     struct Case {
