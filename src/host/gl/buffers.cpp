@@ -67,8 +67,8 @@ void GlDrawing::write_buffer(HostBuffer handle, std::span<const uint8_t> bytes) 
     between_passes("writing a buffer");
     Buffer& buffer = buffers_.at(static_cast<GLuint>(handle));
     state_.edit_buffer(buffer.object.name());
-    // Shaders see the length of a storage buffer, so it must be exact. Other buffers never shrink. So their
-    // size usually stays the same, and the driver can reuse memory that it has freed.
+    // Shaders can read the length of a storage buffer, so its size must be exact. Other buffers only grow.
+    // Their size seldom changes, so the driver can reuse the memory of their old contents.
     if (buffer.use == BufferUse::Storage) {
         buffer.bytes = bytes.size();
         allocate(bytes.size(), bytes.data(), GL_DYNAMIC_COPY);

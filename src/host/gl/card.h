@@ -13,11 +13,12 @@ enum class GlVersion : uint8_t { V4_1, V4_3 };
 struct GlCard {
     explicit GlCard(GlVersion newest);
 
-    // True with OpenGL 4.3. Only 4.3 has storage buffers and images, and reads slots from the shaders.
+    // True with OpenGL 4.3. Without it, there are no storage buffers and images, and shaders cannot set the
+    // slots of their textures and blocks themselves.
     bool fragment_lists;
     bool fixed_storage;   // textures can be allocated with a fixed size
     bool invalidation;    // pictures can be marked as no longer needed
-    bool mapped_reading;  // buffers that stay mapped while the card uses them
+    bool mapped_reading;  // buffers can stay mapped while the card uses them
     bool anisotropy;      // distant textures can be sharper; false for software renderers, which are too slow
     uint32_t largest_texture, largest_storage, uniform_block_alignment;
 };

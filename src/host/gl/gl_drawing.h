@@ -140,7 +140,8 @@ private:
     GlState& state_;
     GlProgramStore store_;
 
-    // A GLuint key is OpenGL's name for the object, and also the object's handle.
+    // The GLuint keys are OpenGL's numbers for the objects. The handles that callers get have the same
+    // values.
     std::unordered_map<GLuint, Texture> textures_;
     std::unordered_map<GLuint, GlSampler> samplers_;
     std::unordered_map<GLuint, Buffer> buffers_;

@@ -10,7 +10,7 @@ namespace ivra {
 
 class GlProgramStore {
 public:
-    void set_folder(const std::string& folder);  // an empty folder turns the cache off
+    void set_folder(const std::string& folder);  // an empty path turns the cache off
     GlProgram program(const std::string& name, const GlProgramText& text);
 
     uint32_t from_cache() const { return from_cache_; }

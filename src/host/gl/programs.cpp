@@ -6,7 +6,7 @@ namespace ivra {
 
 namespace {
 
-// Sets the slots of textures and blocks for OpenGL 4.1. OpenGL 4.3 reads the slots from the shaders.
+// Sets the slots of textures and uniform blocks for OpenGL 4.1. OpenGL 4.3 reads the slots from the shaders.
 void set_slots(GLuint program, const std::string& shader) {
     for (const GlSlot& texture : gl_slots(shader, "TEXTURE")) {
         const GLint location = glGetUniformLocation(program, texture.name.c_str());
@@ -26,8 +26,8 @@ GLuint name_of(HostProgram program) {
 
 HostProgram GlDrawing::make_program(const ProgramText& text) {
     between_passes("making a program");
-    // The cache finds a program by its text. PEELING is part of that text, so the versions with and without
-    // it are never mixed up.
+    // The cache only returns a program if its text is the same. PEELING is part of that text, so the versions
+    // with and without it are never mixed up.
     const std::string kind = card_.fragment_lists ? "" : "#define PEELING 1\n";
     const auto whole = [&](const std::string& shader) { return kind + whole_shader(shader, text.defines); };
     GlProgramText shaders = {.version = card_.fragment_lists ? "#version 430\n" : "#version 410\n",

@@ -1,5 +1,5 @@
-// Remembers the state of the OpenGL context, and passes only changes to OpenGL. All binds go through this
-// class, so no other code has to remember or restore anything.
+// Remembers the state of the OpenGL context, and passes only changes to OpenGL. All other code must change
+// this state through this class, and so never has to remember or restore it.
 #pragma once
 
 #include <array>

@@ -7,7 +7,8 @@ namespace ivra {
 
 namespace {
 
-// The format in which OpenGL keeps a texture, then the layout of the texels that are written into it.
+// `kept` is the format in which OpenGL stores a texture. `components` and `type` describe the texels that
+// Ivra uploads.
 struct Format {
     GLenum kept, components, type;
 };

@@ -7,8 +7,8 @@
 // space.
 enum { LetterWidth = 13, LetterHeight = 16, Letters = 64 };
 
-// All other textures are squares. At the edges of distant pieces, the board also shows texels from just
-// outside the square. So each square has a margin that continues its pattern.
+// Apart from the letters, all textures are squares. At the edges of distant pieces, the board also shows
+// texels from just outside the square. So each square has a margin that continues its pattern.
 typedef enum { Road, Grass, Sky, Tree, Fence, Planks, Plain, Textures } Texture;
 enum { TextureSide = 128, TextureMargin = 8, FirstTextureRow = 128 };
 

@@ -3,7 +3,7 @@
 
 #include "gpu.h"
 
-// `upside_down` is true for the reflection in the water. A matrix flips the reflection, so the corners must
-// be written in the opposite order.
+// `upside_down` is true for the reflection in the water. A matrix flips the reflection, so it must be written
+// as mirrored strips.
 void write_sky(bool upside_down);
 void write_hills(bool upside_down);

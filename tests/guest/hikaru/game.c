@@ -6,7 +6,7 @@
 
 static const float moment = 1.0f / 60, lantern_distance = 6.5f;
 enum { Sight = 165 };  // how far ahead things are planned
-enum { Splash = 3 };   // seconds by which a rock shortens the candle
+enum { Splash = 3 };   // a rock makes the candle go out this many seconds earlier
 
 static uint32_t chance = 12345;
 static float any_of(float low, float high) {
@@ -112,8 +112,8 @@ static void move_things(Game* game) {
 // False if the boat doesn't touch the rock. Otherwise, moves the boat to the rock's edge, so that it slides
 // along the rock.
 static bool slide_along(Game* game, const Thing* rock) {
-    // Seen from above, the boat is an oval and the rock is round. The boat touches a rock straight ahead when
-    // their centres are `length` apart, and a rock at its side when their centres are `width` apart.
+    // Seen from above, the boat is an oval and the rock is round. When they touch, their centres are `length`
+    // apart if the rock is straight ahead, and `width` apart if the rock is beside the boat.
     static const float length = 3.25f, width = 1.87f;
     Scene* const boat = &game->scene;
     const float ahead = rock->way - boat->way, aside = rock->aside - boat->aside;

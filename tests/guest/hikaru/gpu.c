@@ -12,8 +12,8 @@ enum { ListRuns = 3 };
 // The layout of the command RAM.
 enum { ShapesPlace = 0x1000, ListsPlace = 0x200000, ListBytes = 0x80000, StackPlace = 0x3FFFFC };
 
-// --- The commands of a list. Most commands contain a number N or flags in their upper half. The comments
-// describe the words that follow a command.
+// --- The commands of a list. Most commands contain a number N or flags in their upper half. Many commands
+// are followed by words with more values.
 enum {
     EndList = 0x1C2,
     CallList = 0x052,  // address / 4

@@ -43,14 +43,16 @@ void call(ListAddress shape);
 
 // --- The view
 typedef struct {
-    float focal, near;  // focal length in pixels, for a picture 640 pixels wide; distance of the near plane
-    uint8_t group;      // 0 to 7; higher groups are drawn over lower groups
+    // `focal` is the focal length in pixels, for a picture 640 pixels wide. Nothing closer than `near` is
+    // drawn.
+    float focal, near;
+    uint8_t group;  // 0 to 7; higher groups are drawn over lower groups
     float fog_from, fog_to;
     uint8_t fog[3];
     uint8_t ambient[3];  // light that comes from everywhere
 } View;
 void use_view(const View* view);
-void place_camera(const Matrix* world);  // the world's axes as seen from the eye, which looks along -z
+void place_camera(const Matrix* world);  // the world's axes, relative to the eye; the eye looks along -z
 void place(const Matrix* shape);         // the shape's place in the world
 
 // --- Polygons. Opaque polygons are drawn first, then polygons with holes, then translucent polygons.
@@ -70,7 +72,7 @@ typedef enum { Grain, Ripples, Tree, Paper, Moon, Glow, LetterTexture, Textures 
 void texture(Texture texture);
 void make_textures(void);  // call this once, before the first picture
 
-// --- Lights. Four of them shine at a time. Their places are relative to the eye.
+// --- Lights. Four of them shine at a time. Their places and directions are relative to the eye.
 enum { Lights = 4 };
 typedef struct {
     Point place;  // if `reach` is 0: the direction that the light comes from

@@ -9,8 +9,8 @@ static int first_row(const RiverView* view) {
     return (int)(view->way / RowLength) - RowsBehind;
 }
 
-// A number from 0 to 1 that looks random, but is always the same for the same row and `question`. Each use of
-// the number has its own `question`.
+// Returns a number from 0 to 1 that looks random, but depends only on `row` and `question`. Each random
+// choice has its own `question`, for example the height of a tree.
 static float chance(int row, int question) {
     uint32_t hash = (uint32_t)row * 374761393u + (uint32_t)question * 668265263u;
     hash = (hash ^ hash >> 13) * 1274126177u;
@@ -36,10 +36,10 @@ typedef struct {
     bool known;
     int number;
     float middle;           // the river's middle
-    Point banks[2][Steps];  // left bank, then right bank; ground_at() sets z
+    Point banks[2][Steps];  // left bank, then right bank; z is unused, since it depends on the boat's place
 } Row;
 
-// The ground is rough near the river. The distant hills roll gently, because they are seen against the sky.
+// The ground is rough near the river. The hills are smooth, because their outline is visible against the sky.
 static Point survey(int row, int side, int step) {
     static const float away[Steps] = {-0.6f, 0.4f, 3, 9, 22, 60};
     static const float high[Steps] = {-0.8f, 0.2f, 0.9f, 2.6f, 7, 17};

@@ -85,8 +85,8 @@ float letter_width(char letter) {
     return (float)widest;
 }
 
-// Makes a line rounder by cutting off its corners. Each cut begins and ends a quarter of the way to the
-// neighbouring points. After a few calls, the line looks like a curve.
+// Makes a line rounder. Replaces each corner with two points, a quarter of the way to the previous and to the
+// next corner. After a few calls, the line looks like a curve.
 static int round_corners(const Point* points, int count, bool closed, Point* rounded) {
     int made = 0;
     if (!closed) rounded[made++] = points[0];

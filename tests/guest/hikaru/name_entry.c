@@ -4,18 +4,19 @@
 
 enum {
     Letters = 26,
-    ButtonsIgnored = 60,  // number of pictures at the start
+    ButtonsIgnored = 60,  // the buttons do nothing during the first 60 pictures
     Repeats = 20  // number of pictures between two letters while the player holds the wheel to one side
 };
 
-// After the game, the player may still be holding the wheel to one side. `turn` is 1, so that this does not
-// count as a push.
+// The player may still be holding the wheel to one side after the game. Because `turn` is 1, the held wheel
+// does not count as a push.
 NameEntry begin_name(uint32_t score) {
     return (NameEntry){.made = {score, "AAA"}, .turn = 1};
 }
 
-// Returns 1 for the next letter, -1 for the previous letter, and 0 for no change. Quick taps on a key leave
-// the wheel no time to return to the middle, so a push already ends when the wheel has moved back a little.
+// Returns 1 for the next letter, -1 for the previous letter, and 0 for no change. Each push of the wheel
+// changes the letter. A push ends when the wheel has moved back by a fifth, because a player who taps a key
+// quickly never lets the wheel return to the middle.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
         const float out = wheel * (float)entry->pushed;

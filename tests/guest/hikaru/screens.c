@@ -95,7 +95,7 @@ static void write_candle(float seconds) {
     light_area(x + 6, foot - height - 11, 20);
 }
 
-// Shows new players one hint after another.
+// Shows hints for new players at the start of a game, one after another.
 static void write_hints(float time) {
     enum { Lasts = 4 };
     static const char* const hints[] = {"FOLLOW THE LANTERNS", "PADDLE TO GO FASTER",

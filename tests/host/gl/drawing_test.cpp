@@ -142,8 +142,8 @@ TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     EXPECT_EQ(at(0, 0), 0xFFFF0000);
 }
 
-// What is left in an unused slot must do no harm. Here, the slots hold a deleted picture, the picture that is
-// being drawn into, and a range beyond the end of a shortened buffer.
+// A slot that the shader does not use may hold anything. Here, the slots hold a deleted picture, the picture
+// that is being drawn into, and a range beyond the end of a shortened buffer.
 TEST_P(DrawingTest, PlacesThatNobodyReadsMayHoldAnything) {
     const HostBuffer shorter = drawing().make_buffer(BufferUse::Blocks, 0);
     const HostTexture gone = drawing().make_picture(TexelFormat::Rgba8, 1, 1);

@@ -8,7 +8,7 @@
 // --- The chip's 64 channels. Their registers are 0x80 bytes apart.
 #define CHANNEL(number, offset) AICA((uint32_t)(number)*0x80 + (offset))
 enum {
-    Control = 0x00,  // KeyChange in any channel makes every channel act on its own KeyDown bit
+    Control = 0x00,  // setting KeyChange in one channel applies the KeyDown bits of all channels
     StartLow = 0x04,
     LoopStart = 0x08,
     LoopEnd = 0x0C,

@@ -1,5 +1,5 @@
-// The tune has 16 bars of 8 quavers; each line of text has two bars. A note is a letter and its octave. At a
-// dot, the previous note goes on.
+// The tune has 16 bars of 8 quavers. Each line of text has two bars. A note is a letter and its octave. A dot
+// continues the previous note.
 #pragma once
 
 enum { Bars = 16, BarSteps = 8 };
