@@ -72,8 +72,8 @@ public:
     Pp& pp(unsigned number) { return *pp_[number]; }
     uint64_t slice_end() const { return slice_end_; }
 
-    // Call this to get the bus for an access that may change the board. Idle loops that are being skipped
-    // will then read the board again.
+    // Returns the bus for an access that may change the board. Idle loops that are being skipped will then
+    // read the board again.
     C82Bus& change_board();
     uint64_t board_changes() const { return board_changes_; }
     uint64_t read_again(uint32_t address, unsigned bytes, uint64_t times) {

@@ -32,8 +32,8 @@ void C82Round::begin_instruction(uint64_t time) {
     starts_[length_++] = static_cast<uint32_t>(time - began_);
 }
 
-// If this memory changes before the whole round is recorded, the first call of reads_the_same() returns
-// false.
+// Other processors can change the memory while the round is still being recorded. The first call of
+// reads_the_same() then returns false.
 void C82Round::read(uint32_t address, unsigned bytes, uint64_t value) {
     const uint32_t first = address & 7;
     const uint8_t* const at = chip_.readable_at(address, C82::mp_reach);
@@ -72,8 +72,8 @@ void C82Round::end(uint64_t time) {
 
 // --- While the round is skipped
 
-// True if nothing that the round reads has changed. Reads from the board again only if the board may have
-// changed since the last call.
+// True if the round would read the same values again. The board is only read again if it may have changed
+// since the last call.
 bool C82Round::reads_the_same() {
     uint64_t differences = 0;
     for (const Memory& memory : memory_) differences |= (load_memory(memory.at) ^ memory.value) & memory.mask;

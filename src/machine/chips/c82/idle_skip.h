@@ -1,7 +1,7 @@
 // Skips the idle loops of a TMS320C82's processors.
 //
 // A processor is idle if it comes back to an instruction with the same registers, and has written nothing in
-// between. It then repeats this round until something that it reads changes. So one round is recorded: the
+// between. It then repeats this round until it reads a different value. So one round is recorded: the
 // registers at each instruction, and everything that is read, including the program. From then on, the
 // processor doesn't run until a recorded value changes. Only its position in the round is updated.
 //
@@ -48,9 +48,9 @@ public:
     bool asks_board() const { return !answers_.empty(); }
 
 private:
-    struct Code {  // a part of the program without gaps
+    struct Code {  // consecutive bytes of the program
         const uint8_t* at;
-        uint32_t bytes, copy;  // `copy`: index of the copied bytes in copies_
+        uint32_t bytes, copy;  // the copy of these bytes begins at copies_[copy]
     };
     struct Memory {  // eight bytes, some of which were read
         const uint8_t* at;
@@ -63,8 +63,8 @@ private:
     };
 
     C82& chip_;
-    // When each instruction begins, in cycles after began_. Element length_ is the duration of the whole
-    // round.
+    // When each instruction begins, in cycles after began_. After the last instruction comes the duration of
+    // the whole round.
     std::array<uint32_t, longest + 1> starts_{};
     uint64_t began_ = 0;
     unsigned length_ = 0, place_ = 0;
@@ -117,8 +117,8 @@ public:
         --pause_;
         return false;
     }
-    // Runs the processor and looks for an idle loop. Returns false if the processor still has to run for the
-    // rest of the turn.
+    // Runs the processor and looks for an idle loop. Returns true if the processor is idle for the rest of
+    // the turn.
     bool look_until(uint64_t time) {
         look_now(time);
         return wait_until(time);
@@ -170,7 +170,8 @@ private:
     // the next round is recorded.
     enum class State : uint8_t { Runs, Looks, Records, Waits };
 
-    // Brings a waiting processor's time and registers up to date. Nothing needs them while the chip runs.
+    // A waiting processor's time and registers are not updated during C82::run_until(). This brings them up
+    // to date.
     void catch_up() {
         round_.go_on(waited_until_);
         processor_.time_ = round_.time();
@@ -246,7 +247,7 @@ private:
     C82Round round_;
     State state_ = State::Runs;
     bool is_on_ = true;
-    bool chip_runs_ = false;  // true: a waiting processor's registers may be out of date
+    bool chip_runs_ = false;  // true during C82::run_until()
     // The registers at each instruction of the round.
     std::vector<Registers> registers_ = std::vector<Registers>(C82Round::longest + 1);
 

@@ -107,8 +107,8 @@ private:
     uint32_t in_line_, line_, block_start_;
 };
 
-// Packets with more bytes are copied in parts. Otherwise, a huge packet could take forever within a single
-// frame.
+// Longer packets are copied in parts of this size. Copying a huge packet all at once would freeze the
+// emulator.
 constexpr uint64_t part_bytes = 1 << 20;
 
 constexpr uint64_t doublewords(uint64_t count) {
@@ -251,8 +251,8 @@ bool C82::Tc::move_memory(Packet& packet, uint64_t end, uint64_t time) {
     return true;
 }
 
-// Copies the bytes in order. If source and destination overlap, bytes that were just copied may be copied
-// again.
+// Gives the same result as copying byte by byte. So if the destination begins a few bytes after the source,
+// these few bytes are repeated again and again.
 bool C82::Tc::copy(uint32_t from, uint32_t to, uint32_t count, bool down, uint64_t time) {
     while (count != 0) {
         const uint32_t run = down ? 1 : std::min({count, bytes_to_boundary(from), bytes_to_boundary(to)});

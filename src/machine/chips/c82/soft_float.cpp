@@ -263,7 +263,8 @@ uint64_t SoftFloat::square_root(Operand x, Type result) {
     if (a.kind == Kind::Zero || a.kind == Kind::QuietNan) return pack(a, result, Origin::Product);
     if (a.kind == Kind::SignallingNan || a.negative) return invalid_result(result);
     if (a.kind == Kind::Infinity) return pack(a, result, Origin::Product);
-    // Calculates the root bit by bit. An odd exponent is first made even by a shift.
+    // Calculates the root bit by bit. This needs an even exponent, so a number with an odd exponent is
+    // shifted.
     Digits rest = Digits{a.digits} << (a.exponent & 1 ? 64 : 63);
     Digits root = 0;
     for (Digits digit = Digits{1} << 126; digit != 0; digit >>= 2) {

@@ -32,16 +32,15 @@ struct SoftFloat {
     bool flush = false;          // denormal operands and tiny results become 0
     bool keep_tiny = false;      // tiny results stay denormal, even with `flush`
     bool wrap_overflow = false;  // results that are too large get a wrapped exponent
-    // A tiny result gets a wrapped exponent if it is a product, a quotient, or a single that was converted
-    // from a double. Other tiny results stay denormal.
+    // Tiny results get a wrapped exponent. Only tiny sums and differences stay denormal.
     bool wrap_underflow = false;
 
     // --- What operations report
     uint32_t flags = 0;
     bool limited = false;            // a result was out of range for an integer, and was clamped
     bool product_too_large = false;  // an integer product didn't fit into 32 bits, and lost its high half
-    // Bits 8 and 9 of a wrapped exponent, if a double was converted to a single. The single itself only has
-    // room for bits 0 to 7.
+    // If a double is converted to a single and the exponent wraps around, the single only has room for bits 0
+    // to 7 of the exponent. Bits 8 and 9 are stored here.
     uint8_t exponent_extension = 0;
 
     uint64_t add(Operand x, Operand y, Type result);
@@ -62,8 +61,8 @@ private:
         Kind kind;
         bool negative;
         int32_t exponent;
-        // Bit 63 is worth 2^exponent. It is always set in a finite number. For a NaN, these are the bits of
-        // its fraction, from bit 63 down.
+        // In a finite number, bit 63 is always set, and is worth 2^exponent. A NaN has its fraction here,
+        // from bit 63 down.
         uint64_t digits;
     };
     using Digits = unsigned __int128;  // like Number::digits, but bit 127 is worth 2^exponent

@@ -1,9 +1,11 @@
-// Runs random programs on a TMS320C82 with and without shortcuts, until a program gives different results:
+// Runs COUNT random programs on a TMS320C82 with and without shortcuts. Stops at the first program that gives
+// different results:
 //
 //     lockstep-c82 KIND SEED COUNT [SHORTCUTS]
 //
-// KIND is pps, mp, all or waiting. SHORTCUTS consists of the letters w (waiting), m (translated MP) and p
-// (translated PPs). The program with different results is shortened as far as possible, and printed.
+// KIND is pps, mp, all or waiting. SEED is the first program's number. SHORTCUTS contains the letters of the
+// shortcuts to use: w (waiting), m (translated MP) and p (translated PPs). The program with different results
+// is shortened as far as possible, and printed.
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>

@@ -273,7 +273,7 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
         board.run(arrives - board.chip.time());
         EXPECT_EQ(board.chip.tc().queued(C82::Tc::for_pp1), interrupts);
         board.run(4);
-        // If the XPT has interrupted PP1's packet, the packet ends at most 4 cycles later.
+        // An XPT delays the packet that it interrupts by at most 4 cycles.
         EXPECT_FALSE(board.chip.tc().queued(C82::Tc::for_pp1));
         board.run(100);
         EXPECT_EQ(board.log.size(), 9u);
@@ -284,8 +284,8 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
     }
 }
 
-// Even if an XPT fails, the board is informed that it has begun. Otherwise, the board could never ask for
-// another XPT. PP1's packet is not held up either.
+// The board is told that its XPT has begun, even if the XPT then fails. Otherwise, the board could never
+// request another XPT. PP1's packet must arrive in any case.
 TEST_F(ExternalPackets, AreAlwaysAcknowledged) {
     struct Case {
         const char* what;

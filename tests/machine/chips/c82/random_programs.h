@@ -2,7 +2,7 @@
 //
 // They consist of phrases in random order. A phrase is a few lines of assembler, like those in real programs.
 // A word in capitals stands for a random text from texts_of_pp or texts_of_mp, chosen once for the whole
-// phrase. Words that are not in these tables stand for random numbers.
+// phrase. If a word is in neither table, it stands for a random number.
 #pragma once
 
 #include <algorithm>
@@ -341,7 +341,7 @@ private:
             if (c82_pp_decode(code).is_legal) return code;
         }
     }
-    // Adds a random calculation that doesn't access memory.
+    // Adds a random calculation. A vector instruction can also load or store at the same time.
     void add_any_of_mp(Program& program) {
         if (one_in(1000)) return add(program, Word::Mp, any());
         for (;;) {

@@ -1,5 +1,5 @@
-// Shortens programs that give different results when a TMS320C82 uses shortcuts (C82::Shortcuts). Everything
-// that isn't needed to show this error is removed.
+// Shortens programs that run differently on a TMS320C82 with shortcuts (C82::Shortcuts) than without. Only
+// what is needed to show the difference remains.
 //
 //     std::vector<LockstepCase> programs = ...;  // programs that run one after another
 //     make_smaller(programs, shortcuts);
@@ -69,7 +69,7 @@ public:
 private:
     using Step = LockstepCase::Step;
 
-    // Makes a change, but undoes it if the programs no longer show the error.
+    // Makes a change, but undoes it if the programs no longer show the difference.
     template <class Change>
     bool attempt(Change change) {
         LockstepPrograms smaller = programs_;

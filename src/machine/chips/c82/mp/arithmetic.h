@@ -82,8 +82,8 @@ enum class ShiftMask : uint8_t {
 struct Rotation {
     uint32_t amount, mask;
 };
-// If ShiftMask::Moved is used for a rotation by 0 places, `empty_unmoved` decides what happens to the mask.
-// True: the mask becomes empty. False: the mask stays as it is.
+// A rotation by 0 places moves no bits. With ShiftMask::Moved, the mask then becomes empty if `empty_unmoved`
+// is true. Otherwise, the mask stays as it is.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);
@@ -107,11 +107,10 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     if (outside == Outside::Sign) {
         // Fills each gap in the mask with copies of the bit just below the gap. An example with 4 bits:
         //
-        //     mask          0011
-        //     rotated       0010  (bit 1 is copied to bits 2 and 3)
-        //     ones          0100
-        //     ~mask + ones  0000
-        //     others        1111
+        //     mask     0011  bits 2 and 3 are a gap
+        //     rotated  0010  bit 1 is 1, so the gap has to become 11
+        //     ones     0100  a 1 at the start of the gap
+        //     others   1111  ~(1100 + 0100): the sum is 0000, since the carry is lost
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

@@ -58,7 +58,7 @@ constexpr C82MpControl table[] = {
 // Bits of PKTREQ.
 constexpr uint32_t packet_start = 1, packet_queued = 2, packet_suspend = 4, packet_kept = 0x1C;
 
-// Bits of a command word: the receivers, and the commands.
+// Bits of a command word. The bits in the first row choose who receives the commands in the second row.
 constexpr uint32_t to_itself = 1 << 8, to_tc = 1 << 9;
 constexpr uint32_t message = 1 << 13, clear_data_tags = 1 << 27, clear_code_tags = 1 << 28,
                    reset_unit = 1u << 31;

@@ -9,8 +9,8 @@
 
 namespace ivra::c82_mp {
 
-// An operation can cause an exception if one of these interrupts is enabled, if interrupts are switched off,
-// or if bit fpst_unsettled of FPST is set.
+// The interrupts of the floating-point unit. Even if none of them is enabled, an operation causes an
+// exception in two cases: interrupts are switched off altogether, or bit fpst_unsettled of FPST is set.
 constexpr uint32_t float_interrupts =
     1 << int_invalid | 1 << int_zero_divisor | 1 << int_overflow | 1 << int_underflow | 1 << int_inexact;
 constexpr unsigned fpst_unsettled = 20;

@@ -36,9 +36,9 @@ constexpr auto sign = Outside::Sign;
 // In vector instructions:
 //
 //     l     accumulator
-//     o     register n, or the accumulator if it gets the result
-//     v     register n; left out if the accumulator gets the result
-//     u     register d; left out if the accumulator gets the result
+//     o     destination: register n or the accumulator
+//     v     destination: register n; left out if it is the accumulator
+//     u     destination: register d; left out if it is the accumulator
 //     x     types of the operand and the result
 //     z     type of the result, followed by "z" if the calculation uses 0 instead of the accumulator
 //     m     load or store at the same time
