@@ -9,7 +9,7 @@
 
 namespace ivra::tlcs90 {
 
-// --- Flags. For a word, they depend on the high byte. Only Z depends on both bytes.
+// --- Flags. For a word, Z depends on both bytes, and all other flags depend on the high byte.
 
 template <std::unsigned_integral T>
 constexpr unsigned high_byte = 8 * sizeof(T) - 8;
@@ -125,8 +125,8 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
                    (result == 0 ? flag_x : 0));
     core.store(in.first, result);
 }
-// INC and DEC set X when their result is 0. INCX and DECX then change the next byte of a longer number. If X
-// is not set, they do nothing.
+// INCX and DECX do nothing unless X is set. INC and DEC set X if their result is 0. So programs use INC for
+// the lowest byte of a long number, and then INCX for each higher byte.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))
@@ -227,7 +227,7 @@ inline void daa(Tlcs90Core& core, const Tlcs90Decoded&) {
     core.set_flags(sign_zero_parity(core.regs.a()) | (new_half_carry ? flag_h : 0) |
                    (subtracted ? flag_n : 0) | (carry ? flags_cx : 0));
 }
-// Rotates A's low digit and the two digits in memory by one digit.
+// Rotates three digits by one place: the low digit of A, and the two digits of the byte in memory.
 template <bool left>
 void rotate_digits(Tlcs90Core& core, const Tlcs90Decoded& in) {
     uint8_t& a = core.regs.a();

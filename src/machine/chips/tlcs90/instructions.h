@@ -17,7 +17,7 @@ struct Tlcs90Operation {
 };
 
 struct Tlcs90Operand {
-    // Each note says what `value` holds.
+    // The comments say what `value` holds for each kind of operand.
     enum class Kind : uint8_t {
         None,
         Byte,       // the number of a byte register

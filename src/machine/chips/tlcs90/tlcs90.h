@@ -31,7 +31,7 @@ public:
     Tlcs90Registers regs{};
 
     // --- For instructions
-    uint32_t states = 0;  // the duration of this step. Some instructions change it to `states_when_not`.
+    uint32_t states = 0;  // the duration of this step, which conditional and repeated instructions may change
 
     // Bytes and words, the low byte first.
     template <std::unsigned_integral T>

@@ -35,7 +35,7 @@ void prepare(Sh4Core& core, uint32_t timer_top) {
 struct Loop {
     const char* name;
     uint32_t timer_top;
-    uint32_t limit;  // the value of R12 and, as a float, of FR2
+    uint32_t limit;  // a number for R12, and also for FR2 as a float
     bool skipped;
     std::string program;  // the loop; the test adds the code that runs after it
 };
@@ -81,8 +81,8 @@ const Loop loops[] = {
 TEST(Sh4Idle, WaitingEndsWhenItShould) {
     for (const Loop& loop : loops) {
         SCOPED_TRACE(loop.name);
-        // The code after the loop counts in R11 how often the loop has ended, clears the loops' counters,
-        // reads the timer, and begins again.
+        // After each loop, the program adds 1 to R11, clears the loop's counters, reads the timer and begins
+        // again.
         const std::string program =
             loop.program + "; add #1,r11; mov #0,r7; mov.l r7,@r14; mov.l @r9,r13; bra loop; nop";
         Sh4Machine waiting, plain;

@@ -1,4 +1,4 @@
-// Tests instructions in cases where the manual is easy to misread, and errors that end the program.
+// Tests instructions where the manual is easy to misread, and the errors that end a program.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -183,7 +183,7 @@ TEST(Sh4Instructions, WhatEndsAProgram) {
             EXPECT_TRUE(text.starts_with("sh4 M pc ") && text.ends_with(c.text)) << text;
         }
     }
-    // A branch is allowed after a delayed branch that is not taken.
+    // If BT/S is not taken, the next instruction may be a branch.
     Sh4Machine machine;
     machine.put(ram, {bt_s, bra, nop, nop});
     machine.core.run(3);
@@ -217,8 +217,8 @@ bool in_set(uint64_t set, size_t word) {
     return set >> (word < bank ? word : word < xf ? bank : bank + 1) & 1;
 }
 
-// Runs every instruction on two cores, with different values in the registers that the instruction doesn't
-// read. The results must be the same, and only the registers that the instruction writes may change.
+// Runs almost every instruction on two cores, with different values in the registers that the instruction
+// doesn't read. The results must be the same, and only the registers that the instruction writes may change.
 TEST(Sh4Instructions, EffectsAreComplete) {
     constexpr size_t pc = 16, sr = 26, t = 27, fpscr = 29;
     constexpr uint32_t sr_varied = sh4::sr_rb | sh4::sr_bl | sh4::sr_m | sh4::sr_q | sh4::sr_imask;

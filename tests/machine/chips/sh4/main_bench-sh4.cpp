@@ -1,4 +1,5 @@
-// How fast guest programs run on the SH-4, compared with qemu-sh4 and the same code built for this computer.
+// Measures how fast programs run on the emulated SH-4. For comparison, the same programs also run in
+// qemu-sh4, and directly on this computer.
 #include <sys/resource.h>
 #include <unistd.h>
 

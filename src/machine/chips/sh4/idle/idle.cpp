@@ -13,7 +13,7 @@ constexpr uint64_t never = std::numeric_limits<int64_t>::max();
 // Cycles until the core looks for an idle loop again.
 constexpr uint32_t shortest_pause = 1 << 13, longest_pause = 1 << 23;
 constexpr int32_t worthwhile = 320;  // skipping fewer cycles is not worth the search
-constexpr unsigned most_doubts = 8;  // the search gives up after this many rounds that change something
+constexpr unsigned most_doubts = 8;  // the search gives up after this many signs that the program is busy
 
 std::optional<unsigned> timer_at(uint32_t address) {
     const uint32_t area = address >> 24;
@@ -79,20 +79,22 @@ void Sh4Core::look_for_idle_loop() {
 }
 
 // Interprets the program until it has completed one round of a loop. Skips the next rounds if they would do
-// the same. Returns false if the program is busy.
+// the same. Returns false if there was nothing to skip.
 bool Sh4Core::skip_idle_loop() {
     unsigned doubts = 0;
     uint32_t home = begin_round();
     while (doubts < most_doubts && record_until(home)) {
         const int32_t length = round_.length(time());
         if (round_.timer_pc().value_or(home) != home) {
-            // Let each round begin with the instruction that reads the timer. Anywhere else in the loop, a
-            // register may still hold the previous count, which is different in each round.
+            // Let each round begin with the instruction that reads the timer. If it began anywhere else, a
+            // register might still hold the timer's previous count, and no two rounds would begin with the
+            // same values.
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
-            // Some values have changed, so the program may be busy. But if PR has changed, `home` is in a
-            // subroutine that the loop calls several times, and the round is not over.
+            // Some values have changed, which usually means that the program is busy. The exception is a
+            // change of PR: `home` is then in a subroutine that the loop calls from several places, and the
+            // round is not over yet.
             doubts += regs.pr == round_.start().pr;
         } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);
@@ -216,7 +218,7 @@ Sh4Flow Sh4Core::load_watched(uint32_t address, uint32_t size, uint64_t& value) 
         const auto timer = timer_at(address);
         if (timer && onchip.timer_counts(*timer)) timer_period = onchip.timer_period(*timer);
         const bool waits = timer ? timer_idle_skip_ : page(address).repeatable;
-        // Any access to a device sets attention_. Clear it again unless there is a real reason to stop.
+        // Most accesses to devices set attention_. Clear it again unless there is a real reason to stop.
         attention_ = !waits || slice_over_ || drop_blocks_ || run_state_ != RunState::Running ||
                      onchip.interrupt_due();
     }

@@ -43,8 +43,8 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
     return found;
 }
 
-// An instruction's operand changes from `from` to `to` over several rounds. True if the result only rises or
-// only falls during these rounds, and does not wrap around.
+// True if an instruction's result only rises or only falls, without wrapping around, while an operand of the
+// instruction changes from `from` to `to`.
 bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t most_change) {
     const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);
     const auto is_nan = [](int32_t bits) { return std::isnan(std::bit_cast<float>(bits)); };
@@ -125,8 +125,9 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     differs_ = false;
 }
 
-// True if the next `rounds` rounds do the same as the recorded round. It is enough to run the last of these
-// rounds, because this also checks that values only rise or only fall from round to round.
+// True if the next `rounds` rounds do the same as the recorded round. Only the last of them is run. This is
+// enough if every value only rises or only falls from round to round, because the values of the other rounds
+// then lie in between. Returns false if this is not certain.
 bool Sh4IdleRound::repeats(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();
@@ -148,8 +149,8 @@ bool Sh4IdleRound::repeats(Sh4Core& core, int32_t length, int32_t rounds) {
         moved += std::exchange(moved_loads_, 0);
         if (differs_ || moved > 1) return false;
         if (moved == 0) continue;
-        // If an operand has changed, the instruction may only write to one register. T does not count,
-        // because DT derives it from the same result. A load or store must have four bytes.
+        // An instruction with a changed operand must not write to more than one register, and a load or store
+        // must be of four bytes. DT may also set T, because T follows from the register that DT changes.
         const uint64_t results = step.effects.writes & ~(reg_memory | reg_t);
         if (results > single_registers || (results & (results - 1)) != 0) return false;
         if (copies && accesses_[next_access_ - 1].size != 4) return false;

@@ -22,7 +22,7 @@ public:
         bool stores = false;
         uint32_t timer_period = 0;  // cycles per count, if this reads a running timer
         uint64_t time = 0;          // when the timer was read
-        bool finds_old = false;     // true if the loaded value was in memory before the round
+        bool finds_old = false;     // true for a load from memory that the round has not written yet
         uint64_t later_value = 0;
     };
 
@@ -52,9 +52,10 @@ public:
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
     // Returns how many of the next rounds will do the same as the recorded round, up to `most`. The caller
-    // can skip all these rounds except the last, and must then call count_on() to update the counters. Call
-    // this right after the recorded round. It tries out rounds on the core, then restores the registers.
+    // can skip all these rounds except the last. Call this right after the recorded round, because it tries
+    // out later rounds on the core. The core's registers are restored afterwards.
     int32_t count_repeats(Sh4Core& core, int32_t length, int32_t most);
+    // Updates the counters in `regs`. Call this when you skip rounds.
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
     // While count_repeats() runs a later round, these functions replace the loads and stores of the core.
@@ -92,7 +93,7 @@ private:
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
     unsigned moved_loads_ = 0;  // loads whose value differs from the recorded round
-    bool differs_ = false;      // true if any round up to this one may differ from the recorded round
+    bool differs_ = false;      // true if this or an earlier round may differ from the recorded round
 };
 
 }  // namespace ivra

@@ -35,7 +35,7 @@ const Sh4InlineForm* form_of(const Sh4Op& op) {
     return sorted[op.row];
 }
 
-// Returns the value of T that makes a conditional branch jump. Empty for other instructions.
+// Returns the value of T for which a conditional branch is taken. Empty for other instructions.
 std::optional<bool> taken_with(const Sh4Op& op) {
     const auto execute = row_of(op).execute;
     if (execute == sh4::branch_if<true> || execute == sh4::slotted_branch_if<true>) return true;
@@ -171,9 +171,9 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// The called function may leave translated code, so T must be up to date. If a comparison is still `waiting`
-// for its branch, it runs before the call, and again at the branch. Some comparisons, such as DT, also change
-// Rn. In this case, Rn gets its old value back after the call.
+// The interpreter's function may leave translated code, so T must be in memory before the call. A comparison
+// that is still `waiting` for its branch therefore runs twice: before the call and at the branch. In between,
+// Rn gets its old value back if the comparison has changed it, as DT does.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     if (changes_n) move(old_rn, r(waiting->n));
@@ -200,8 +200,8 @@ void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
     jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// Returns the host address for an access to main memory. The code jumps to a slow path if the condition
-// `other` holds, which means that the address is unaligned or in other memory.
+// Returns the host address for an access to main memory. If the address is unaligned or in other memory, the
+// host's flags meet the condition `other`, and the code jumps to a slow path.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     SlowPath& slow_path = add_slow_path(op);
     slow_path.accesses_memory = true;
@@ -209,9 +209,9 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
     return main_memory + Gp64(address.base) + address.displacement;
 }
 
-// Base + displacement can exceed 4 GiB. For example, 0xFFFFFFFC + 8 is address 4 for the program, but the
-// host address does not wrap around. A 64-bit test sends such accesses to the slow path. A 32-bit test is
-// enough if main memory is in the upper half, because address 4 is then outside main memory.
+// If base + displacement exceeds 4 GiB, the program's address wraps around to a low address, but the host
+// address does not. The slow path must handle such accesses, so this tests all 64 bits of the sum. If main
+// memory is in the upper half, 32 bits are enough, because all low addresses are outside main memory.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
@@ -274,8 +274,9 @@ void Sh4CodeWriter::pop(const Sh4Op& op, Mem<32> to) {
     add(r(op.n), 4);
 }
 
-// The inline code of a load or store only works for main memory. Writes a second version of it for other
-// memory, and a call of the interpreter's function for everything else.
+// Writes the code for all cases that the inline code does not handle. For a load or store, this is a second
+// version that works for all memory. In the remaining cases, such as an access to a device, the interpreter's
+// function is called.
 void Sh4CodeWriter::write_slow_paths() {
     for (SlowPath& slow_path : slow_paths_) {
         const uint8_t* const resume = shared_.calls[slow_path.call].resume;
@@ -342,8 +343,8 @@ bool Sh4CodeWriter::can_swap(const Sh4Op& op, const Sh4Op& other) const {
     return !(other_writes & (reads | writes)) && !(other_reads & writes);
 }
 
-// Returns the value of T that makes the next branch jump. Empty if that branch cannot use the host's flags,
-// because they change before it.
+// Returns the value of T for which the next branch is taken. Empty if this branch has to test T in memory,
+// for example because the host's flags change before it.
 std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) const {
     const Sh4Effects& effects = row_of(comparison).effects;
     if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};
@@ -354,9 +355,9 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
     return {};
 }
 
-// Chooses whether the next branch tests the host's flags or T in memory. Call this before writing an
-// instruction that sets T. `t_when_taken` is the value of T that makes the branch jump, or empty if the
-// branch has to test memory.
+// Call this before writing an instruction that sets T. If `t_when_taken` is empty, the instruction stores T
+// in memory, and the next branch tests it there. Otherwise, the branch tests the host's flags, and is taken
+// if T equals `t_when_taken`.
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);

@@ -1,15 +1,15 @@
 // Writes the x86-64 code of a region.
 //
 // The code of a run first subtracts the run's cycles from the cycles left. If there are too few, the program
-// leaves translated code. Main memory is accessed directly. For devices, and for instructions without an
-// inline form, translated code calls the interpreter's functions.
+// leaves translated code. Memory is accessed directly. For devices, and for instructions without an inline
+// form, translated code calls the interpreter's functions.
 //
 // T is in memory, except between a comparison and its branch, where the host's flags hold it. If instructions
 // in between would change the flags, the comparison is postponed until just before the branch.
 //
-// A run that jumps back to its own start is written twice: once for the first round, and once for all later
-// rounds. The jump back depends on T, so T has a known value when a later round begins. This value is only
-// stored if other code needs it.
+// A run that jumps back to its own start is written twice, so that it does not store T in every round. The
+// first copy is for the first round, which finds T in memory. The second copy is for all later rounds. There,
+// the value of T is known from the jump back, and is only stored if other code needs it.
 #pragma once
 
 #include <cstdint>
@@ -118,9 +118,9 @@ public:
     void call_row(const Sh4Op& op);
     void call_row_if(jit::Cond cond, const Sh4Op& op);
 
-    // Return the host address for a guest address. It becomes invalid when RAX, RCX or the register in
-    // `address` changes. Call these functions before the instruction changes anything, because the
-    // interpreter may have to run the whole instruction instead.
+    // These functions return the host address for `address`. The host address is valid until RAX, RCX or the
+    // register in `address` changes. Call these functions before the instruction changes anything, because
+    // the interpreter may have to run the whole instruction instead.
     jit::Address readable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
     jit::Address writable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
 
@@ -129,7 +129,8 @@ public:
 
     template <class T>
     std::optional<uint32_t> literal(uint32_t address);  // empty if no memory is mapped there
-    // The constant that the current run of instructions has loaded into Rn. Empty if Rn holds anything else.
+    // The constant that an earlier instruction of the same run has loaded into Rn. Empty if Rn may hold
+    // anything else.
     std::optional<uint32_t> constant_in(unsigned n);
 
     void set_t(jit::Cond cond);  // sets T if the host's flags meet the condition, and clears it otherwise
@@ -203,7 +204,7 @@ private:
     bool falls_into_next_ = false;
     bool branch_takes_flags_ = false;
     Sh4TNow t_now_;
-    jit::Label* next_round_ = nullptr;  // where the run's next round begins; null unless the run is a loop
+    jit::Label* next_round_ = nullptr;  // start of the loop's next round; null if the run is not a loop
     bool next_round_follows_ = false;
     const Sh4Op* waiting_ = nullptr;  // a comparison that waits for its branch
 };
@@ -213,7 +214,7 @@ private:
 struct Sh4InlineForm {
     Sh4Flow (*row)(Sh4Core&, const Sh4Op&);  // the instruction's Sh4Instruction::execute
     void (*write)(Sh4CodeWriter& w, const Sh4Op& op);
-    bool keeps_t = false;  // true if the code never changes T, even if the host's flags hold it
+    bool keeps_t = false;  // true if the code leaves T alone, in memory as well as in the host's flags
 };
 std::span<const Sh4InlineForm> sh4_integer_forms();
 std::span<const Sh4InlineForm> sh4_memory_forms();

@@ -281,7 +281,8 @@ void div1(W& w, const Sh4Op& op) {
     w.xor_(eax, ecx);
     w.mov(w.r(op.n), eax);
 
-    // Q becomes M ^ carry of the shift ^ carry of the addition. T becomes 1 if Q and M are equal.
+    // Q becomes the XOR of M and of the two carries from the shift and the addition. T becomes 1 if Q and M
+    // are equal.
     w.mov(ecx, w.control(&Regs::t));
     w.mov(eax, w.control(&Regs::sr));
     w.and_(ecx, 1);

@@ -40,8 +40,8 @@ struct Sh4CodeAround {
 Sh4Region sh4_find_region(uint32_t entry, const Sh4CodeAround& code,
                           const std::function<bool(uint32_t pc)>& is_translated);
 
-// True if translated code can run `slot` before the conditional branch that it belongs to. This is possible
-// for instructions that leave T alone, since a delay slot runs whether the branch is taken or not.
+// True if translated code can run the delay slot before its conditional branch. A delay slot runs whether the
+// branch is taken or not, so it only has to leave T alone, which the branch tests.
 bool sh4_slot_runs_first(const Sh4Op& slot);
 
 }  // namespace ivra

@@ -22,7 +22,7 @@ public:
     static constexpr jit::Gp32 cycles_left = jit::r15d;
     static constexpr jit::Mem<32> jump_target{jit::rsp};  // a jump's target while its delay slot runs
     static constexpr jit::Mem<64> factor{jit::rsp + 8};   // the first factor of a MAC instruction
-    static constexpr jit::Mem<32> old_rn{jit::rsp + 16};  // Rn before a comparison changed it
+    static constexpr jit::Mem<32> old_rn{jit::rsp + 16};  // Rn before an instruction such as DT changed it
 
     Sh4Emitter(jit::CodeBuffer& buffer, const Sh4Core& core) : X64Emitter(buffer), core_(core) {}
 

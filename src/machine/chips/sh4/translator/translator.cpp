@@ -99,7 +99,7 @@ Sh4Translator::Translation& Sh4Translator::at(uint32_t pc) {
 Sh4Translator::Translation* Sh4Translator::find_or_translate(uint32_t pc) {
     Translation& known = at(pc);
     if (is_valid(known)) return &known;
-    // Slices may begin at any PC, so the first PC of a slice does not count as a visit.
+    // Don't count a visit at the start of a slice. A slice may begin anywhere, even in the middle of a loop.
     const bool slice_begins = core_.budget_ == core_.slice_;
     if (slice_begins) return nullptr;
     const uint32_t enough = visits_before_translation << std::min(known.changes, most_doublings);
@@ -132,8 +132,9 @@ bool Sh4Translator::is_unchanged(Region& region) {
 
 // --- Translating
 
-// Main memory is the memory that holds the stack, or the code if there is no stack yet. A change drops all
-// translations, so it only happens after the stack has been in other memory for a while.
+// Main memory is the memory that holds the stack. If there is no stack yet, it is the memory that holds the
+// code. Choosing other memory drops all translations, so this only happens after the stack has been elsewhere
+// for a while.
 void Sh4Translator::choose_main_memory() {
     const auto& pages = core_.lookups_->read;
     const bool none_yet = shared_.main_memory.bytes == 0;
@@ -178,8 +179,8 @@ void Sh4Translator::drop_and_restart() {
     ++core_.statistics_.drops;
 }
 
-// Returns the page that holds `pc`. Adds the page before it and the page after it if they are also adjacent
-// in host memory. Never includes the address of the board's hook.
+// Returns the page that holds `pc`. The previous and the next page are included if they are next to this page
+// in host memory as well. The address of the board's hook is never included.
 Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
     uint32_t start = pc & ~(page_size - 1), end = start + page_size;
     const uint8_t* memory = core_.memory_at(start);
@@ -217,9 +218,8 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
 
 // --- Doors
 
-// Redirects the exit that the program took when it last left translated code. From now on, this exit jumps
-// directly to the translation of PC. Does nothing if the exit cannot be redirected. Returns false if there is
-// no more room for code.
+// Makes the last exit from translated code jump directly to the translation of PC from now on. Does nothing
+// if this exit cannot be redirected. Returns false if there is no more room for code.
 bool Sh4Translator::link_last_exit() {
     const uint32_t pc = core_.regs.pc;
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;

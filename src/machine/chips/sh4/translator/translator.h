@@ -6,8 +6,8 @@
 // Regions jump to each other through doors. When code in memory may have changed, all doors close. The first
 // jump to a closed door compares the code with memory, and opens the door again if nothing has changed.
 //
-// Translated code itself only checks how many cycles are left. It calls the instruction table's functions for
-// anything else that ends a slice, causes an interrupt or changes code.
+// Translated code itself only checks how many cycles are left. An instruction that may end a slice early,
+// cause an interrupt or change code is left to the interpreter's function.
 #pragma once
 
 #include <array>
@@ -67,7 +67,7 @@ private:
     bool link_last_exit();
     const uint8_t* door_to(Translation& translation, uint32_t pc);
 
-    // Called by translated code. They return the host code that runs next.
+    // Translated code calls these functions, and continues at the host code that they return.
     static const uint8_t* run_row(Sh4Translator& translator, uint32_t call, uint32_t jump_target);
     static const uint8_t* open_door(Sh4Translator& translator, uint32_t door);
     const uint8_t* after_step(const Sh4RowCall& call, Key next);
