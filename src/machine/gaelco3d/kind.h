@@ -35,7 +35,7 @@ inline constexpr uint32_t line_rate = 31'250;  // Hz
 inline constexpr uint32_t frame_lines = 521, frame_slices = 200;
 inline constexpr int64_t frame_nanoseconds = 1'000'000'000LL * frame_lines / line_rate;
 
-// Returns the length of `slice` time slices, in cycles of `clock`.
+// Returns when a time slice ends, in cycles of `clock` since power-on. The first slice has the number 1.
 constexpr uint64_t slice_end(uint32_t clock, uint64_t slice) {
     return clock / line_rate * slice * frame_lines / frame_slices;
 }

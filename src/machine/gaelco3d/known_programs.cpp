@@ -10,7 +10,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// --- The 68000 opcodes to search for. Each opcode up to `call` is followed by a 32-bit address.
+// --- 68000 opcodes to search for. In the first three lines, a 32-bit address follows each opcode.
 constexpr uint16_t load_byte = 0x1039, load_word = 0x3039, load_address = 0x41F9;
 constexpr uint16_t add_word = 0xD079, multiply_word = 0xC1F9;
 constexpr uint16_t test_word = 0x4A79, clear_byte = 0x4239, call = 0x4EB9;
@@ -46,7 +46,7 @@ uint32_t long_at(Program program, size_t at) {
     return load_be<uint32_t>(&program[at]);
 }
 
-// The address that passes the test. Empty if no address or more than one passes.
+// Returns the address that passes the test. Empty if there is no such address, or more than one.
 template <class Test>
 std::optional<size_t> find_only(Program program, Test test) {
     std::optional<size_t> found;

@@ -44,7 +44,7 @@ std::optional<MainLoop> find_68000_loop(Program program);
 // The loop in which the sound program waits for commands.
 struct SoundLoop {
     uint16_t address;
-    uint8_t counters;  // address of the variables that the loop checks, in the sound chip's data memory
+    uint8_t counters;  // address of the loop's variables in the sound chip's data memory
 
     bool waits(std::span<const uint16_t> data) const;
     bool operator==(const SoundLoop&) const = default;

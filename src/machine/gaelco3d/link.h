@@ -6,10 +6,10 @@
 //
 //   bits 12-15  the sender's number
 //   bit 10      1 if a frame has ended; its number is in bits 0 to 7. This only keeps the cabinets in step
-//   bit 9       0 while the sender holds the line low. Receivers hold back the sender's words until it is 1
+//   bit 9       0 while the sender holds the line low. Receivers store the word until the line is high
 //   bit 8       1 if the word carries a byte in bits 0 to 7
 //
-// Any call can change interrupt(), so the board checks it each time.
+// begin_slice() and accesses to the registers can change interrupt(), so the board checks it after them.
 #pragma once
 
 #include <algorithm>
@@ -29,7 +29,8 @@ public:
     LinkPort(const Game& game, const NetLinkSettings& settings);
 
     // --- The main processor's registers
-    uint8_t read_status();  // bit 0 is 0 while a byte is waiting, bit 1 while a cabinet holds the line low
+    // Bit 0 is 0 while a byte is waiting. Bit 1 is 0 while a cabinet holds the line low.
+    uint8_t read_status();
     uint8_t read_data();
     void write_data(uint8_t value);
     void set_loopback(bool on) { loops_back_ = on; }
@@ -62,8 +63,8 @@ private:
 
     bool interrupt_ = false;
     bool no_byte_waits_ = true;
-    // True if the program has read the status since the last byte. Until it does, the port holds back the
-    // next byte.
+    // True if the program has read the status since it took the last byte. Until it does, the port holds back
+    // the next byte.
     bool status_seen_ = true;
     bool loops_back_ = false;
     bool own_line_ = true, all_lines_ = true;
@@ -73,7 +74,7 @@ private:
     struct UnderWay {
         bool has_written = false;  // the program has sent a byte; before that, arriving words are dropped
         std::array<bool, most_cabinets> low_lines{};
-        // Each sender's words that are held back while the sender holds the line low.
+        // For each sender, the words that arrived while the sender held the line low.
         std::array<LinkWords, most_cabinets> unfinished;
         LinkWords received;
 

@@ -10,9 +10,9 @@
 
 namespace ivra::gaelco3d {
 
-// Writes the seat that the player chose into the game's settings. If the player wants no link, sets the game
-// to run unlinked. Returns false if a linked game has no settings yet. The game then creates them, and gets
-// its seat at the next start.
+// Stores the player's choice in the game's settings: the cabinet's seat, or no link. Returns false if there
+// is a seat to store, but the game has no settings yet. The game creates its settings in this run, and gets
+// the seat at its next start.
 bool write_seat(std::span<uint8_t> eeprom, const Game& game, const NetLinkSettings& link);
 
 }  // namespace ivra::gaelco3d

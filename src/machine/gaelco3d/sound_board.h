@@ -112,7 +112,8 @@ private:
     const bool has_woofer_;
     AccessLog& log_;
 
-    // Until done_ reaches asked_, only the board's own thread may use these members.
+    // These members belong to the board's thread. Other threads may only use them after catch_up(), until the
+    // next run_until().
     Adsp2115 core_{*this};
     std::optional<SoundLoop> loop_;
     uint8_t bank_ = 0;

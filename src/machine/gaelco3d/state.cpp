@@ -27,8 +27,8 @@ struct Timing {
     }
 };
 
-// When each processor was switched on, in cycles of its own clock. The file has these fields, but they are
-// always 0.
+// The file has three fields for the times at which the processors were switched on. Ivra always writes 0, and
+// refuses all other values.
 struct Starts {
     std::array<uint64_t, 3> cycles{};
 
@@ -69,8 +69,8 @@ struct Eeprom {
     }
 };
 
-// Prints an error line and returns false if the processor is not at the end of the slice. In a valid state it
-// always is.
+// Prints an error line and returns false if the processor is not at the end of the slice. With such a state,
+// the board would hang.
 bool is_at_end_of(uint64_t slice, uint32_t clock, uint64_t cycles) {
     constexpr uint64_t longest_instruction = 2000;
     if (cycles - slice_end(clock, slice) <= longest_instruction) return true;

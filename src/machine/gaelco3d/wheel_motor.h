@@ -30,7 +30,7 @@ private:
     std::optional<ForceVariables> variables_;
     int16_t motor_ = 0;
 
-    // Copied from the program's variables at each write to the motor.
+    // Updated from the program's variables at each write to the motor.
     int16_t steady_force_ = 0;  // without the part that shakes the wheel
     bool on_ground_ = false;
     bool off_road_ = false;

@@ -134,8 +134,8 @@ struct Hikaru::Area {
     // Rom, Ram and SharedRam are mapped, so that an SH-4 accesses them without calling the board. OverBus
     // memory is not mapped. Other chips may write programs into SharedRam.
     enum class Pages : uint8_t { OverBus, Rom, Ram, SharedRam };
-    // Yes if idle loops that poll the device can be skipped: reading it has no side effects, and its values
-    // change only between two slices.
+    // Yes if idle loops that poll the device can be skipped. Sh4Core::mark_repeatable() says when this is
+    // allowed.
     enum class Waiting : bool { No, Yes };
 
     uint32_t first, last;
@@ -236,8 +236,9 @@ void Hikaru::map_memories(Side side) {
     }
 }
 
-// Idle loops that poll the ROM board or a sound board's memory can be skipped. Idle loops that poll RAM must
-// run, since RAM can also change without a write to this bank.
+// Idle loops that poll the ROM board or a sound board's memory can be skipped. Idle loops that poll RAM
+// through a bank must run. The program can also change this RAM at its normal address, and Sh4Core would not
+// notice.
 void Hikaru::mark_banked_area(uint32_t area) {
     const uint32_t bank = controllers_[Master].bank_of(area) & 0x7F, begin = area << 24, half = 1 << 23;
     const bool rom = bank >= 0x10 && bank <= 0x3F, sound = bank == 0x0C || bank == 0x0D;

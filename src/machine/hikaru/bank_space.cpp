@@ -137,8 +137,8 @@ struct Hikaru::BankDevices {
     }
 };
 
-// A range of banks that belong to the same memory or device. It only answers in the first `answering` bytes
-// of each bank. `read` and `write` take precedence over `memory`.
+// A range of banks that belong to the same memory or device. In each bank, only the first `answering` bytes
+// can be accessed. `read` and `write` take precedence over `memory`.
 struct Hikaru::Bank {
     uint8_t first = 0, last = 0;
     uint32_t answering = bank_bytes;
@@ -232,8 +232,8 @@ uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
             word = load_le<uint32_t>(&source[size_t{4} * i]);
         else if (word)
             word = read_bank(from + 4 * i, 4);
-        // If a read gets no answer, 0 is written for this word and for the page's remaining words. If a write
-        // gets no answer, the page's remaining words are skipped.
+        // After a read without an answer, the rest of the page is filled with 0. After a write without an
+        // answer, the rest of the page is skipped.
         if (!write_bank(to + 4 * i, 4, word.value_or(0))) break;
     }
     return words;

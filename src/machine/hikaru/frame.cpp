@@ -43,8 +43,8 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
     if (sets_seat_later_) look_for_seat();
 }
 
-// Called after each frame until the game has written its settings. Then stores the cabinet's seat number in
-// the settings and restarts the board.
+// Called after each frame while the game's settings lack the cabinet's seat number. As soon as the game has
+// written its settings, this function adds the seat number and restarts the board.
 void Hikaru::look_for_seat() {
     if (!has_whole_settings(memories_.backup_ram) || !netboard_set_seat()) return;
     sets_seat_later_ = false;
@@ -101,8 +101,8 @@ void Hikaru::run_slice(uint32_t cycles) {
     ++slices_;
 }
 
-// Sets the master's interrupt pins. Call this after each slice, and immediately when a chip changes its
-// interrupt request. Only the MIE's requests wait until the end of the slice.
+// Sets the master's interrupt pins. Call this after each slice, and immediately when a chip other than the
+// MIE changes its interrupt request. Requests of the MIE itself wait for the next call.
 void Hikaru::update_irl() {
     const bool sound = sound_[0].interrupt() || sound_[1].interrupt();
     interrupts_ = static_cast<uint8_t>(gpu_.interrupt() | sound << 4);

@@ -42,7 +42,7 @@ struct LinkedPort {
         });
     }
     void send_often(uint16_t word) {
-        for (int i = 0; i < 100; ++i) other->send_word(word);  // some would be lost if there were more
+        for (int i = 0; i < 100; ++i) other->send_word(word);  // the link can queue 256 words
         send({});
     }
     std::string bytes() {  // reads all bytes in the same way as a program
@@ -60,8 +60,8 @@ struct LinkedPort {
         return word.value_or(LinkWord{}).value;
     }
 
-    // This word comes from cabinet 15, which holds its line low. So the port passes the word on, but never
-    // shows it to the program.
+    // Cabinet 15 sends this word while it holds the line low. The port passes such a word on to the next
+    // cabinet, but doesn't show it to the program.
     static constexpr uint16_t mark = 0xF000;
     Game game;
     std::unique_ptr<GaelcoLink> other;
@@ -178,8 +178,8 @@ TEST(Gaelco3dLink, KeepsTheNewestOfTooManyWords) {
     EXPECT_TRUE(bytes.ends_with("ab"));
 }
 
-// After a pause, the port finds 100 finished frames from the other cabinet. The port must not run 100 frames
-// itself before it waits for the other cabinet again.
+// While this cabinet is paused, the other cabinet runs 100 frames and then stops. The port must wait for it
+// after a few frames, not after another 100.
 TEST(Gaelco3dLink, WaitsForACabinetThatIsBehind) {
     LinkedPort linked;
     linked.send_often(from_other(frame_word));

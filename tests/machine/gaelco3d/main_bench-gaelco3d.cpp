@@ -4,8 +4,8 @@
 //     bench-gaelco3d [FRAMES [GAME [SCALE]]]
 //
 // "picture" is the time that the main thread waits for the picture at the end of a frame. Other threads draw
-// most of the picture earlier. With a SCALE of 2 or more, nothing is drawn, since the graphics card would do
-// that.
+// most of the picture earlier. With a SCALE of 2 or more, the picture is left to the graphics card, which
+// this program doesn't use.
 #include <cstdlib>
 
 #include "machine/bench.h"

@@ -25,7 +25,7 @@ Corner corner_of(uint32_t word) {
 }  // namespace
 
 bool PolygonReader::write(uint32_t word, PolygonList& list) {
-    if (count_ == longest) count_ = 0;  // no polygon is this long, so start again
+    if (count_ == longest) count_ = 0;  // no polygon is longer, so start again
     words_[count_++] = word;
     if (!is_complete()) return false;
     add_polygon(list);

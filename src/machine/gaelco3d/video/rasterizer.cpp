@@ -32,7 +32,8 @@ Numbers rounded_down(Floats value) {
     return whole + (__builtin_convertvector(whole, Floats) > value);  // a comparison gives -1 if it is true
 }
 
-// Every second pixel in a line of a polygon. The board only computes these pixels.
+// The depth and the texture coordinates of every second pixel in a line of a polygon. The board doesn't
+// compute these values for the pixels in between.
 class Samples {
 public:
     Samples(const Polygon& polygon, int32_t line, Columns columns) {

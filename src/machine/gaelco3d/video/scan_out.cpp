@@ -8,8 +8,8 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// Puts red, green and blue 16 bits apart, so that colour() can mix all three with one sum. The weights in
-// this sum add up to 256, so no part overflows into the next.
+// Puts red, green and blue 16 bits apart, so that colour() can add up whole colours at once. The space is
+// large enough because the weights in colour() add up to 256.
 constexpr uint64_t spread(uint16_t colour) {
     return bits<uint64_t>(colour, 10, 5) | bits<uint64_t>(colour, 5, 5) << 16 |
            bits<uint64_t>(colour, 0, 5) << 32;
@@ -90,8 +90,9 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
             // Something has moved here if the pixels above and below have both changed. In a see-through
-            // polygon, one changed pixel is enough. Such a polygon is a chequerboard, so the pixels above and
-            // below are gaps in it and often stay the same.
+            // polygon, one changed pixel is enough. Such a polygon only covers every second pixel, like a
+            // chequerboard. The pixels above and below show the background, which often stays the same when
+            // the polygon moves.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

@@ -36,7 +36,7 @@ private:
 // drawn.
 class FieldMixer {
 public:
-    void restart(const FrameBuffer& frame);  // marks every pixel as moved
+    void restart(const FrameBuffer& frame);  // treats every pixel as changed
     void compare(const FrameBuffer& frame, uint32_t newer_field, LineShare share);
     void mix(const FrameBuffer& frame, uint32_t newer_field, LineShare share, const Pixels& colours,
              Pixels& mixed) const;

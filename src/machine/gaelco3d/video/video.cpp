@@ -10,7 +10,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// write_word() collects this many polygons before it wakes a thread to draw them.
+// write_word() collects at least this many polygons before it wakes a thread to draw them.
 constexpr size_t polygons_at_once = 32;
 
 struct Unfinished {

@@ -46,8 +46,8 @@ public:
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last frame's picture
 
     // --- States: framebuffer, depths, the unfinished polygon and the field
-    // Call this before saving a state. It brings the framebuffer up to date if the graphics card has drawn
-    // the latest pictures.
+    // Call this before saving a state. While the graphics card draws the pictures, the board's framebuffer is
+    // out of date. This function draws the latest polygons into it.
     void update_frame_buffer();
     [[nodiscard]] bool list_state(StateFile& state);
     void state_loaded();  // call this after write_palette() has restored the palette
@@ -65,14 +65,14 @@ private:
     std::shared_ptr<const std::vector<uint16_t>> card_palette_;  // null if the palette has changed
 
     PolygonReader reader_;
-    PolygonList polygons_;  // complete polygons that no thread draws yet
+    PolygonList polygons_;  // complete polygons that are waiting to be drawn
     uint32_t field_ = 0;    // the field that is being drawn: 0 for the even lines, 1 for the odd lines
 
     HostDrawingChoice drawing_choice_;
     // For each field, the newest polygons that the graphics card has drawn.
     std::array<std::vector<std::shared_ptr<const PolygonList>>, 2> cards_polygons_;
     bool both_fields_ = true;  // see PictureInputs
-    // True if the picture comes from mixer_, which shows the older field only where nothing has moved.
+    // True if mixer_ combines the two fields into the picture.
     bool mixes_fields_ = false;
 
     FrameBuffer frame_;

@@ -13,11 +13,13 @@ namespace ivra::gaelco3d {
 
 // Values in a program that depend on the picture's width.
 enum class WideValue : uint8_t {
-    Word,            // the value in WidePatch::word
-    HalfWidth,       // half the width in pixels, in the lower half of the word
-    HalfWidthAhead,  // width / 800 as a TMS32031 float; the eye is 400 pixels from the picture
-    HeightForWidth,  // height / width as a TMS32031 float
-    // The next two values depend on the angle between straight ahead and the picture's left or right edge.
+    Word,       // the value in WidePatch::word
+    HalfWidth,  // half the width in pixels, in the lower half of the word
+    // As a TMS32031 float: half the width, divided by the 400 pixels between the eye and the picture.
+    HalfWidthAhead,
+    HeightForWidth,  // height / width, as a TMS32031 float
+    // The next two values are also floats. They depend on the angle at the eye between the middle of the
+    // picture and its left or right edge.
     SidePlaneAhead,   // the angle's cosine, negated
     SidePlaneAcross,  // the angle's sine, negated
     // The whole width in pixels, for the main processor. It is negative if the original value is negative.
