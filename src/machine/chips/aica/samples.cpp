@@ -55,8 +55,9 @@ void AicaChannels::next_samples(uint32_t n) {
     }
 }
 
-// Loads the samples at the current position. At the end of a sound, it first loops or stops. next_sample()
-// also calls this after a change to the channel's registers, or to ADPCM data that was already decoded.
+// Loads the samples at the current position. At the end of a sound, first goes back to the start of the loop,
+// or stops the channel. next_sample() also calls follow_loop() if the channel's registers have changed, or if
+// ADPCM data has changed since it was decoded.
 void AicaChannels::follow_loop(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];

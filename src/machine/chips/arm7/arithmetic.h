@@ -65,8 +65,8 @@ inline uint32_t late_register(const Arm7Registers& regs, uint32_t number) {
     return regs.r[number] + (number == 15 ? 4 : 0);
 }
 
-// The functions below calculate with Rn, the second operand and C. Logical operations return the result.
-// Additions and subtractions return a Sum, and the caller calculates a + b + carry.
+// The functions below get Rn, the second operand and the C flag. Logical operations return the result.
+// Additions and subtractions only return the numbers to be added, and process() adds them up.
 struct Sum {
     uint32_t a, b;
     bool carry;

@@ -9,8 +9,8 @@ class Arm7Bus {
 public:
     virtual ~Arm7Bus() = default;
 
-    // Addresses are aligned. Reads return all ones if nothing answers. While the ARM7 runs, only its own
-    // accesses may change devices.
+    // Addresses are aligned. Reads return all ones if nothing answers. During Arm7Core::run(), the state of a
+    // device may only change through the ARM7's own accesses.
     virtual uint8_t read8(uint32_t address) = 0;
     virtual uint16_t read16(uint32_t address) = 0;
     virtual uint32_t read32(uint32_t address) = 0;

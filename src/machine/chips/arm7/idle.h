@@ -3,8 +3,7 @@
 // A program is idle if it comes back to the same instruction with the same registers and memory, and has not
 // written to a device. It then repeats this round until an interrupt comes, or until something else changes
 // memory or a device.
-//
-// Such changes only happen between two runs. begin_run() checks everything that the round reads, so the board
+// Such changes only happen between two runs. begin_run() checks everything that the round uses, so the board
 // doesn't have to report changes. Registers and memory are correct even if a run ends within a round.
 #pragma once
 
@@ -20,15 +19,16 @@ class Arm7Idle : private Arm7Watcher {
 public:
     explicit Arm7Idle(Arm7Core& arm) : arm_(arm) {}
 
-    // Call begin_run() at the start of each run, and end_run() at its end. begin_run() skips rounds, or runs
-    // the program to look for an idle loop. It returns how many of the `cycles` this has used up.
+    // Call begin_run() at the start of each run, and end_run() at its end. In a known idle loop, begin_run()
+    // skips rounds. Otherwise, it may run the program for a while to look for an idle loop. It returns the
+    // number of cycles that it has skipped or run.
     uint32_t begin_run(uint32_t cycles);
     void end_run();
     void forget() { round_cycles_ = 0; }
 
 private:
-    // An address that a round reads or writes. `value` is from the start of the round or from the end of the
-    // last run, whichever was later. The program is idle as long as no value changes.
+    // An address that a round reads or writes, and its value at the start of the round. end_run() updates the
+    // value, so that begin_run() notices changes between two runs.
     struct Place {
         uint32_t address;
         unsigned bytes;
@@ -57,8 +57,8 @@ private:
     std::vector<Place> places_;
     bool does_more_ = false;  // true if the program does more than wait
 
-    // The next search for an idle loop has to wait for `pause_` runs. If it fails, the search after that has
-    // to wait for `next_pause_` runs.
+    // `pause_` is the number of runs until the next search for an idle loop. After a failed search, `pause_`
+    // is set to `next_pause_`.
     uint32_t pause_ = 0, next_pause_ = 0;
 };
 

@@ -76,8 +76,8 @@ constexpr Arm7Instruction table[] = {
     {0x00000000, 0x00000000, "UDF u", only<udf>},
 };
 
-// Finds the function by the whole word. Needed for the few instructions that differ only in bits outside the
-// function number.
+// Finds the function by the whole word. A few instructions need this, because arm7_function_number() leaves
+// out the bits that tell them apart.
 uint32_t search(Arm7Core& arm, uint32_t word) {
     return arm7_instruction(word).function_of(word)(arm, word);
 }

@@ -120,8 +120,8 @@ inline uint32_t store_block(Arm7Core& arm, uint32_t word) {
         const auto number = static_cast<uint32_t>(std::countr_zero(rest));
         arm.write<uint32_t>(
             address, of_user && number != 15 ? arm.regs.of_user(number) : late_register(arm.regs, number));
-        // The base register changes after the first store. If the base register is itself stored first, its
-        // old value is stored. If it comes later in the list, its new value is stored.
+        // The base register changes after the first store. If it is the first register in the list, memory
+        // gets its old value. Otherwise, memory gets its new value.
         if (block.updates_base) arm.regs.r[reg(word, 16)] = block.new_base;
     }
     return cycles;

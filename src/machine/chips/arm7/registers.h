@@ -42,9 +42,11 @@ constexpr Bank bank(uint32_t mode) {
 struct Arm7Registers {
     std::array<uint32_t, 16> r;  // R15 is the next instruction's address + 4
     uint32_t cpsr;
-    std::array<uint32_t, 22> banked;  // R8 to R14 of the other modes, and 0 for the current mode
+    std::array<uint32_t, 22> banked;  // R8 to R14 of the other modes; the current mode's places contain 0
     std::array<uint32_t, 5> spsrs;    // for FIQ, IRQ, supervisor, abort and undefined mode
-    uint32_t lines;                   // the active interrupt lines: irq_off for the IRQ, fiq_off for the FIQ
+    // The interrupt lines. The bit `irq_off` is set while the IRQ line is active, and `fiq_off` while the FIQ
+    // line is active. In the CPSR, the same bits turn these interrupts off.
+    uint32_t lines;
 
     uint32_t pc() const { return r[15] - 4; }
     void jump(uint32_t address) { r[15] = (address & ~3u) + 4; }

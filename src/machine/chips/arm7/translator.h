@@ -20,8 +20,8 @@ public:
     explicit Arm7Translator(Arm7Core& arm);
 
     // Runs translated code for `cycles` cycles, or until Arm7Core::run() has to take over. Returns the cycles
-    // that passed, or 0 if the current address has no translation. Set `has_jumped` if the program has just
-    // jumped there, because only then is new code translated.
+    // that passed, or 0 if the current address has no translation. New code is translated only if
+    // `has_jumped` is true, which means that the program has just jumped to the current address.
     uint32_t run(uint32_t cycles, bool has_jumped);
 
 private:

@@ -110,8 +110,8 @@ void Arm7CodeWriter::write_condition(Label& fails) {
     constexpr Test tests[] = {Test::Zero,   Test::Carry, Test::Negative, Test::Overflow,
                               Test::Higher, Test::Less,  Test::LessEqual};
     const uint32_t pair = word_ >> 29;
-    // Test::Less and Test::LessEqual check the second condition of their pair, LT or LE. The other tests
-    // check the first condition, such as EQ.
+    // Most tests check the first condition of a pair, such as EQ in EQ and NE. The last two tests check the
+    // second condition: LT in GE and LT, and LE in GT and LE.
     const bool is_opposite = pair >= 5;
     const Cond cond = KeptFlags::test(*this, flags, tests[pair]);
     jcc(bit(word_, 28) == is_opposite ? !cond : cond, fails);
@@ -157,8 +157,8 @@ Label& Arm7CodeWriter::slow_call() {
     return slow_calls_.back().begin;
 }
 
-// The function expects the instruction's address + 8 in R15. If the function doesn't jump, this is also the
-// right value for the next instruction.
+// During an instruction, R15 is the instruction's address + 8. Between instructions, R15 is the next
+// instruction's address + 4. That is the same value, so R15 only has to be set before the call.
 void Arm7CodeWriter::write_call(SlowCall& call) {
     bind(call.begin);
     mov(dword[rbx + r15_at], call.pc + 8);

@@ -34,7 +34,7 @@ struct Arm7Frame {
 struct Arm7SharedCode {
     // Leaves translated code. The ARM7's R15 must be up to date when a block jumps here.
     const uint8_t* leave = nullptr;
-    // Jumps to the translation of the address in ECX. If there is none, leaves translated code.
+    // Jumps to the translation of the address in ECX. If there is no translation, jumps to `leave`.
     const uint8_t* jump = nullptr;
 };
 
@@ -83,7 +83,7 @@ private:
         jit::Label label;
         uint32_t next;
         uint32_t counted;
-        bool changed = false;  // true if this exit is for a change of the word at `next`
+        bool changed = false;  // true if the block exits here because the word at `next` has changed
     };
     struct SlowCall {
         jit::Label begin, back;
@@ -129,8 +129,8 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// An instruction that has an inline form. `row` is its Arm7Instruction::function_of, and `write` writes the
-// inline form.
+// `write` writes the inline form of an instruction. The instruction is recognised by its
+// Arm7Instruction::function_of, which is equal to `row`.
 struct Arm7InlineForm {
     Arm7Function (*row)(uint32_t word);
     Arm7CodeWriter::Cycles (Arm7CodeWriter::*write)();

@@ -87,8 +87,8 @@ TEST(AicaChannels, KeysAndEnvelopes) {
     EXPECT_EQ(aica.get(aica::monitor) & 0x7FFF, 640u);
     EXPECT_EQ(aica.next_left(1).front(), 100);
 
-    // At rate 60, the envelope changes the attenuation every second sample. The attack starts at 640 and
-    // halves it each time, down to 0. The release adds 8 each time.
+    // At rate 60, the envelope changes the attenuation every second sample. In the attack, the attenuation
+    // starts at 640 and is halved each time, down to 0. In the release, it grows by 8 each time.
     aica.next_left(40);
     EXPECT_EQ(aica.get(aica::monitor) & 0x7FFF, 0x2000u) << "first decay, full volume";
     aica.set(0x00, 0x8200);

@@ -64,7 +64,7 @@ private:
     int16_t half(uint32_t address) { return static_cast<int16_t>(byte(address) | byte(address + 1) << 8); }
     uint32_t noise() { return noise_ = noise_ * 1103515245 + 12345; }
 
-    // --- Volumes. Two steps down halve the volume.
+    // --- Volumes. Every two steps halve the volume.
     static int32_t lowered(int32_t sample, uint32_t level, uint32_t steps) {
         steps += 15 - level;
         if (level == 0 || steps / 2 + 2 > 15) return 0;
@@ -217,8 +217,8 @@ private:
         const uint32_t chance = ((result - 1) & 3) * 8 + (count_ >> shift & 7);
         return count_ % (1u << shift) == 0 && bit(0xFFFDDDD5, chance) ? result : 0;
     }
-    // Returns how far an envelope moves. From rate 48 on, it moves every second sample, by the two distances
-    // in `steps` in turn.
+    // Returns how far an envelope moves. From rate 48 on, there is a move at every second sample. `steps`
+    // contains two distances for each rate, which alternate.
     uint32_t step_of(uint32_t rate) const {
         constexpr std::array<std::array<uint8_t, 2>, 13> steps = {{{1, 1},
                                                                    {2, 1},

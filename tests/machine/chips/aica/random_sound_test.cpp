@@ -1,5 +1,5 @@
-// Plays random sounds and effects on Aica, with its fast and its plain code, and compares the results with
-// PlainAica.
+// Plays the same random sounds and effects on Aica and PlainAica, and compares the results. Aica uses its
+// fast code for some sounds, and its slower code for others.
 #include <gtest/gtest.h>
 
 #include <algorithm>

@@ -17,8 +17,9 @@ struct BenchResult {
     double clock;    // the clock of the chip on its board, in Hz
 };
 
-// Returns the cycles per second of the fastest of many runs, since other programs can only slow a run down.
-// `run` emulates some milliseconds and returns its cycles. Only this thread's processor time counts.
+// Calls `run` many times and returns the cycles per second of the fastest call, because other programs can
+// only slow a call down. `run` emulates some milliseconds and returns its cycles. Only this thread's
+// processor time counts.
 template <class Run>
 double fastest_run(Run run, std::chrono::milliseconds time = std::chrono::seconds(1)) {
     const auto seconds_of_thread = [] {

@@ -4,7 +4,7 @@
 
 namespace ivra {
 
-// Converts the analog inputs and sends one bit of the results per pulse. Delay loops are not skipped.
+// Converts the analog inputs and sends one bit of the results per pulse. No loops are skipped.
 BenchResult bench_pic16c71() {
     Pic16c71 pic(converter_program);
     pic.skips_delays = false;
