@@ -34,7 +34,8 @@ struct Arm7Frame {
 struct Arm7SharedCode {
     // Leaves translated code. The ARM7's R15 must be up to date when a block jumps here.
     const uint8_t* leave = nullptr;
-    // Jumps to the translation of the address in ECX. If there is no translation, jumps to `leave`.
+    // Jumps to the translation of the address in ECX. If the lookup cache has no translation, jumps to
+    // `leave`.
     const uint8_t* jump = nullptr;
 };
 
