@@ -2,7 +2,7 @@
 // 512 bytes.
 //
 // The board calls set_pins() whenever a pin may have changed, and reads data_out(). It also calls pass() with
-// the number of cycles since the last call. `write_cycles` counts the same cycles.
+// the number of cycles since the last call. Any clock will do, but `write_cycles` must count the same clock.
 #pragma once
 
 #include <algorithm>

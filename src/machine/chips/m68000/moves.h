@@ -39,9 +39,9 @@ void move(M68000Core& cpu, uint16_t opcode) {
             break;
         }
         case LongAbsolute: {
-            // A value from memory is written before the next word is fetched.
             const uint32_t high = cpu.fetch();
             const uint32_t address = high << 16 | cpu.regs.irc;
+            // If the source is in memory, the chip writes the value before it fetches the next word.
             if (!in_memory(opcode)) cpu.fetch();
             cpu.write(address, value);
             if (in_memory(opcode)) cpu.fetch();

@@ -19,7 +19,7 @@ struct M68000Registers {
     uint16_t sr;
     uint16_t ir, irc;  // the next instruction's opcode and the word after it
     uint8_t level;     // the interrupt level that the board requests
-    // True if an interrupt of level 7 is waiting to be accepted. SR's interrupt mask doesn't block it.
+    // Set when `level` rises to 7. The core then accepts an interrupt, even if SR's interrupt mask is 7.
     bool nmi_pending;
     bool stopped;  // waiting for an interrupt after STOP
     bool halted;   // waiting for a reset after a double fault

@@ -17,8 +17,8 @@ struct BitField {
     uint32_t offset;   // the field's first bit, counted from the operand's highest bit
     unsigned width;    // 1 to 32
     uint32_t address;  // the address of the first bit's byte, if the field is in memory
-    // Five bytes that contain the field. In memory, they begin at `address`. For a register, the first four
-    // are the register's value, rotated so that the field comes first. The fifth is 0.
+    // The lower 40 bits contain the field. If it is in memory, they are the five bytes from `address` on. If
+    // it is in a register, they are the register's value, rotated left by `offset`, and then eight zeros.
     uint64_t bytes;
     unsigned shift;  // how many bits of `bytes` follow the field
 

@@ -180,7 +180,8 @@ inline void div_long(M68020Core& cpu, uint16_t opcode) {
         is_64_bits(extension) ? uint64_t{high} << 32 | low : widen(low, is_signed(extension));
     divide_or_trap(cpu, dividend, divisor, is_signed(extension), 76, [&](Quotient<uint32_t> result) {
         high = result.remainder;
-        low = result.quotient;  // if both are the same register, it keeps the quotient
+        // This comes last because the quotient wins if `low` and `high` are the same register.
+        low = result.quotient;
     });
 }
 

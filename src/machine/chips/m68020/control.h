@@ -10,7 +10,7 @@ namespace ivra::m68020 {
 
 // --- Exceptions
 
-// Raises an exception instead of running the instruction. The handler returns to the same instruction.
+// Raises an exception instead of running the instruction, whose address becomes the return address.
 template <unsigned vector>
 void refuse(M68020Core& cpu, uint16_t) {
     cpu.exception(vector, cpu.instruction_address());
@@ -175,8 +175,8 @@ constexpr const ControlRegister* control_register(uint16_t extension) {
     return nullptr;
 }
 
-// The current stack pointer is in A7, but MOVEC can also access it as USP, ISP or MSP. A7 is therefore copied
-// to that control register first. After a write, it is loaded from there again.
+// The current stack pointer is in A7, but MOVEC can also access it as ISP or MSP. A7 is therefore copied to
+// saved_sp() first. After a write, A7 is loaded from saved_sp() again.
 inline void movec(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
     const ControlRegister* control = control_register(extension);

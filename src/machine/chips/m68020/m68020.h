@@ -57,7 +57,7 @@ public:
 
     enum class Frame : uint16_t {
         Short = 0x0000,
-        Throwaway = 0x1000,        // on the interrupt stack, if the real frame is on the master stack
+        Throwaway = 0x1000,        // makes RTE read another frame, from the master stack
         WithInstruction = 0x2000,  // adds the instruction's address
     };
     void exception(unsigned vector, uint32_t return_address, Frame frame = Frame::Short);
@@ -67,7 +67,7 @@ public:
     // --- addresses.cpp
     uint32_t address_of(unsigned operand, unsigned size);  // `size` is the operand's size in bytes
 
-    // --- Called by the instructions shared with the 68000. Only the 68000's versions do anything special.
+    // --- Called by the instructions in m68k/, to reproduce the 68000's timing and order of accesses
     void work(unsigned /*cycles*/) {}  // takes no extra time, since a 68020 computes while the bus is busy
     void prefetch() {}
     void read_one_more(uint32_t /*address*/, m68k::Space) {}

@@ -98,7 +98,8 @@ void cas2(M68020Core& cpu, uint16_t) {
         cpu.write(second.address, static_cast<T>(second.replacement));
     } else {
         set_low(second.expected, second.found);
-        set_low(first.expected, first.found);  // if both are the same register, it keeps the first value
+        // This comes last because `first` wins if the two registers are the same.
+        set_low(first.expected, first.found);
     }
 }
 

@@ -100,7 +100,7 @@ constexpr uint8_t compare_flags(T x, T y, uint8_t ccr) {
 }
 
 // ADDX, SUBX, NEGX and the decimal instructions process a long number piece by piece. Each piece can clear Z,
-// but never sets it. After the last piece, Z therefore shows whether the whole number is zero.
+// but never sets it. Z therefore stays set only if the whole number is zero.
 template <class T>
 constexpr Flagged<T> piece(Flagged<T> result, uint8_t ccr) {
     if (result.value == 0) result.ccr = (result.ccr & ~flag_z) | (ccr & flag_z);
@@ -124,8 +124,8 @@ constexpr Flagged<T> negate_extended(T x, uint8_t ccr) {
     return subtract_extended<T>(0, x, ccr);
 }
 
-// --- Decimal arithmetic with two digits in a byte. V is set if the decimal correction changes bit 7 of a sum
-// from 0 to 1, or bit 7 of a difference from 1 to 0.
+// --- Decimal arithmetic with two digits in a byte. V is set if the decimal correction changes bit 7: from 0
+// to 1 for a sum, or from 1 to 0 for a difference.
 
 constexpr Flagged<uint8_t> decimal_piece(unsigned result, bool overflow, bool carry, uint8_t ccr) {
     const auto value = static_cast<uint8_t>(result);

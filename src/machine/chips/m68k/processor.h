@@ -1,8 +1,9 @@
 // The base class of the 68000's and the 68020's cores, with the functions that run them.
 //
 // The board sets the interrupt level and calls run() or run_until(). During a bus access, the board can end
-// the run early. To have an idle loop skipped, the board sets `idle_address` to the loop's first instruction.
-// The core then calls idle() of the board's bus to ask whether the program is waiting.
+// the run early. The core can skip the rounds of an idle loop. For this, the board sets `idle_address` to the
+// loop's first instruction. When the program gets there, the core calls the bus's idle() to ask whether the
+// program is waiting.
 #pragma once
 
 #include <algorithm>

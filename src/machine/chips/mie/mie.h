@@ -99,8 +99,8 @@ public:
     uint8_t latch(unsigned port) const { return regs_.latches[port]; }
 
     // --- trace.cpp
-    // Begins a trace in `file`. The trace lists all accesses by the board's processors. When the Z80 first
-    // reaches `start`, the trace also lists its accesses during the next `instructions` instructions.
+    // Begins a trace in `file`. It lists all accesses by the board's processors. The Z80's accesses are only
+    // listed for `instructions` instructions, beginning when the Z80 first reaches `start`.
     void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 

@@ -9,7 +9,7 @@
 
 namespace ivra {
 
-// All times are in line units of 1/9,216,000,000 s.
+// All times are in units of 1/9,216,000,000 s (see Mie::line_clock).
 class MieUart {
 public:
     static constexpr uint32_t bytes_waiting = 512;
@@ -20,8 +20,8 @@ public:
     bool interrupt() const;
 
     void receive(uint8_t byte);  // the byte is lost if the buffer is full
-    // Makes `reply` arrive after the delay `in`. If the delay is unknown, pass 0. The UART then waits for as
-    // long as one byte takes.
+    // Makes `reply` arrive. `in` is the time until its first byte begins, or 0 if this time is unknown. The
+    // UART then waits for as long as a byte takes.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
     // Lets `time` pass. Returns true if a byte was sent or received. Sent bytes go to `line`, or to `host` if

@@ -18,8 +18,8 @@ namespace {
 
 constexpr size_t bytes_each = 16;
 
-// Every opcode, followed by words for its operands. The NOPs after them let a disassembler find the next
-// opcode.
+// Every opcode, followed by four words for operands and three NOPs. After the NOPs, objdump always begins a
+// new instruction at the next opcode.
 std::vector<uint8_t> every_instruction() {
     std::vector<uint8_t> code(0x10000 * bytes_each);
     for (unsigned opcode = 0; opcode < 0x10000; ++opcode) {
@@ -80,8 +80,8 @@ std::string plain_numbers(const std::string& text) {
     return result;
 }
 
-// True if both texts mean the same instruction, such as "add.w d0,d1" and "addw d0,d1". `ours` has no size if
-// the instruction exists in only one size.
+// True if both texts mean the same instruction, such as "add.w d0,d1" and "addw d0,d1". `ours` may lack the
+// size if the instruction exists in only one size.
 bool same(const std::string& ours, const std::string& theirs) {
     const std::string name = ours.substr(0, ours.find(' ')), operands = ours.substr(name.size());
     std::string their_name = theirs.substr(0, theirs.find(' '));

@@ -118,8 +118,8 @@ public:
         return test;
     }
 
-    // True if an operand is two decimal digits. Always false for complex addressing modes, which are not
-    // checked.
+    // True if the operand is a byte of two decimal digits (0x00 to 0x99). Always false for complex addressing
+    // modes, which are not checked.
     bool has_digits(const Case& test, unsigned operand) const {
         const Mode mode = mode_of(operand);
         const uint32_t at = test.start[8 + (operand & 7)] - memory_start - (mode == Mode::Decrement);

@@ -14,8 +14,7 @@ uint64_t word_at_start(const c82_steps::Case& c) {
     return word;
 }
 
-// In the test vectors, dba is sometimes called "udba", and pba "updba". The address is the same: the extra
-// letters only name the address unit.
+// The test vectors sometimes write "udba" for dba, and "updba" for pba. The address is the same.
 TEST(C82PpDisassembler, AgreesWithTheVectors) {
     const std::filesystem::path folder = step_test_folder("c82");
     if (!std::filesystem::exists(folder)) GTEST_SKIP() << folder << " is not there";

@@ -33,8 +33,8 @@ protected:
         pp.start(program);
     }
     // Installs a handler that counts interrupts in d7. An interrupt saves the addresses of the next three
-    // instructions instead of running them. The handler's last three lines jump to these addresses in turn,
-    // so that the instructions run after the handler.
+    // instructions. The handler's last three lines jump to these addresses, so that the instructions run
+    // after the handler.
     void handle(unsigned number) {
         board.put(vectors + 4 * number, {handler});
         assemble(board, handler,
@@ -46,7 +46,8 @@ protected:
 };
 
 // An interrupt must not change the program's result, whether it comes in a loop, at the end of a loop or
-// after a jump. A second chip that loads a state saved shortly after the interrupt must get the same result.
+// after a jump. Shortly after the interrupt, the state is copied to a second chip, which must also get this
+// result.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {

@@ -71,8 +71,8 @@ TEST_F(PpTranslation, ClosesLoops) {
     }
 }
 
-// When an interrupt begins, pc still moves past two instructions that don't run until after the handler. If a
-// loop ends at one of these instructions, the loop's counter must count the round only once.
+// While an interrupt saves the addresses of the next instructions, the loops that end there already count a
+// round. They must not count it again when these instructions run after the handler.
 TEST_F(PpTranslation, ComesBackFromInterrupts) {
     constexpr uint32_t vector = 0x01000180 + 4 * 14, interrupt_pp0 = 0x00004001, interrupts_enabled = 2;
     put(program,
