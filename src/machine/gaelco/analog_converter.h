@@ -16,8 +16,8 @@ public:
     std::array<uint8_t, 4> inputs = {0x80, 0x80, 0x80, 0x80};
 
     // Call start() on each falling edge of the start line, and next_bits() on each falling edge of the clock
-    // line. The eighth call of next_bits() samples the inputs. The program reads these values after the next
-    // start().
+    // line. start() lets the program read the last sample. The eighth next_bits() after start() takes the
+    // next sample.
     void next_bits() {
         for (uint8_t& byte : shift_) byte = static_cast<uint8_t>(byte << 1);
         if (++clocks_ == 8) samples_ = inputs;

@@ -26,7 +26,8 @@ public:
     // --- For the main processor's registers
     // Call run_until() with the current time before analog_bits() and set_output().
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
-    // Four bits: one for each channel, or one for each player's kick. The bits of missing channels are 1.
+    // Returns four bits: one for each analog channel or, if the cabinet has kick chips, one for each player.
+    // The bits of missing channels are 1.
     uint8_t analog_bits() const;
     void set_output(unsigned number, bool on);  // 0 to 7; outputs 5 and 6 also control analog_bits()
 

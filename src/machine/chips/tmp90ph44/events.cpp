@@ -1,5 +1,5 @@
 // Timers, watchdog and transmitter. They are not updated after every instruction. Instead, catch_up() updates
-// them when the next interrupt or the end of a transmission is due.
+// them when their next event is due, and before the program writes to a register.
 #include <algorithm>
 
 #include "base/bytes.h"

@@ -109,8 +109,8 @@ template <auto operation>
     dsp.write(addresses.second, stored);
 }
 
-// Which operands of a parallel multiplication and addition are multiplied, and which are added. Operands 0
-// and 1 are in registers. Operands 2 and 3 are in memory.
+// A parallel multiplication and addition has four operands: 0 and 1 are in registers, and 2 and 3 are in
+// memory. This says which two are multiplied, and which two are added or subtracted.
 struct OperandRoles {
     uint8_t factors[2], terms[2];
 };

@@ -43,8 +43,8 @@ constexpr Tms32031Function from_memory_only(uint32_t word) {
 //
 // In two parallel instructions:
 //
-//   x  the first indirect address
-//   y  the second indirect address
+//   x  the indirect address in bits 8 to 15
+//   y  the indirect address in bits 0 to 7
 //   h  the register at bit 16
 //   i  the register at bit 22
 //   j  the register at bit 19

@@ -216,7 +216,7 @@ void bit_group(Z80Core& z80, uint8_t) {
         run(z80, z80_instruction(Z80Group::Bits, opcode), opcode);
         return;
     }
-    // After DD CB or FD CB, the opcode comes after the displacement.
+    // With the prefixes DD CB and FD CB, the displacement comes before the opcode.
     const uint8_t opcode = z80.fetch_byte();
     z80.spend(-4);  // the chip reads the opcode while it computes the address
     // All opcodes use the byte in memory here, so look up the table row for (HL).

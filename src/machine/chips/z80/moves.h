@@ -28,7 +28,7 @@ void load_a_at(Z80Core& z80, uint8_t) {
     z80.regs.a() = z80.read(z80.regs.*address);
     z80.regs.wz = z80.regs.*address + 1;
 }
-// Sets the high byte of WZ to A, and its low byte to the low byte of `address` + 1.
+// Sets the high byte of WZ to A, and the low byte to (`address` + 1) & 0xFF.
 inline void set_wz_after_a(Z80Core& z80, unsigned address) {
     z80.regs.wz = static_cast<uint16_t>(z80.regs.a() << 8 | ((address + 1) & 0xFF));
 }
@@ -187,8 +187,8 @@ inline void block_compare(Z80Core& z80, uint8_t opcode) {
     if (repeat_block(z80, opcode, regs.bc != 0 && result != 0)) regs.wz = regs.pc + 1;
 }
 
-// Sets the flags after a block input or output, and repeats the instruction if necessary. H and C are 1 if
-// `value` + `addend` is greater than 0xFF.
+// Sets the flags after a block input or output, and repeats the instruction if necessary. The flags H and C
+// are set if `value` + `addend` is greater than 0xFF.
 inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t addend) {
     Z80Registers& regs = z80.regs;
     const unsigned sum = value + addend;
@@ -197,9 +197,9 @@ inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t
                   parity((sum & 7) ^ b));
     if (!repeat_block(z80, opcode, b != 0)) return;
 
-    // If the instruction repeats, the chip changes two flags again. It computes B, B + 1 or B - 1, depending
-    // on C and N. P/V is inverted if the lowest three bits of this value have odd parity. If C is set, H
-    // becomes the half carry.
+    // If the instruction repeats, H and P/V change again. If C is set, the chip adds 1 to a copy of B, or
+    // subtracts 1 if N is set, and H becomes the half carry of this step. P/V is inverted if the lowest three
+    // bits of the copy have odd parity.
     const unsigned carry = regs.f() & flag_c, negative = regs.f() & flag_n;
     const uint8_t adjusted = !carry ? b : negative ? b - 1 : b + 1;
     unsigned flags = regs.f() ^ (parity(adjusted & 7) ^ flag_pv);

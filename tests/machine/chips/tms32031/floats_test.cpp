@@ -64,7 +64,8 @@ Outcome outcome(Operation operation, Operands... operands) {
 
 constexpr int rounds = 300'000;
 
-// The smaller operand loses the bits that are below the lowest bit of the larger one.
+// The operand with the smaller exponent is shifted right to match the other operand, and loses its lowest
+// bits.
 TEST(Tms32031Floats, SumsAndDifferences) {
     std::mt19937 random(1);
     for (int round = 0; round < rounds; ++round) {
