@@ -74,8 +74,8 @@ public:
     bool netboard_set_seat();
     // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
     void set_seat_later() { sets_seat_later_ = true; }
-    // Call this if Ivra doesn't save the board's memories. A restart would then lose the seat, so the board
-    // resets itself instead.
+    // Call this if Ivra doesn't save the board's memories. If Ivra started the game anew, its settings would
+    // be lost, and the seat with them. So wants_restart() stays false, and the running board is only reset.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {

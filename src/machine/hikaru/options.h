@@ -43,7 +43,8 @@ struct Options {
 
     NetLinkSettings link = {};  // the network board, if the cabinet has one
 
-    // Files for these two memories. If empty, the files in the game's folder are used.
+    // The paths of the files for the MIE's EEPROM and the clock. If a path is empty, the file in the game's
+    // folder is used.
     std::string mie_eeprom_file = {};
     std::string clock_file = {};
 

@@ -14,8 +14,8 @@ namespace {
 constexpr int32_t round_cycles = 10;
 constexpr uint32_t round_counts = 513;
 
-// True if `ram` holds the loop. Its BF/S jumps over up to nine instructions. They can be anything, because
-// the skipped rounds don't run them.
+// True if `ram` holds the loop. Up to nine instructions in the middle of the loop only run when the counter
+// overflows. They can be anything, because skip_slave_loop() only skips rounds without an overflow.
 bool holds_loop(std::span<const uint8_t> ram, uint32_t loop) {
     constexpr uint16_t head[] = {0xC400, 0xE202, 0x4218, 0x372E, 0xE180};
     const auto word = [&](uint32_t number) {

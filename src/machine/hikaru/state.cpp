@@ -12,7 +12,8 @@ using namespace hikaru;
 
 namespace {
 
-// The board's time, and when the current video line ends. The format also has 15 unused times.
+// The board's time, and when the current video line ends. The format also has fields for 15 other events,
+// which are not used.
 struct Schedule {
     static constexpr uint64_t none = ~uint64_t{0};
 

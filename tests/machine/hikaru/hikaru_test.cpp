@@ -57,7 +57,7 @@ TEST(Hikaru, KeptMemoriesAreThoseOfTheCabinet) {
     EXPECT_EQ(load_le<uint32_t>(&kept(test.board, "nvram")[0xFFFC]), 0x12345678u);
 }
 
-// Ivra doesn't save the time that a game sets. It saves how far this time is ahead of the computer's clock.
+// Ivra doesn't save the time that a game sets. It saves how far this time is ahead of this computer's clock.
 TEST(Hikaru, ClockKeepsItsLeadOnTheHosts) {
     const auto set_clock = [](uint32_t seconds) -> Script {
         return {{Write8, 0xA400001A, 0x0C},

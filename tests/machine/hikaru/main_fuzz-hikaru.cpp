@@ -126,8 +126,8 @@ std::unique_ptr<ScriptedBoard> board;
 
 void fuzz_accesses(Dice& dice) {
     Game game = scripted_game(random_script(dice, true), random_script(dice, false));
-    // In a quarter of the runs, the MIE's program consists of random bytes. These runs are short, because
-    // random programs soon select an unsupported screen.
+    // In a quarter of the runs, the MIE's program consists of random bytes. More such runs would find little,
+    // since the MIE soon selects an unsupported screen, which ends the run.
     if (dice.below(4) == 0)
         for (uint8_t& byte : game.roms[1].second) byte = static_cast<uint8_t>(dice.below(256));
     board = std::make_unique<ScriptedBoard>(std::move(game));

@@ -1,4 +1,4 @@
-// Lantern River, the game that comes with Ivra, from data/.
+// Loads Lantern River, the game that comes with Ivra. Its files are in the folder data.
 #pragma once
 
 #include "library/listed_game.h"

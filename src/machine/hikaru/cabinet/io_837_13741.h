@@ -1,4 +1,4 @@
-// The I/O board 837-13741 ("I/O CONTROL BD2") with its own program, on a MIE of its own with 32 KB of RAM.
+// The I/O board 837-13741 ("I/O CONTROL BD2"). Its program runs on a second MIE, which has 32 KB of RAM.
 //
 //   Ports 0, 1, 2, 6  switches for buttons and coins, which read 0 while closed
 //   Ports 3, 4, 5     outputs 1 to 22, starting at bit 2 of port 3; an output is on while its bit is 0

@@ -23,7 +23,7 @@ struct IoBoardWiring {
     static constexpr std::array<uint8_t, 8> unwired = {none, none, none, none, none, none, none, none};
 
     const char* board;
-    uint64_t line_delay;  // how long a byte from the MIE takes to reach the board
+    uint64_t line_delay;  // from when the MIE begins to send a byte until the board has received it
     std::array<std::array<uint8_t, 8>, 8> inputs;
 };
 
@@ -46,7 +46,8 @@ public:
     // --- The line. The time that push() receives is relative to the last set_line_time().
     void set_line_time(uint64_t time) { line_time_ = time; }
     void push(uint8_t byte, uint64_t time) override;
-    uint64_t next_due() const;  // when the next byte or level reaches the MIE; all ones if there is none
+    uint64_t next_due()
+        const;  // when the next byte or level reaches the MIE; the highest possible time if there is none
     void deliver(Mie& mie, uint64_t until);
 
 protected:

@@ -1,6 +1,6 @@
-// Measures how much of a processor core the emulated cabinet boards need at full speed, first with programs
-// that wait and then with programs that work. Does the same for a network board in a ring, including all
-// threads of its link.
+// Measures how busy a processor core is while it runs the cabinet's boards at full speed. The boards'
+// programs first only wait, and then work. Does the same for a network board in a ring, including all threads
+// of its link.
 #include <array>
 #include <chrono>
 #include <cstdio>

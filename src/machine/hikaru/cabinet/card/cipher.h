@@ -1,4 +1,5 @@
-// Encrypts new cards for games that store players' names on cards. Ivra doesn't make such cards yet.
+// Encrypts new cards for games that store players' names on cards. So far, only tests use this code, since
+// Ivra can't make such cards yet.
 //
 // The cipher is DES in cipher feedback mode, but with the game's own tables. card_data_order() reorders the
 // bytes with another table from the game.
@@ -17,8 +18,8 @@ namespace ivra {
 struct CardKeySet {
     std::array<uint8_t, 64> first_order;  // the order of the block's bits before the rounds
     std::array<uint8_t, 64> last_order;   // the order of the block's bits after the rounds
-    // Each S-box reads six bits of half a block. These are the numbers of the first and the last bit, so
-    // there are two numbers per S-box.
+    // Each S-box reads six bits of half a block. This table has two entries per S-box: the numbers of the
+    // first and the last of these bits.
     std::array<uint8_t, 16> outer_bits;
     std::array<std::array<uint8_t, 64>, 8> s_boxes;  // 4 rows of 16
     std::array<uint8_t, 32> round_order;             // the order of the S-boxes' 32 output bits

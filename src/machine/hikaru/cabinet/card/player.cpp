@@ -38,9 +38,9 @@ CardReader::Taken CardReader::take_card() {
     return std::exchange(is_new_, false) ? Taken::Lost : Taken::IntoHand;
 }
 
-// Writes the card to its file. Returns false if that fails. After loading an old state, the file may be newer
-// than the card in the reader. In that case, the file stays unchanged, and the card is saved to a new file
-// later.
+// Writes the card to its file, if it has one. Returns false if that fails. After loading an old state, the
+// file may be newer than the card in the reader. In that case, the file stays unchanged, and the card is
+// saved to a new file later.
 bool CardReader::update_file() {
     if (is_new_) return true;
     const auto there = read_card_file(card_file_);
@@ -68,7 +68,7 @@ bool CardReader::give_file() {
     return true;
 }
 
-// The fingerprint of a card and its file name, or 0 if there is no card.
+// Returns a single fingerprint of the card and its file name together. Returns 0 if there is no card.
 uint64_t CardReader::fingerprint_of(const std::optional<Card>& there) const {
     if (!there) return 0;
     Fingerprint fingerprint(there->tracks);
