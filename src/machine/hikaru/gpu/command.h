@@ -40,8 +40,8 @@ struct CommandRow {
     void (*run)(CommandProcessor&, const Command&);  // null if the command has no effect
     uint32_t unknown;                                // bits of the first word whose meaning is unknown
     std::string (*text)(const Command&);
-    // Returns true if the rest of the command contains something unknown. Null if there is nothing else to
-    // check.
+    // Looks for unknown parts of the command that `unknown` does not cover, and returns true if there are
+    // any. The pointer is null if no such check is needed.
     bool (*odd)(const Command&) = nullptr;
 };
 

@@ -50,7 +50,8 @@ private:
     std::span<uint8_t> command_memory_;
     std::span<const uint8_t> slave_memory_;
     bool trace_;
-    // One bit for each type. Every game uses the types that are set here.
+    // One bit for each polygon type that has occurred. The types that every game uses are marked from the
+    // start, so they are never logged.
     uint8_t polygon_types_met_ = 0b0111'0010;
 };
 

@@ -23,7 +23,7 @@ struct CommandState {
 
     bool condition = false;
     bool size_mode = false;             // true after an object's size was compared with two limits
-    uint32_t bid = 0;                   // the limit that the last comparison of sizes selected
+    uint32_t bid = 0;                   // the comparison's result: one of the two limits
     std::array<float, 4> lod_vector{};  // a point in eye coordinates, and its distance from the eye
     float lod_threshold = 0;
 
@@ -36,7 +36,7 @@ struct CommandState {
     std::array<std::array<int16_t, 2>, 4> tex_pan{};  // in 1/16 texel; tex_pan[0] is never used
 
     // --- For the picture
-    uint32_t fb_blending = 0, fb_combiner = 0;  // the first words of the commands that set them
+    uint32_t fb_blending = 0, fb_combiner = 0;  // the first words of the blending and combiner commands
     std::array<uint8_t, 4> clear_colour{};
 
     // --- Viewports and matrices

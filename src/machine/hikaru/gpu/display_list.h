@@ -64,7 +64,7 @@ struct Material {
     uint32_t word_881 = 0;  // flags
     uint32_t word_A81 = 0;  // blending
     uint32_t word_C81 = 0;
-    uint32_t set_flags = 0;  // one bit for each value above; `specular` and `shininess` share a bit
+    uint32_t set_flags = 0;  // a bit for each value that was set; `specular` and `shininess` share a bit
 
     bool operator==(const Material&) const = default;
 };
@@ -79,8 +79,8 @@ struct TexelArea {
     uint32_t width = 0, height = 0;
 
     bool is_in_bank() const { return x + width <= bank_width && y + height <= bank_height; }
-    // A texture's next smaller mipmap level. It lies in the other bank, halfway between this level's position
-    // and the bank's lower right corner.
+    // Returns the texture's next smaller mipmap level. It lies in the other bank, halfway towards the lower
+    // right corner. For example, the level after (0, 0) is at (1024, 512).
     TexelArea next_level() const {
         return {bank ^ 1, x + (bank_width - x) / 2, y + (bank_height - y) / 2, std::max(width / 2, 1U),
                 std::max(height / 2, 1U)};
@@ -137,15 +137,15 @@ struct Light {
 
 struct LightSet {
     std::array<Light, 4> lights{};
-    // Bit 0 is set if `lights` is filled in. Despite the mask's name, bits 1 to 4 mark lights that are off.
+    // Bit 0 is set if `lights` is valid. Bits 1 to 4 switch off lights 0 to 3.
     uint32_t valid_mask = 0;
 
     uint32_t lights_off() const { return valid_mask >> 1 & 0xF; }
     bool operator==(const LightSet&) const = default;
 };
 
-// The light table as it was when the light set was added to the list. Each light has eight entries of 32
-// bits. Each entry is stored as two halves, with the upper half first.
+// A copy of the chips' light table, made when a light set is added to the display list. Each light has eight
+// numbers of 32 bits. Each number is split into two halves, with the upper half first.
 using LightTable = std::array<std::array<uint16_t, 16>, 4>;
 
 // The graphics card reads vertices in this layout.

@@ -61,7 +61,7 @@ public:
     // --- gpu.cpp
     void reset();  // as if switched off and on
     // Holds all chips in reset if `chips` is true, or only their display side if `display_side` is true.
-    // Reset clears their registers.
+    // Going into reset clears their state.
     void set_held(bool chips, bool display_side);
     std::string state_text() const;  // a few words for the board's traces
 
@@ -130,12 +130,12 @@ private:
     CommandProcessor commands_;
     bool started_ = false;  // a command list was started since the last take_start()
 
-    // All command lists of a frame add to the same display list. The display list is shown at the end of the
-    // frame in which the last command list has ended.
+    // Command lists that start in the same frame share a display list. It is shown at the end of the frame in
+    // which the last of these command lists ends.
     bool list_begun_ = false;        // the command processor has begun a display list
     bool started_in_frame_ = false;  // a command list was started in this frame
     Picture finished_;               // the previous picture, finished but not shown yet
-    Picture shown_;  // the newest picture on the screen; its display list has moved into a scene
+    Picture shown_;  // the newest picture on the screen; `list` is null, since a scene has taken it
 
     std::array<Layer, 4> layers_{};  // the layers at the end of the last frame
     bool keyed_3d_ = false;

@@ -27,7 +27,7 @@ void Gpu::latch_layers() {
     update_display_status();
 
     for (uint32_t i = 0; i < layers_.size(); ++i) {
-        // Two layers share their registers, but each layer has its own corners.
+        // Layers 0 and 1 share a block of registers, and layers 2 and 3 share the next block.
         const uint32_t pair = R::Layers + 0x80 * (i / 2), second = i % 2;
         const bool wide = bit(registers_[pair + 0x30], 1 + second);
         const auto corner_x = [&](uint32_t corner) { return (corner & 0x1FF) << (wide ? 2 : 1); };

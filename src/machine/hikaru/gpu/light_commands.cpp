@@ -52,7 +52,8 @@ void set_attenuation(Processor& processor, const Command& c) {
     set_flag(light, Light::AttenuationSet);
 }
 
-// Some forms of the command set the light's position. Another form sets the vector that `aimed` points to.
+// Sets the light's position or its direction, depending on the command's form. `aimed` is the member for the
+// direction: `direction` or `spot`.
 void set_vector(Processor& processor, const Command& c, std::array<float, 3> Light::*aimed,
                 Light::Flag aimed_set) {
     Light& light = processor.state.current_light;
@@ -121,8 +122,8 @@ void recall_lightset(Processor& processor, const Command& c) {
         state.current_lightset.lights[i] = state.lights[set.lights[i]];
 }
 
-// Sets the base of the light sets and recalls a set. The command has a single number for both. For example, 5
-// sets the base to 5, and then recalls set 5 + 5 = 10.
+// The command's number becomes the new base. recall_lightset() then adds the same number to this base. For
+// example, number 5 recalls light set 10.
 void set_lightset_base(Processor& processor, const Command& c) {
     processor.state.lightset_base = c.immediate() & 0xFF;
     recall_lightset(processor, c);

@@ -13,7 +13,7 @@ namespace ivra::hikaru {
 
 struct GpuRegisters {
     enum Address : uint32_t {
-        // Registers of the chips' picture side, which runs the command lists
+        // The picture side, which runs the command lists
         TransferTable = 0x1500000C,
         TransferCount = 0x15000010,
         TransferBusy = 0x15000014,
@@ -24,7 +24,7 @@ struct GpuRegisters {
         InterruptStatus = 0x15000088,
         TexelOrder = 0x1500008C,
 
-        // Registers of the chips' display side, which shows the pictures
+        // The display side, which shows the pictures
         FirstSource = 0x1A000008,  // from here to LastSource: bit 0 of each register is an interrupt request
         VerticalBlank = 0x1A00000C,
         ListEnd = 0x1A000010,

@@ -58,7 +58,8 @@ void TextureMemory::write(const TexelArea& area, std::span<const uint8_t> texels
     const uint8_t* from = texels.data();
     for (uint32_t y = area.y; y < area.y + area.height; ++y, from += area.width * 2) {
         uint8_t* row = &banks_[area.bank][(y * TexelArea::bank_width + area.x) * 2];
-        if (area.width == 1) std::memcpy(row, from, 2);  // a single column has no pairs
+        // Swaps the two texels of each word. A single column has one texel per row, and nothing to swap.
+        if (area.width == 1) std::memcpy(row, from, 2);
         for (uint32_t pair = 0; pair < area.width / 2; ++pair)
             store_le<uint32_t>(row + pair * 4, std::rotl(load_le<uint32_t>(from + pair * 4), 16));
     }

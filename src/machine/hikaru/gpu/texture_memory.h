@@ -15,8 +15,8 @@ public:
     // In a bank, texel (x, y) is at offset (y * 2048 + x) * 2.
     explicit TextureMemory(std::array<std::span<uint8_t>, 2> banks) : banks_(banks) { replace_all(); }
 
-    // Writes a value from an SH-4. If `linear` is false, `offset` counts the texels in Morton order: in
-    // squares of 2 by 2, 4 by 4 and so on.
+    // Writes a value from an SH-4. If `linear` is false, the SH-4 sees the texels in Morton order: the first
+    // 4 texels are a square of 2 by 2, the first 16 are a square of 4 by 4, and so on.
     void write(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value, bool linear);
     // Writes a texture from the SH-4s' memory. There, each word of 32 bits has two texels, with the left
     // texel in the upper half. `area` must lie within its bank.

@@ -45,8 +45,8 @@ TEST(Commands, JumpsAskForConditions) {
         uint32_t condition, number;
         bool in_view, compared, jumps;
     };
-    // The comparison sets the value BID to 200, because the sphere's size is below 200. Condition 1 jumps if
-    // `number` differs from BID. Condition 13 jumps if they are equal.
+    // The sphere is smaller than the upper limit, so the comparison sets the value BID to this limit, 200.
+    // Condition 1 jumps if `number` differs from BID. Condition 13 jumps if they are equal.
     for (const Case& c : {
              Case{0, 0, false, false, true},       //
              Case{1, 0xFFFF, true, false, false},  // without a comparison, BID is 0xFFFF
@@ -139,7 +139,8 @@ TEST(Commands, NonsenseEndsTheList) {
     }
 }
 
-// The command's words beyond the memory's end read as 0, and the next command's address wraps around.
+// If a command crosses the end of the memory, its missing words are 0. The address of the next command wraps
+// around to the beginning of the memory.
 TEST(Commands, TheMemoryEndsWithinACommand) {
     GpuMachine machine;
     machine.show(CommandList().viewport());

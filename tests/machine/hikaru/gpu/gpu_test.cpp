@@ -159,8 +159,8 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(gpu.read(interrupt_status, 4), 1u);
 
     // The texture's levels alternate between banks 0 and 1. They begin at (0, 0), (1024, 512), (1536, 768)
-    // and so on. Each step goes halfway to the bank's lower right corner. The two texels of each pair are
-    // swapped.
+    // and so on, each time halfway to the bank's lower right corner. In each row, the transfer swaps texels 0
+    // and 1, texels 2 and 3, and so on.
     EXPECT_EQ(texel(machine, 0, 0, 0), 1);
     EXPECT_EQ(texel(machine, 0, 1, 0), 0);
     EXPECT_EQ(texel(machine, 0, 15, 15), 254);

@@ -50,7 +50,7 @@ struct Player {
     FrameInputs inputs;
     std::shared_ptr<const DisplayList> list;
     int loudest = 0;
-    int roughest = 0;  // the largest change of slope between three successive samples of a channel
+    int roughest = 0;  // the sharpest bend in a channel's waveform; crackling makes it large
     int64_t sum = 0;   // the sum of all samples
     size_t heard = 0;
     bool lamp = false;
@@ -100,7 +100,7 @@ TEST(LanternRiver, IsSeenHeardAndSteered) {
         << "the sound begins with a bang";
     EXPECT_TRUE(player.lamp);
 
-    // The camera follows the boat, so the same shape lies elsewhere when the wheel is turned.
+    // The camera follows the boat, so turning the wheel changes the modelviews.
     const auto steer = [](uint16_t wheel) {
         Player steering;
         steering.run(60);

@@ -64,7 +64,7 @@ void NetBoard837_13404::run(uint64_t until) {
     drop_old_frames();
 }
 
-// Runs the 68000 up to the next event, but not beyond `until`.
+// Runs the 68000 until the next event or `until`, whichever comes first.
 void NetBoard837_13404::run_processor(uint64_t until) {
     const auto end = [&] { return std::min(until, next_event()); };
     if (!running_) {
@@ -154,7 +154,7 @@ void NetBoard837_13404::take_arrivals() {
     arrivals_.erase(arrivals_.begin(), under_way);
 }
 
-// Called when the 68000 is ready for a frame. If frames are already waiting, the 68000 gets the oldest one.
+// Called when the 68000 is ready for a frame. If frames are already waiting, delivers the oldest frame.
 void NetBoard837_13404::arm() {
     armed_ = true;
     drop_old_frames();

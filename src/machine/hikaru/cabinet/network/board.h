@@ -57,7 +57,7 @@ public:
     uint32_t window_read(uint32_t offset, unsigned size) const;
     void window_write(uint32_t offset, unsigned size, uint32_t value);
 
-    // --- The state, 197,272 bytes. Frames that are under way are saved separately.
+    // --- The state, 197,272 bytes. Frames that are under way or waiting are saved separately.
     template <class Visitor>
     void visit_state(Visitor& v);
 
@@ -142,7 +142,7 @@ private:
     bool armed_;         // true if the 68000 is ready for the next frame
     uint64_t send_end_;  // the time when the current frame ends; `never` if no frame is being sent
 
-    // The timer fires once per period, after a delay.
+    // The timer fires once per period, after a delay that is counted from the period's start.
     uint16_t timer_delay_;               // bits 0 to 14: the delay in units of 5 cycles
     bool timer_fired_;                   // true if the timer has fired since its last restart
     uint64_t timer_base_, timer_event_;  // when the first period began, and when the timer fires next

@@ -48,8 +48,8 @@ void NetBoardRunner::stop() {
     if (thread_.joinable()) thread_.join();
 }
 
-// A thread that waits for the board holds board_queue_, so no other thread can overtake it. Otherwise, the
-// board's own thread would often lock board_lock_ again before the waiting thread wakes up.
+// The thread that holds board_queue_ gets the board next. Without this second lock, the board's own thread
+// would often take the board again before a waiting thread wakes up.
 std::unique_lock<std::mutex> NetBoardRunner::hold_board() {
     const std::lock_guard next(board_queue_);
     return std::unique_lock(board_lock_);

@@ -15,8 +15,8 @@
 
 namespace ivra::hikaru {
 
-// Converts times from the previous cabinet's clock to this board's clock. The fastest frames show the offset
-// between the two clocks.
+// Converts times from the previous cabinet's clock to this board's clock. The offset between the two clocks
+// is estimated from the frames that arrived fastest.
 class SenderClock {
 public:
     static constexpr uint64_t longest_delay = 2000;

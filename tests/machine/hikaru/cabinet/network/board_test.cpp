@@ -108,8 +108,8 @@ TEST(NetworkBoard, TimerFiresOnceAPeriod) {
         uint64_t time;
         uint32_t count;  // the number of timer interrupts; the first comes at the start
     };
-    // A restart begins a new period. It also causes an interrupt at once if the timer has not fired since it
-    // was last started.
+    // A restart begins a new period. It also causes an interrupt at once, unless the timer has already fired
+    // since the last restart.
     const NetStep restart{Write16, 0x400E0, 0}, delay_100{Write16, 0x400C0, 100};
     const Case cases[] = {
         {{}, 0x28000 - 1, 1},
@@ -212,7 +212,7 @@ TEST(NetworkBoard, RefusesStatesThatAreNone) {
     ASSERT_EQ(sound.size(), 197'272u);
     const std::pair<size_t, uint8_t> cases[] = {
         {0x3025F, 0xFF},  // time
-        {0x30262, 0xFF},  // when the frame being sent ends
+        {0x30262, 0xFF},  // the end of the frame that is being sent
         {0x30277, 0x01},  // the timer's next event
         {0x30278, 0x02},  // the bank
     };

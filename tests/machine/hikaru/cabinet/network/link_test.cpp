@@ -23,8 +23,8 @@ TEST(SenderClock, KeepsTheTimesBetweenFrames) {
     EXPECT_EQ(clock.begin_of(200'000, apart + 205'000), apart + 205'000);
     EXPECT_EQ(clock.begin_of(201'000, apart + 201'000), apart + 201'000);
 
-    // If half of the frames are 700 cycles late, the other frames are held back by 700 cycles. No frame is
-    // held back by more than longest_delay.
+    // Every second frame arrives 700 cycles late. The other frames are delayed by 700 cycles, too, so that
+    // all intervals stay equal. The delay is never longer than longest_delay.
     SenderClock shaky;
     for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(1000 * i, apart + 1000 * i + i % 2 * 700);
     EXPECT_EQ(shaky.begin_of(0, apart), apart + 700);
@@ -112,9 +112,9 @@ TEST(LinkSeat, IsWrittenWhereTheGameKeepsIt) {
     EXPECT_EQ(eeprom[5], 0x30);
     EXPECT_EQ(eeprom[69], 0x30);
 
-    // The game's settings: check word, size, "abc", and a copy of "abc" that still lacks its last byte.
     LinkSeat in_ram{.in = SeatStore::Backup, .byte = 2, .shift = 6, .bits = 2, .first = 0, .letter = true};
     EXPECT_FALSE(write(in_ram, 2));
+    // The settings "abc" with their check word and size, and a copy. The copy's last byte is still missing.
     const uint8_t settings[] = {0xD1, 0x8A, 3, 0, 'a', 'b', 'c', 'a', 'b', 0xFF};
     std::ranges::copy(settings, ram.begin() + 1020);
     EXPECT_FALSE(has_whole_settings(ram));
