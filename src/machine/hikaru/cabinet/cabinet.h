@@ -158,10 +158,9 @@ private:
     std::unique_ptr<Drive838_13366> drive_board_;
     std::unique_ptr<CardReader> card_reader_;
 
-    uint64_t time_ = 0;  // since the last reset, in cycles of the MIE
-    uint32_t time_ahead_ =
-        0;  // how many cycles late the last run ended, because the MIE finished an instruction
-    uint32_t time_rest_ = 0;  // the remainder of the conversion from the SH-4s' clock
+    uint64_t time_ = 0;        // since the last reset, in cycles of the MIE
+    uint32_t time_ahead_ = 0;  // how late the last run ended, in cycles of the MIE
+    uint32_t time_rest_ = 0;   // the remainder of the conversion from the SH-4s' clock
 
     CPointer<std::FILE, std::fclose> mie_trace_;
     bool traced_grant_ = false;
@@ -171,8 +170,8 @@ template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
     // The I/O board's clock is saved relative to the MIE's clock. The difference has a limit, so a damaged
     // state cannot set the two clocks far apart.
-    constexpr int32_t longest_instruction =
-        5 * 0x10000;  // in cycles; prefix bytes could fill the whole memory
+    // In cycles. An instruction can have so many prefix bytes that they fill the whole memory.
+    constexpr int32_t longest_instruction = 5 * 0x10000;
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
     v.range(time_, 0u, uint64_t{1} << 50);

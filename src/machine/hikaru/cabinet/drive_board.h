@@ -39,8 +39,8 @@ public:
 
     void reset();
     void set_inputs(uint8_t command, uint8_t wheel);
-    void run(
-        uint64_t cycles);  // may run slightly longer, to finish an instruction; the next run is then shorter
+    // May run slightly longer, to finish an instruction. The next run is then shorter.
+    void run(uint64_t cycles);
 
     uint8_t status() const { return ports_.status; }
     int wheel_force() const;  // -63 to 63

@@ -46,8 +46,7 @@ public:
     // --- The line. The time that push() receives is relative to the last set_line_time().
     void set_line_time(uint64_t time) { line_time_ = time; }
     void push(uint8_t byte, uint64_t time) override;
-    uint64_t next_due()
-        const;  // when the next byte or level reaches the MIE; the highest possible time if there is none
+    uint64_t next_due() const;  // when the next byte or level reaches the MIE; ~0 if there is none
     void deliver(Mie& mie, uint64_t until);
 
 protected:
