@@ -6,8 +6,10 @@
 // register form, and the next word in the long form:
 //
 //     short      ddddd nnnnn ooooooo iiiiiiiiiiiiiii
-//     register   ddddd nnnnn 11 ooooooo 0 ....... sssss      d, n, s: registers
-//     long       ddddd nnnnn 11 ooooooo 1 ....... .....      o: the opcode, i: the number
+//     register   ddddd nnnnn 11 ooooooo 0 ....... sssss
+//     long       ddddd nnnnn 11 ooooooo 1 ....... .....
+//
+// The letters d, n and s stand for registers, o for the opcode, and i for the number.
 #pragma once
 
 #include <array>

@@ -146,8 +146,8 @@ void C82::Mp::take(const C82MpRegisters& kept) {
     if (idle_skip_.round().reads_timer()) update_timer(idle_skip_.round().last_timer_read());
 }
 
-// Returns the time when the timer next affects the idle loop. If the loop reads control registers, it notices
-// that the timer has run out, even without an interrupt.
+// Returns the time when the timer will next affect the idle loop. If the loop reads control registers, it can
+// see the timer's bit in INTPEN. So the timer affects this loop even if its interrupt is disabled.
 uint64_t C82::Mp::next_change() const {
     if (!idle_skip_.round().reads_timer()) return next_timer_interrupt();
     return bit(regs.intpen, int_timer) ? never : regs.timer_due;

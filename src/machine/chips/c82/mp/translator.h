@@ -1,5 +1,5 @@
-// Translates the master processor's program into x86-64 code, except instructions that have to be read
-// through the bus.
+// Translates the master processor's program into x86-64 code. Instructions that have to be read through the
+// bus are interpreted instead.
 //
 // The processor usually runs for only a few cycles at a time, so translated code can be entered at nearly
 // every instruction. The translator is not told about stores into the program, so the code for each

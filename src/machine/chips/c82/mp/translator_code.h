@@ -167,8 +167,8 @@ private:
 
     uint32_t instructions_ = 0;  // number of instructions written so far
     C82MpPlace place_;           // the place of the instruction being written
-    // The last place where the code can be entered, as a C82MpPlace::key(). If the instructions that are
-    // written next change in memory, they are translated again from here.
+    // The C82MpPlace::key() of the last place where the code can be entered. If the code finds that a later
+    // instruction has changed in memory, the program is translated again from this place.
     uint64_t last_entry_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;

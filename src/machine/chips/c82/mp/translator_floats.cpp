@@ -14,8 +14,8 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
-// These functions return the bits of 2^exponent, shifted to the left by one. Other numbers are shifted in the
-// same way before they are compared, so that their signs don't matter.
+// The bits of 2^exponent, shifted to the left by one. Before a number is compared with them, it is shifted in
+// the same way, which drops its sign.
 static constexpr uint32_t power_of_2(int exponent) {
     return static_cast<uint32_t>(exponent + 127) << 24;
 }
@@ -222,8 +222,9 @@ void C82MpCodeWriter::widen(Mem<64> destination, uint32_t number) {
     keep_status(SoftFloat::Double, number);
 }
 
-// Writes code that multiplies two singles, and adds the product to a double or subtracts it. The result goes
-// to RSI. ECX is 1 if the result is inexact.
+// Writes code that calculates sum + x * y, or sum - x * y if `subtracts` is true. x and y are the
+// instruction's operands, which are singles. The result goes to RSI as a double. ECX is 1 if the result is
+// inexact.
 void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
     constexpr Gp64 limit = rdi;
@@ -259,8 +260,8 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     movq(rsi, result);
 }
 
-// Checks the size of the result in RSI. If it is below 2^least, or if it reaches 2^limit, the instruction
-// table's function takes over. The sign doesn't matter.
+// The absolute value of the result in RSI must be at least 2^least, and less than 2^limit. Otherwise, the
+// instruction table's function takes over.
 void C82MpCodeWriter::expect_size(int least, int limit) {
     lea(rax, Address(rsi * 2));
     mov(rdi, double_power_of_2(least));
@@ -288,9 +289,9 @@ void C82MpCodeWriter::keep_truncated_single(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    // Here, the sum was rounded to a double that also fits into a single. If it was rounded away from zero,
-    // the result is wrong. For example, 1 - 2^-60 became 1, but the right result is 1 - 2^-24. The
-    // instruction table's function always finds the right result.
+    // The sum in RSI was rounded to a double, perhaps away from zero. If RSI already fits in a single,
+    // cutting off its lowest bits doesn't correct that. For example, 1 - 2^-60 was rounded to 1, but the
+    // right single is 1 - 2^-24.
     jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);

@@ -38,8 +38,8 @@ bool C82MpCodeWriter::call_without_exceptions() {
 
 // --- Logic and arithmetic
 
-// `table` is the truth table of c82_mp::logic(). It always stands for an AND, OR or XOR whose inputs or
-// result may be inverted.
+// `table` is the truth table of c82_mp::logic(). Every table in use needs just one AND, OR or XOR, and
+// sometimes a NOT.
 template <uint32_t table>
 bool C82MpCodeWriter::logic() {
     constexpr bool a_inverted = table == 2 || table == 11, b_inverted = table == 4 || table == 13;

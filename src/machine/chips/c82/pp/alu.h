@@ -10,8 +10,8 @@
 
 namespace ivra::c82_pp {
 
-// A Boolean function of a, b and c, which is calculated for all 32 bits at once. The constructor takes a
-// truth table: bit 4a + 2b + c is the result for a, b and c.
+// A Boolean function of a, b and c, which is calculated for all 32 bits at once. The constructor takes its
+// truth table, which contains the result for a, b and c in bit 4a + 2b + c.
 class AluFunction {
 public:
     struct Terms {
@@ -21,8 +21,9 @@ public:
     constexpr AluFunction() = default;
     constexpr explicit AluFunction(uint32_t code) : without_c_(code), change_(code ^ code >> 1) {}
 
-    // Returns two terms. `without_c` is the result for c = 0, and `change` contains the bits that c inverts.
-    // The function's result is without_c ^ change. For sums, the ALU adds the terms instead.
+    // Returns the result in two parts. `without_c` is the result that c = 0 would give, and `change` contains
+    // the bits in which the actual result differs. A Boolean operation returns without_c ^ change. A sum adds
+    // the two parts instead.
     constexpr Terms operator()(uint32_t a, uint32_t b, uint32_t c) const {
         return {without_c_(a, b), change_(a, b) & c};
     }
@@ -62,8 +63,8 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
            uint32_t{z} << status_z;
 }
 
-// A sum comes in several variants. Some add in lanes. Others search source 1 for a certain bit, and calculate
-// with its position.
+// There are several variants of a sum. Some add in lanes. Others search source 1 for a certain bit, and use
+// the bit's position as input a.
 constexpr bool is_in_lanes(unsigned variant) {
     return variant >= 8 && variant <= 14;
 }
@@ -135,7 +136,7 @@ constexpr unsigned flag_lanes(uint32_t sr) {
     return lanes_of(bits(sr, 3, 3));
 }
 
-// The flags of the lanes, each repeated in all bits of its lane.
+// Copies the flag of each lane to all bits of the lane.
 constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     const uint32_t size = bits(regs.sr, 3, 3);
     if (size < 4 || size > 6) return 0;
@@ -144,8 +145,8 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     return scatter(flags, lanes) * lane_bits(lanes);
 }
 
-// Returns the new MF after an operation has used some of its flags. MF either stays the same, or rotates so
-// that the next operation gets the next flags.
+// Returns the new MF after an operation has used the lanes' flags. If SR makes MF rotate, the next operation
+// uses other flags.
 constexpr uint32_t next_flags(const C82PpRegisters& regs) {
     return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
 }

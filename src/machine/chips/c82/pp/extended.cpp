@@ -25,7 +25,8 @@ uint32_t search(uint32_t value, unsigned variant) {
     return static_cast<uint32_t>(from_left ? std::countl_zero(value) : 31 - std::countr_zero(value));
 }
 
-// Returns the new MF after a sum in lanes. Each lane has a flag, and the variant decides where the flags go.
+// Returns the new MF after a sum in lanes. The sum gives a flag for each lane. The variant decides whether MF
+// keeps these flags, and where.
 uint32_t with_lane_flags(const C82PpRegisters& regs, uint32_t mf, unsigned variant, const LaneSum& sum,
                          uint32_t half_sum, unsigned lanes) {
     uint32_t flags = sum.carries;

@@ -137,8 +137,8 @@ bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
            (i.moves_part || move.to != command_word);
 }
 
-// Counts an instruction's writes to pc and IPA, which are jumps. `certain` only counts writes that do not
-// depend on a condition.
+// Counts an instruction's writes to pc and IPA, which are jumps. `all` includes writes that depend on a
+// condition, `certain` leaves them out.
 struct Jumps {
     unsigned all = 0, certain = 0;
 
@@ -205,8 +205,9 @@ static constexpr uint32_t own_memory_mask = ~0x01008FFFu;
 
 // Finds the memory of all transfers before any of them changes something.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
-    // EBP must still have its old value if the code jumps to `otherwise`. With two transfers, the code may
-    // have subtracted cycles for one of them before it jumps. So it subtracts them from a copy of EBP.
+    // If the code jumps to `otherwise`, EBP must be unchanged. With two transfers, the first transfer may
+    // already have cost cycles when the second transfer jumps there. So the cycles are subtracted from a copy
+    // of EBP.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
     if (i.transfer_count == 2) mov(cycles_left, ebp);
     for (unsigned n = i.transfer_count; n-- > 0;) {

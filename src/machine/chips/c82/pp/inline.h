@@ -38,14 +38,13 @@ public:
     // from EBP. If only the interpreter can handle the operands, the code jumps to `otherwise` before it
     // changes anything. `i` must outlive the code.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
-    // Like write_execute(), but for an instruction that always jumps. The code puts the jump's target into
-    // ECX. The caller has to write the code that updates IPRS and pc's flags.
+    // Like write_execute(), but for an unconditional jump. The code puts the jump's target into ECX. It
+    // doesn't update IPRS and pc's flags, so the caller has to write code for that.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
     // Writes the address stage, which calculates addresses and updates base registers.
     void write_addresses(const C82PpInstruction& i);
-    // True if `executing` writes to a register that `addressing` uses for an address. The address must be
-    // calculated with the register's old value. So the code can't run the execute stage first, as it usually
-    // does.
+    // True if `executing` writes to a register that `addressing` uses for an address. If so, the code of
+    // write_execute() must not run first, since the address depends on the register's old value.
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
     // Writes code that tests a condition. Returns the host's condition for "true". EAX is overwritten.
@@ -53,11 +52,11 @@ public:
 
 private:
     using Value = jit::Value;
-    enum Input : uint8_t { A, B, C, Count };  // the ALU's inputs, and the count for masks and rotations
+    enum Input : uint8_t { A, B, C, Count };  // A to C: the ALU's inputs; Count: for masks and rotations
     // The truth table of a function of A, B and C. Bit 4a + 2b + c is the result for the inputs a, b and c.
     using Truth = uint8_t;
-    // A function in the form `by ? if_1 : if_0`, for each bit. if_0 and if_1 are simpler functions, which
-    // don't depend on the input `by`.
+    // A function that is split into two simpler functions. The result is if_0 where the input `by` has a 0,
+    // and if_1 where it has a 1.
     struct Split {
         Input by = A;
         Truth if_0 = 0, if_1 = 0;

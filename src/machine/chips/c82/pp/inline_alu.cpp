@@ -25,20 +25,20 @@ static constexpr uint8_t inverted(uint8_t truth) {
     return static_cast<uint8_t>(~truth);
 }
 
-// Returns the truth table for the case that an input is constant: 1 if `is_1` is true, otherwise 0.
+// Simplifies a truth table for an input whose value is known: 1 if `is_1` is true, otherwise 0.
 static constexpr uint8_t with_constant_input(uint8_t truth, unsigned input, bool is_1) {
     const unsigned distance = 4u >> input;
     const unsigned half = truth & (is_1 ? columns[input] : ~columns[input]);
     return static_cast<uint8_t>(half | (is_1 ? half >> distance : half << distance));
 }
 
-// The truth tables of the two terms that the ALU adds. A Boolean operation has a single term: x is the
-// result, and y is always 0.
+// The truth tables of x and y, the two terms that the ALU adds. For a Boolean operation, x is the result and
+// y is always 0.
 struct Terms {
     uint8_t x, y;
 
-    // i.alu() usually calculates with the values of a, b and c. With their truth tables instead, it returns
-    // the truth tables of both terms.
+    // i.alu() calculates each bit on its own. Its inputs are the truth tables of a, b and c here, so its
+    // results are truth tables, too.
     explicit Terms(const C82PpInstruction& i) {
         const auto [without_c, change] = i.alu(columns[0], columns[1], columns[2]);
         x = static_cast<uint8_t>(i.parts.sums ? without_c : without_c ^ change);
@@ -272,16 +272,16 @@ void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
     give_result(i);
 }
 
-// Programs shift a number by rotating and masking it with the same count. This writes a single shift of the
-// host instead. If that is impossible, writes nothing and returns false.
+// A program shifts a number by rotating it and masking the result. This function writes a single x86-64 shift
+// instead. If that is impossible, writes nothing and returns false.
 bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     const bool left = f == (columns[B] & ~columns[A]) && !i.none_is_all && !i.inverts_by_sign;
     const bool right = f == (columns[B] & columns[A]);
     const bool has_carry = i.carry.one || i.carry.sign || i.carry.status || i.carry.input_a;
     if ((i.parts.operation != 3 && i.parts.operation != 4) || has_carry || !(left || right)) return false;
     const Value count = input(Count, i);
-    // The program shifts to the right by 32 - count. If the count is 0, the host can't do that, since it
-    // shifts by 31 bits at most.
+    // A shift to the right is by 32 - count bits. If the count is 0, this is a shift by 32 bits, which x86-64
+    // doesn't have.
     if (right && !i.none_is_all && (!count.number || *count.number % 32 == 0)) return false;
 
     const Shift op = left ? Shift::Shl : i.inverts_by_sign ? Shift::Sar : Shift::Shr;

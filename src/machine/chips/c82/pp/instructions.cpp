@@ -203,8 +203,8 @@ struct Sum {
         Plain,
         // If source 1 is negative, the first term is XORed with ~a.
         BySign,
-        // If input a consists of flags, a flag that is set inverts the carry-in. For all other inputs, this
-        // is like BySign, but a negative source 1 also inverts the carry-in.
+        // If input a consists of flags, a flag of 1 inverts the carry-in. With any other input a, a negative
+        // source 1 inverts the carry-in and also changes the first term, as in BySign.
         ByInput,
     } kind = Plain;
 };

@@ -1,5 +1,5 @@
 // A decoded instruction of a parallel processor. It depends on the instruction word, but not on the address.
-// If all its bytes are 0, it is the illegal instruction with the word 0.
+// Memory that is filled with zeros can be used as the decoded word 0, which is an illegal instruction.
 //
 // A register's place is its index in C82PpRegisters::r, or the code of a control register.
 #pragma once
@@ -25,10 +25,10 @@ struct C82PpTransfer {
     uint8_t data = c82_pp::zero;
     bool data_is_pair = false;     // the condition chooses one of two d registers
     bool needs_condition = false;  // the register only changes if the condition holds
-    // True if the instruction has another transfer, which goes first. This one then takes an extra cycle,
+    // True if the instruction's other transfer accesses memory first. This transfer then waits for a cycle,
     // unless it accesses the processor's own memory.
     bool shares_cycle = false;
-    uint8_t flags_of_jump = 0;  // flags of pc that also change if the transfer loads pc or IPA
+    uint8_t flags_of_jump = 0;  // for a transfer to pc or IPA: the flags of pc that it changes, too
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
     uint8_t updated = c82_pp::nowhere;
@@ -71,7 +71,7 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    // If this is true and source 1 is negative, the sum's first term is XORed with the inverse of input a.
+    // True if a negative source 1 changes the sum's first term x to x ^ ~a.
     bool inverts_by_sign = false;
     bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                   // which values are XORed to give the carry-in
@@ -82,15 +82,14 @@ struct C82PpInstruction {
     bool moves = false, moves_part = false;  // moves a register to another one, or only a part of it
     C82PpWord parts;
 
-    // Returns `pc` with interrupts_enabled set by EI or cleared by DI. All other instructions leave `pc`
-    // unchanged.
+    // Returns the new value of `pc`. EI sets its flag interrupts_enabled, and DI clears it.
     uint32_t switched(uint32_t pc) const {
         using c82_pp::interrupts_enabled;
         if (!switches_interrupts) return pc;
         return enables_interrupts ? pc | interrupts_enabled : pc & ~interrupts_enabled;
     }
-    // Calls see(place, may_not) for each register that the instruction writes. `may_not` is true if the write
-    // depends on the condition. Products and updated base registers are left out.
+    // Calls see(place, may_not) for each register that the instruction writes. If `may_not` is true, the
+    // write depends on the condition, and may not happen. Products and updated base registers are left out.
     template <class See>
     void see_results(See see) const {
         const bool may_not = condition != 0;

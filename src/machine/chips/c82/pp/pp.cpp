@@ -185,8 +185,8 @@ inline C82::Pp::Bases C82::Pp::make_addresses() {
     return moved;
 }
 
-// Updates base registers after transfers. If the executing instruction has just written to a base register,
-// that value stays.
+// Updates the base registers of transfers. If the executing instruction has just written to the same
+// register, its value is kept.
 inline void C82::Pp::move_bases(const Bases& moved) {
     const C82PpInstruction& i = *addressing_->instruction;
     for (unsigned n = 0; n < i.transfer_count; ++n) {
@@ -310,8 +310,8 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
-// A reset ends by halting the processor. That can't wait for the processor's next turn, since the MP may read
-// the processor's state earlier.
+// Halts the processor if its reset is over. take_turn() also does that, but the MP may read the processor's
+// state earlier.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
 }
@@ -352,8 +352,8 @@ C82::Pp::Kept C82::Pp::keep() const {
     return all;
 }
 
-// Decodes the pipeline's instructions again. Steps of interrupts and resets can't be decoded, but they never
-// occur while the processor waits in a loop.
+// Decodes the pipeline's instructions again. This only works for real instructions, not for the steps of
+// interrupts and resets. But a processor that waits in a loop has no such steps in its pipeline.
 void C82::Pp::take(const Kept& kept) {
     regs = kept.regs;
     find_loop_ends();
@@ -415,8 +415,8 @@ void C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t va
     }
 }
 
-// Returns the address, rounded down to a multiple of the transfer's size. Also adds a waiting cycle if the
-// instruction's other transfer goes first. Accesses to the processor's own memory never wait.
+// Returns the address, rounded down to a multiple of the transfer's size. Adds a cycle if the transfer has to
+// wait for the instruction's other transfer. An access to the processor's own memory never has to wait.
 uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) {
     if (transfer.shares_cycle) {
         const uint32_t block = address & ~0xFFFu;

@@ -1,9 +1,9 @@
 // A parallel processor of a TMS320C82: a data unit with many inputs, two address units that access memory at
 // the same time, and loops without extra cycles.
 //
-// A cycle fetches an instruction, calculates the addresses for the previous one, and executes the one before
-// that. So the two instructions after a jump still run. Interrupts and resets put steps of their own into
-// this pipeline.
+// Instructions go through a pipeline: an instruction is fetched in the first cycle, its addresses are
+// calculated in the second, and it is executed in the third. So the two instructions after a jump still run.
+// The steps of interrupts and resets go through the same pipeline.
 #pragma once
 
 #include <algorithm>
@@ -35,7 +35,7 @@ public:
     void run_until(uint64_t time);  // runs this processor alone; its last instruction may end after `time`
     void take_turn(uint64_t time);  // only call this between begin_run() and end_run()
     void begin_run(), end_run();
-    void start(uint32_t pc);        // runs the program at `pc`, with an empty pipeline
+    void start(uint32_t pc);        // starts the program at `pc`, with an empty pipeline
     void set_translation(bool on);  // translates the program, if the host allows that
     void program_moved();           // called when the board has changed the memory map
     uint64_t time() const { return time_; }
@@ -190,11 +190,11 @@ private:
     std::array<Stage, 3> stages_;
     Stage *fetching_ = &stages_[0], *addressing_ = &stages_[1], *executing_ = &stages_[2];
     Sequence sequence_;
-    // Bit n is 1 if a loop ends at an address for which address / 8 % 64 is n.
+    // Shows where loops may end. If a loop ends at `address`, bit address / 8 % 64 is set.
     uint64_t loop_ends_ = 0;
 
-    // Room for three decoded instructions with the same index in decoded_. The pipeline may still need two,
-    // so at least one can always be replaced.
+    // Three decoded instructions that share an index in decoded_. The pipeline may still use two of them, so
+    // there is always one that can be replaced.
     using Places = std::array<C82PpInstruction, 3>;
     static constexpr uint32_t decoded_addresses = 4096;
     Places& places_of(uint32_t address) { return decoded_[address / 8 % decoded_addresses]; }
@@ -202,8 +202,8 @@ private:
 
     // What the running instruction has done so far.
     struct {
-        // A bit for each general register that was written. The bits from first_counter on stand for the
-        // loops' counters.
+        // The registers that were written: a bit for each general register, and a bit for each loop counter.
+        // The counters' bits begin at first_counter.
         uint64_t written;
         uint32_t waits;
         bool jumps;

@@ -135,8 +135,8 @@ void C82PpTranslator::leave(const C82PpPlace& place) {
         frame_.addresses & used[place.executing->transfer_count]);
 }
 
-// Lets the interpreter run a cycle. Returns the cycles that it waited, or -1 if an instruction accessed an
-// address without memory.
+// Lets the interpreter run a cycle. Returns the number of extra cycles for memory accesses, or -1 if an
+// instruction accessed an address without memory.
 int32_t C82PpTranslator::run_cycle(C82PpFrame* frame, const C82PpStop* at) {
     C82::Pp& pp = frame->translator->pp_;
     frame->translator->leave(at->place);
@@ -161,8 +161,8 @@ const uint8_t* C82PpTranslator::code_after(C82PpStop& stop) {
     auto& known = jump.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
-    // Some jumps also enable interrupts. Their targets must not be cached, so that the code returns to run()
-    // after each of these jumps. run() then checks whether an interrupt is due.
+    // If interrupts were disabled before the jump and are enabled now, an interrupt may be due. run() has to
+    // check this after each such jump, so the target must not be cached.
     if (code && (jump.interrupts_enabled || !(pc & interrupts_enabled))) known = {pc, code};
     return code;
 }
@@ -194,8 +194,8 @@ bool C82PpTranslator::came_before() {
     return in_one || in_other;
 }
 
-// True if the processor is still at `place`, where translated code left it. If the interpreter had run since
-// then, the pipeline would point to the interpreter's decoded instructions.
+// True if the processor is still at `place`, where translated code left it. The pipeline then still points to
+// the translator's decoded instructions. The interpreter has decoded instructions of its own.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;

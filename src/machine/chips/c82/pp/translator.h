@@ -22,7 +22,7 @@
 
 namespace ivra {
 
-// The active loops. For all other loops, the values are 0.
+// The control bits, starts and ends of the active loops. Inactive loops have zeros here.
 struct C82PpLoops {
     uint32_t lctl = 0;
     std::array<uint32_t, 3> starts{}, ends{};
@@ -52,7 +52,7 @@ struct C82PpStop {
     struct C82PpJump* jump = nullptr;
 };
 
-// A jump to an address that isn't known beforehand. `stop` is the place that the jump last led to.
+// A jump whose target is only known when the program runs. `stop` describes the latest target.
 struct C82PpJump {
     C82PpStop stop;
     jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // finds code by pc
@@ -133,7 +133,7 @@ private:
     std::deque<C82PpJump> jumps_;
 
     C82PpStop* last_stop_ = nullptr;  // where the last run used up its time, or null
-    bool is_ahead_ = false;           // the processor is at last_stop_, but its registers don't show it yet
+    bool is_ahead_ = false;           // true if catch_up() still has to update the registers
     // The next value of pc if the program doesn't jump. If pc has another value, find() knows that the
     // program has jumped, and looks for a block.
     uint32_t straight_on_ = C82PpPlace::no_pc;

@@ -176,8 +176,8 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // --- Ways out
 
-// Writes code that counts a cycle, and stops at `next` if no cycles remain. After an EI instruction, the code
-// always stops there, since an interrupt may be due. In that case, this function returns false.
+// Writes code that counts a cycle, and stops at `next` if no cycles remain. Returns false if the code always
+// stops at `next`. This is so after an EI instruction, since an interrupt may be due.
 bool C82PpCodeWriter::count_cycle(C82PpStop& next) {
     sub(cycles_left, 1);
     if (next.place.addressing->enables_interrupts) {

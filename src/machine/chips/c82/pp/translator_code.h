@@ -1,7 +1,7 @@
 // Translates a block of a parallel processor's program into x86-64 code.
 //
-// A block ends where the interpreter has to run a cycle, where an interrupt may become due, where the program
-// always jumps, and where there already is code.
+// A block ends after a jump that is always taken, and where an interrupt may become due. It also ends before
+// a cycle that the interpreter has to run, or that has been translated already.
 #pragma once
 
 #include <deque>
@@ -42,7 +42,7 @@ private:
     static jit::Mem<32> in_registers(size_t offset);
 
     // --- translator_code.cpp
-    // Returns where the block continues, or null if it ends with this cycle.
+    // Returns where the block continues, or null if it ends here.
     C82PpStop* write_cycle(C82PpStop& at, Links& links);
     void write_stages(C82PpStop& at, const C82PpInstruction& executing);
     void call_cycle(C82PpStop& at);

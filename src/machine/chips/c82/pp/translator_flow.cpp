@@ -102,9 +102,8 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // The lowest three bits of the destination's code also choose an input of the ALU. These bits are the
-    // same for LR and LRS, but not for LRSE. So LRSE can only be replaced if the instruction ignores this
-    // input.
+    // The destination's lowest three bits also choose an input of the ALU. These bits differ between LRSE and
+    // LR. So if the instruction uses this input, its destination can't be changed from LRSE to LR.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
@@ -137,8 +136,8 @@ std::optional<C82PpLoops> C82PpCodeWriter::write_loop_register(C82PpStop& at) {
     return loops;
 }
 
-// Returns the active loops after a write to a loop register. `value` is only used for LCTL, and for LS and LE
-// of an active loop.
+// Returns the active loops after `value` was written to a loop register. `value` only has to be right for
+// LCTL, and for the LS and LE of an active loop.
 C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop& at) {
     C82PpLoops loops = *at.place.loops;
     const unsigned n = loop_of(place);

@@ -21,14 +21,14 @@ struct C82PpWord {
     struct Transfer {
         uint8_t mode = 0;  // how the address is calculated: see the functions below
         bool load = false;
-        // If set with `load`, the loaded value's sign is extended. If set without `load`, the register gets
-        // the address itself.
+        // In a load: extends the value's sign. Otherwise: stores nothing, and writes the address to the
+        // register.
         bool sign_or_address = false;
         uint8_t size = 0;  // 0: byte, 1: halfword, 2 and 3: word
         bool scaled = false;
         uint8_t data, base;   // codes of registers
         uint8_t place = 0;    // what the offset is added to. 2: dba, 3: pba, otherwise the base register
-        uint16_t offset = 0;  // the offset, or the number of its index register if has_number() is false
+        uint16_t offset = 0;  // the offset if has_number(), otherwise the number of an index register
 
         bool is_there() const { return mode >= 4; }
         bool subtracts() const { return mode & 1; }
@@ -86,8 +86,8 @@ private:
     }
 };
 
-// The `function` of instructions that copy source 2, such as "set d1, 0x1234" and "jump 0x40000100". Their
-// `operation` is 1.
+// Instructions such as "set d1, 0x1234" and "jump 0x40000100" only copy source 2. Their `operation` is 1, and
+// this is their `function`.
 constexpr uint8_t c82_pp_gives_number = 0xF0;
 
 // What a word can contain besides the data unit's operation.
@@ -101,7 +101,7 @@ extern const std::span<const C82PpLayout> c82_pp_layouts;
 
 // These functions call v(field, bit, width) for each field. For example, v(t.mode, 35, 4) means that bits 35
 // to 38 of the word contain t.mode. Some fields are split. For example, v(t.data, 18, 4, 3) means that bits
-// 18 to 21 contain t.data from its bit 3 on.
+// 18 to 21 of the word contain bits 3 to 6 of t.data.
 namespace c82_pp {
 
 template <class Visitor>

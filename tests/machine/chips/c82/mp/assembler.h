@@ -28,7 +28,7 @@ public:
                 const uint32_t word = form == Form::Short
                                           ? opcode << 15
                                           : opcode << 13 | 0x00300000 | (form == Form::Long ? 0x1000 : 0);
-                if (c82_mp::form_of(word) != form) continue;  // these opcodes mark the other forms
+                if (c82_mp::form_of(word) != form) continue;  // the short form has no opcodes from 96 on
                 C82MpAssembler attempt{text, address, form, word};
                 if (!attempt.read(c82_mp_instruction(word).name)) continue;
                 if (form == Form::Long) return {attempt.word_, attempt.next_};
