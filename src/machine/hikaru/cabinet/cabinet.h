@@ -170,8 +170,7 @@ template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
     // The I/O board's clock is saved relative to the MIE's clock. The difference has a limit, so a damaged
     // state cannot set the two clocks far apart.
-    // In cycles. An instruction can have so many prefix bytes that they fill the whole memory.
-    constexpr int32_t longest_instruction = 5 * 0x10000;
+    constexpr int32_t longest_instruction = 5 * 0x10000;  // cycles; prefix bytes could fill all of memory
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
     v.range(time_, 0u, uint64_t{1} << 50);
