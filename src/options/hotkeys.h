@@ -68,7 +68,8 @@ public:
 
     static Hotkeys defaults(uint8_t pad_button);
 
-    // Reads the section "hotkeys". Hotkeys without a valid line keep their defaults.
+    // Reads the section "hotkeys". Hotkeys without a valid line keep their defaults, except for keys and pad
+    // buttons that the player has given to other hotkeys.
     static Hotkeys load(const Settings& settings);
     static bool accept(std::string_view key, std::string_view value);
 
@@ -82,20 +83,21 @@ public:
     // Sets a hotkey's first or second key, or removes it if the keycode is 0. Each key belongs to only one
     // hotkey. If another hotkey had the key, that hotkey loses it and is returned.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
-    // Like assign(), for the slot's pad button.
+    // Sets a hotkey's pad button, or removes it if `pad` is empty. If another hotkey had the button, that
+    // hotkey loses it and is returned.
     std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);
     // Gives the menu a new pad button, so that pads can still open it. Call this when another hotkey has
     // taken the menu's button. Uses `wished` if it is free, and otherwise the first free button.
     void replace_menu_pad(std::optional<uint8_t> wished = {});
 
-    // Removes keys and pad buttons that clash with the game's controls, and logs them. A key with a modifier,
-    // such as Ctrl+R, never clashes. A pad button only clashes if the game uses it together with the hotkey
-    // button.
+    // Removes and logs the keys and pad buttons that the game's controls use. Keys with a modifier, such as
+    // Ctrl+R, stay, and so do pad buttons that the game uses without the hotkey button. The hotkeys for the
+    // cabinet's test and service buttons never change.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Makes `new_pad_button` the hotkey button, and updates the default pad buttons of all hotkeys. A pad
-    // button that the player has chosen is kept, unless it is `new_pad_button` or the new default of another
-    // hotkey.
+    // Makes `new_pad_button` the hotkey button. Hotkeys that still have their default pad button get the
+    // default for the new hotkey button. A pad button that the player has chosen stays, unless it is now the
+    // hotkey button or the default of another hotkey.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:

@@ -10,7 +10,8 @@ namespace ivra {
 
 namespace {
 
-// Sets an empty `folder` to the folder called `name` next to the program, if there is one.
+// If the settings name no folder, uses the folder called `name` next to the program. `folder` stays empty if
+// that does not exist.
 void find_folder(std::string& folder, std::string_view name) {
     const std::string beside = path_join(app_dir(), name);
     std::error_code error;

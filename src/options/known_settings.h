@@ -19,8 +19,8 @@
 
 namespace ivra {
 
-// The settings that Ivra writes into the player's file, with their defaults, in the file's order. The default
-// hotkeys depend on `hotkey_button`, which is a pad button.
+// Returns the defaults of all settings that Ivra writes into the player's file, in the file's order. The
+// default hotkeys depend on `hotkey_button`, which is a pad button.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
 // Checks all sections that are not for a single game. Logs each invalid line, and what the setting accepts.
@@ -46,8 +46,9 @@ struct GameSound {
     int32_t start_volume = 75;                        // percent; only used if the board has a volume dial
     bool operator==(const GameSound&) const = default;
 };
-// Reads the settings for a game's sound. If the chosen cabinet can't play the game's optional sound board,
-// the mode is SoundMode::Main, whatever the settings say. Only the command line can override this.
+// Reads the settings for a game's sound. If the chosen cabinet lacks the game's woofer, or does not connect
+// the optional sound board, the mode is SoundMode::Main, whatever the settings say. Only the command line can
+// override this.
 GameSound game_sound_settings(const RunOptions& options, const Game& game, const Settings& settings);
 
 enum class LibrarySize : uint8_t { Auto, Large, Huge };

@@ -104,7 +104,7 @@ SettingValue elsewhere(std::string told, std::string standard) {
     return {std::move(told), std::move(standard), {}};
 }
 
-// Overrides a setting's default, which is usually the field's initial value.
+// Makes `standard` the setting's default. Without this, the default is the field's initial value.
 SettingValue by_default(std::string standard, SettingValue value) {
     value.standard = std::move(standard);
     return value;
@@ -138,7 +138,8 @@ SettingValue of_player(size_t player, SettingValue value) {
     return value;
 }
 
-// Refuses all values if the game lacks the part that the setting belongs to.
+// If `has_part` is false, the game's cabinet lacks what the setting is for, such as a woofer. Every value is
+// then invalid.
 SettingValue only_if(bool has_part, SettingValue value) {
     value.is_used = has_part;
     if (!has_part) value.read = [](SettingRecords&, std::string_view) { return false; };

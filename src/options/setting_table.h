@@ -47,16 +47,15 @@ struct NumberRange {
 struct SettingValue {
     std::string accepted;  // the accepted values, for OPTIONS.md and the log
     std::string standard;  // the default
-    std::function<bool(SettingRecords&, std::string_view)> read;  // false if the text is invalid
-    std::function<std::string(SettingRecords&)> write = {};       // returns the field's value as text
-    std::vector<std::string> choices = {};                        // all accepted texts, in the menu's order
-    std::optional<NumberRange> range = {};                        // the lowest and the highest valid number
+    // Reads a text into the records. If the text is invalid, returns false and changes nothing.
+    std::function<bool(SettingRecords&, std::string_view)> read;
+    std::function<std::string(SettingRecords&)> write = {};  // returns the field's value as text
+    std::vector<std::string> choices = {};                   // all accepted texts, in the menu's order
+    std::optional<NumberRange> range = {};                   // the lowest and the highest valid number
     bool is_used = true;  // false: every value is invalid, because the game has no use for the setting
 
-    // The command-line option that overrides the setting, and the member that is true if the option was
-    // given. 0 and null if there is no such option.
-    char option = 0;
-    bool RunOptions::*given = nullptr;
+    char option = 0;                    // the command-line option that overrides the setting; 0: none
+    bool RunOptions::*given = nullptr;  // the member that is true if this option was given; null: no option
 };
 
 struct KnownSetting {
@@ -64,7 +63,7 @@ struct KnownSetting {
     SettingValue value;
     std::string_view help;
     bool shown;             // true if the player's file shows the setting
-    std::string_view part;  // only games with this part of a cabinet have the setting; empty: all games
+    std::string_view part;  // what a cabinet must have for this setting, such as "a woofer"; empty: nothing
     std::string_view described_default;  // the default in words, for OPTIONS.md; empty: `value.standard`
 };
 

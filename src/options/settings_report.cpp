@@ -17,8 +17,8 @@ std::string without_marks(std::string text) {
     return text;
 }
 
-// Logs the invalid lines of a section. Variants of a game share the section, and a line is valid if any
-// variant accepts it. `sharing` has the section's known settings for each variant.
+// Logs the invalid lines of a section. `sharing` describes the same section for each variant of the game. A
+// line that the variants share is valid if any of them accepts it.
 void report_section(const KnownSection& section, const Settings& settings,
                     std::span<const KnownSection> sharing = {}) {
     SettingRecords records;

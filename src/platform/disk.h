@@ -14,13 +14,12 @@ namespace ivra {
 // file. On failure, returns false with the reason in errno, and the old file stays as it was.
 bool write_over(const std::string& path, std::string_view bytes);
 
-// A lock on a folder, which only one FolderLock can have at a time, across all programs. Waits up to
-// `patience`. False if the folder is still locked after that. The lock ends with this object, or when the
-// program ends or is killed.
+// Locks a folder against every other FolderLock, in this program and in others. Waits up to `patience` if the
+// folder is already locked. The lock ends with this object, or when the program ends or is killed.
 class FolderLock {
 public:
     FolderLock(const std::string& folder, std::chrono::milliseconds patience);
-    explicit operator bool() const { return static_cast<bool>(folder_); }
+    explicit operator bool() const { return static_cast<bool>(folder_); }  // false if the lock failed
 
 private:
     Descriptor folder_;

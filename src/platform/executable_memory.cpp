@@ -9,7 +9,8 @@ namespace {
 // The distance between the addresses to try. It is deliberately not a round number. Processors predict jumps
 // by the lower address bits, so jumps between two memories take twice as long if these bits are equal.
 constexpr intptr_t step = 0x4053000;
-constexpr intptr_t farthest = 0x60000000;  // 1.5 GiB, so that the memory's far end is still within 2 GiB
+// 1.5 GiB. Direct calls reach 2 GiB, but the program and the memory also need some of this range.
+constexpr intptr_t farthest = 0x60000000;
 
 uint8_t* map(intptr_t address, size_t bytes, int flags) {
     void* memory = mmap(reinterpret_cast<void*>(address), bytes, PROT_READ | PROT_WRITE | PROT_EXEC,

@@ -1,4 +1,4 @@
-// Memory whose contents the processor may run, for translated code.
+// Memory for translated code, which the processor can run.
 #pragma once
 
 #include <cstddef>

@@ -9,7 +9,7 @@
 namespace ivra {
 
 static std::string players_folder(const char* variable, const char* in_home) {
-    // A relative path would mean another folder whenever the current folder changes, so it is ignored.
+    // Ignores a relative path, because its meaning would depend on the current folder.
     const char* given = std::getenv(variable);
     if (given && *given == '/') return given;
     const char* home = std::getenv("HOME");

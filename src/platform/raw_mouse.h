@@ -1,4 +1,4 @@
-// Reads a single mouse or light gun. The window system would combine them all into one pointer.
+// Reads a single mouse or light gun. The window system would combine all of them into one pointer.
 #pragma once
 
 #include <array>

@@ -3,16 +3,16 @@
 
 namespace ivra {
 
-// After this call, the program keeps running if a pipe or its terminal is closed. A closed terminal makes
-// end_asked() true instead, so that the program can save its data before it ends.
+// After this call, a closed pipe no longer ends the program. If the program's terminal is closed, end_asked()
+// becomes true, so that the program can save its data before it ends.
 void take_signals();
 
 // True if the program should end. Treat this as if the player had closed the window, so that the game's
 // memories are saved.
 bool end_asked();
 
-// After this call, a signal ends the program at once, together with all child processes that it starts later.
-// Call this when the program only waits for the player to close a message.
+// After this call, signals such as SIGTERM end the program at once, together with all child processes that it
+// starts later. Call this when everything is saved and only a message is left for the player to close.
 void end_at_once_when_asked();
 
 }  // namespace ivra

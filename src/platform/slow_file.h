@@ -1,5 +1,6 @@
-// Reads files from a disk that may be slow or hang. Normally, a file is locked during a read, and the program
-// cannot end until the disk answers. These files have no lock, so only one thread at a time may use a file.
+// Reads files from a disk that may be slow or hang. Normally, the C library locks a file during a read, and
+// the program cannot end until the disk answers. These files are not locked, so only one thread at a time may
+// use a file.
 #pragma once
 
 #include <cstdio>

@@ -25,7 +25,7 @@ namespace {
 constexpr int slice_ms = 100;
 constexpr int connect_ms = 1000;
 constexpr int between_probes_s = 1;
-constexpr int unanswered_ms = 5000;  // time without an answer after which a connection counts as closed
+constexpr int unanswered_ms = 5000;  // a connection is closed if the peer has not answered for this long
 constexpr int waiting_connections = 8;
 
 Descriptor make_socket() {

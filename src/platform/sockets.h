@@ -54,8 +54,8 @@ std::optional<size_t> socket_send(const Descriptor& socket, std::span<const uint
 // False if the connection is closed, if the peer accepts nothing for some seconds, or if `stop` is set.
 bool socket_send_all(const Descriptor& socket, std::span<const uint8_t> bytes, const std::atomic<bool>& stop);
 
-// Wakes a thread that waits in sockets_wait_readable(). That thread must add descriptor() to the sockets that
-// it waits for.
+// Wakes a thread that waits in sockets_wait_readable(). That thread must also wait for descriptor(), and call
+// clear() when it wakes up.
 class WakeUpCall {
 public:
     WakeUpCall();

@@ -27,7 +27,7 @@ uint16_t hex_number(const char* told) {
 }
 
 // Returns a name for the device's port, from a link to the device in `folder`. Newer systems have a second
-// link with a longer name. The first link in alphabetical order exists on all systems.
+// link with a longer name. Uses the first link in alphabetical order, which exists on all systems.
 std::string port_of(udev_device* device) {
     constexpr std::string_view folder = "/dev/input/by-path/";
     std::string port;
@@ -41,7 +41,8 @@ std::string port_of(udev_device* device) {
 }
 
 // True if the device reports absolute x and y positions. The system writes the axes as a hexadecimal number,
-// in which bit 0 is x and bit 1 is y. A long number has several words, with the lowest bits in the last word.
+// in which bit 0 is x and bit 1 is y. It splits a long number into words, and the last word has the lowest
+// bits.
 bool has_places(udev_device* input) {
     const std::string axes = text(udev_device_get_sysattr_value(input, "capabilities/abs"));
     constexpr unsigned long across_and_down = 3;

@@ -5,9 +5,9 @@
 
 namespace ivra {
 
-// Ignores errors about windows that no longer exist. They occur when SDL asks about a frame that the window
-// manager has already removed. If the connection to the X server is lost, the program ends at once, without
-// waiting for the drivers to clean up.
+// Ignores errors about windows that no longer exist. They occur when SDL asks about the frame around a window
+// after the window manager has removed that frame. If the connection to the X server is lost, the program
+// ends at once, without waiting for the drivers to clean up.
 void take_x_errors();
 
 // If the connection to the X server is lost, calls a function before the program ends. This can happen at any

@@ -160,7 +160,8 @@ TEST(Controls, ALineTakesOnlyWhatItsControlCanUse) {
         {"joy:hat0_up", true, false, SecondList},     {"joy:axis3", false, true, MainList},
         {"joy:axis3:invert", false, true, MainList},  {"joy:paddle_left", true, true, MainList},
     };
-    // The bindings in a control's list if the player's settings have the line `key` = `text`.
+    // Loads the line `key` = `text` from the player's settings, and returns the bindings in one of a
+    // control's lists.
     const auto line = [](const char* key, const char* text, const char* id, size_t list) {
         return list_text(load_controls(driving_cabinet(), settings_with({{key, text}}), game), id, list);
     };

@@ -93,8 +93,8 @@ TEST(Hotkeys, AKeyAndAPadButtonHaveOneHotkey) {
     EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::LoadState]), "none");
     EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::Quit]), "pad:guide+back");
 
-    // Only the guide button can trigger a hotkey by itself. Here, the hotkey button is Back, so these pad
-    // buttons are ignored.
+    // Here, the player has made Back the hotkey button. Back can't be pressed while it is already held, and
+    // only the guide button can trigger a hotkey alone. So these lines set no pad buttons.
     const Hotkeys held =
         load({{"button", "back"}, {"pause", "P, pad:guide+back"}, {"menu", "F1, pad:guide"}});
     EXPECT_EQ(hotkey_setting_text(held[Hotkey::Pause]), "P");

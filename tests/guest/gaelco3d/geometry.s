@@ -46,7 +46,7 @@ fifo:   .long   0xc00000
 shared: .long   0x001000                ; start of the RAM for lists; lower addresses belong to the boot ROM
 focal:  .float  400.0                   ; distance from the eye to the picture, in pixels
 near:   .float  64.0                    ; nothing closer to the eye is drawn
-slope:  .float  131072.0                ; the board's number for a slope of one pixel per line
+slope:  .float  131072.0                ; converts pixels per line into the board's unit for slopes
 unit:   .float  0.00006103515625        ; 2^-14, the unit of the numbers in the view's matrix
 
 called: retsu                           ; interrupts are off until the next IDLE
@@ -197,7 +197,7 @@ better: mpyf    r2, r1
         retsu
 
 ; --- Cuts off the part of the piece that is behind the eye or too close to it, and stores the remaining corners as
-; pixels of the picture. On return, AR4 points to the first corner, and AR1 to the end of the last corner.
+; pixels of the picture. On return, AR4 points to the first corner, and AR1 to the word after the last corner.
 
 clip:   ldi     ar7, ar1                ; fills the outline: the four corners, and the first corner again
         addi    outline, ar1
@@ -285,10 +285,9 @@ show:   call    invert
 
 ; --- Sends the values from which the board computes the texel and the distance of each pixel. `ray` is the vector from
 ; the eye through the pixel. It meets the piece in the point corner + s * first_side + t * second_side, where
-;     s = ray.across / ray.normal
-;     t = ray.down / ray.normal
-;     distance = corner.normal / ray.normal
-; The dots are scalar products.
+;     s = dot(ray, across) / dot(ray, normal)
+;     t = dot(ray, down) / dot(ray, normal)
+;     distance = dot(corner, normal) / dot(ray, normal)
 
 terms:  ldi     ar7, ar1
         addi    normal, ar1

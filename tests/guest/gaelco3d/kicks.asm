@@ -28,7 +28,7 @@ measure macro   channel
         clrf    ADCON1 & 0x7F
         bcf     STATUS, RP0
 
-; Sends a 1 until the clock line has been high for a while.
+; Sets the data line to 1, and waits until the clock line has been high for a while.
 quiet   bsf     PORTB, Line
         clrf    Rounds
 up      btfss   PORTB, Clock

@@ -7,7 +7,7 @@ typedef enum { Nothing, FloatingLantern, FloatingGoldLantern, FloatingRock, Stan
 typedef struct {
     Kind kind;
     float way, aside;  // distance down the river, and the x coordinate
-    float gone;  // seconds since the boat caught the lantern, hit the rock or reached the gate; otherwise 0
+    float gone;        // seconds since the boat caught, hit or went through the thing; otherwise 0
 } Thing;
 
 bool is_lantern(const Thing* thing);

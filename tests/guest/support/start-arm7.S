@@ -1,5 +1,5 @@
-@ Calls main(), which expects the number of arguments in R0 and the address of their list in R1. run-guest has already
-@ put them there. Linux puts both on the stack: the number, then the list itself.
+@ Calls main(), which expects the number of arguments in R0 and the address of their list in R1. In run-guest, both
+@ registers are already set. Under Linux, the number is on the stack, and the list comes after it.
         .arm
         .globl  _start
 _start:

@@ -1,5 +1,5 @@
-! Calls main(), which expects the number of arguments in R4 and the address of their list in R5. run-guest has already
-! set both registers. Linux puts the number on the stack instead, followed by the list itself.
+! Calls main(), which expects the number of arguments in R4 and the address of their list in R5. In run-guest, both
+! registers are already set. Under Linux, the number is on the stack, and the list comes after it.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS

@@ -1,4 +1,5 @@
-// Tests a whole processor with compiled programs, which must print the same text as in another emulator.
+// Tests a processor with compiled programs. Each program must print the same text as it does in another
+// emulator.
 #pragma once
 
 #include <gtest/gtest.h>

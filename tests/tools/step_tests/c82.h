@@ -1,6 +1,6 @@
 // The TMS320C82's single-step test vectors: text files with a processor's state before and after one
-// instruction. A value that the first state leaves out has its usual value. If the second state leaves out a
-// value, the instruction must not change it.
+// instruction. Values that are missing from the first state get the defaults from usual(). Values that are
+// missing from the second state must not change.
 #pragma once
 
 #include <charconv>

@@ -7,8 +7,8 @@
 
 namespace ivra {
 
-// The folder with a processor's test vectors. They do not come with Ivra. To run these tests, put the vectors
-// next to Ivra's source folder. The processor's header, such as sh4.h, describes the format.
+// The folder for a processor's test vectors. They do not come with Ivra, so this folder may be missing. The
+// processor's header, such as sh4.h, describes their format.
 inline std::filesystem::path step_test_folder(std::string_view processor) {
     return std::filesystem::path(IVRA_SOURCE_DIR "/../shared/step-tests") / processor;
 }
