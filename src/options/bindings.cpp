@@ -74,8 +74,8 @@ std::string input_name(const Binding& binding) {
     return {};
 }
 
-// Cuts the sign or ":invert" off an axis: "-leftx" and "leftx:invert" both become "leftx". Half an axis
-// cannot be inverted, so "-leftx:invert" becomes "leftx:invert", which callers refuse.
+// Cuts the sign or ":invert" off an axis, so that `text` is only the axis's name. If the text has a sign,
+// ":invert" stays. Callers then refuse the name, because half an axis cannot be inverted.
 Part cut_axis_part(std::string_view& text) {
     if (cut_prefix(text, "-")) return Part::NegativeHalf;
     if (cut_prefix(text, "+")) return Part::PositiveHalf;

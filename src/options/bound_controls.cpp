@@ -66,8 +66,8 @@ GameControl cabinet_switch(ControlRole role) {
     return control;
 }
 
-// Returns the name of the setting that contains one of the control's lists. Empty if the control has no such
-// list. A pedal has a single setting for both of its lists, so the name for its second list is empty.
+// Returns the name of the setting for a list of the control. Empty if the control has no such list. Also
+// empty for a pedal's second list, which is stored in the setting for its main list.
 std::string list_key(const GameControl& control, size_t list) {
     if (list >= PositionList) return control.id + "_" + key_part(control.positions[list - PositionList].name);
     constexpr ControlPart parts[] = {ControlPart::Whole, ControlPart::LowEnd, ControlPart::HighEnd};
@@ -171,8 +171,8 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// Notes in `settings_of` which settings use each of the control's keyboard keys. Also notes in `chosen` the
-// keys that the player or the games list has bound. All other keys are standard defaults.
+// Collects the control's keyboard keys. `settings_of` gets the settings that use each key. `chosen` gets the
+// keys that the player or the games list has bound, but not the standard defaults.
 void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& settings_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {
@@ -250,8 +250,8 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
             std::string key = list_key(control, list);
-            // The setting for a shifter's position can have the same name as the setting for shifting up or
-            // down, for example if the position is called "Up". That setting is already in `lines`.
+            // A shifter's position that is called "Up" shares its setting with shifting up. That setting is
+            // already in `lines`. The same applies to "Down".
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;

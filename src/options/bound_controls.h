@@ -43,8 +43,8 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// Logs mistakes in the player's bindings and in the defaults of the games list. Also logs each keyboard key
-// that plays several controls, unless only standard defaults use the key. Variants of a game share their
+// Logs mistakes in the player's bindings and in the defaults of the games list. Also logs keyboard keys that
+// play several controls, but not if all these bindings are standard defaults. Variants of a game share their
 // settings, so a line in the settings is valid if any game in `sharing` can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
@@ -57,7 +57,8 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts);  // faster
 std::pair<std::string, std::optional<std::string>> binding_setting(const BoundControl& bound, size_t list,
                                                                    const BindingList& bindings);
 
-// Resets the bindings of the given kinds to the defaults. If `take_defaults` is false, only removes them.
+// Removes the current bindings of the given kinds. If `take_defaults` is true, the default bindings of these
+// kinds take their place.
 BindingList reset_bindings(const BindingList& current, const BindingList& defaults,
                            const std::vector<Binding::Kind>& kinds, bool take_defaults);
 

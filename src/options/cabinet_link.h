@@ -7,8 +7,8 @@
 namespace ivra {
 
 // Returns the link that the player has chosen in the settings, or no link if the game cannot link cabinets.
-// If the environment variable IVRA_NETBD is set, the link from the environment replaces the settings for
-// every game.
+// If the environment variable IVRA_NETBD is set, the environment chooses the link instead, even for games
+// that cannot link cabinets.
 NetLinkSettings choose_link(const NetLinkSettings& settings, const Game& game);
 
 }  // namespace ivra

@@ -14,8 +14,9 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-// The default bindings of all controls with this role. They are written as in the settings, but without the
-// device at the beginning, such as "key:". Each array has a key for player 1 and a key for player 2.
+// The default bindings of all controls with this role. They are written as in the settings, but without
+// "key:", "pad:", "joy:" or "mouse:" at the beginning. Each array has a key for player 1 and a key for
+// player 2.
 struct RoleDefaults {
     ControlRole role;
     std::array<std::string_view, 2> keys = {};
@@ -82,8 +83,8 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-// True if the games list may use this binding as a default. It must work as a switch, and a part of a wheel
-// must have a name, such as "gas". For example, "joy:button3" is refused.
+// True if the games list may use this binding as a default. The binding must work as a switch. From a
+// joystick, only the named parts of a wheel are allowed: "joy:gas", for example, but not "joy:button3".
 bool can_be_given(const Binding& binding) {
     return works_as_switch(binding) && (binding.kind != Kind::Joystick || binding.part == Part::Wheel);
 }

@@ -63,8 +63,8 @@ public:
 private:
     GaelcoLink() = default;
     void send(LinkWord word);
-    // Drops the words from the old connection. Their sender may have restarted with a new number. It would
-    // then not recognise its own words, and would pass them on instead of removing them.
+    // Drops the words from the old connection. Otherwise, a cabinet that has restarted with a new number
+    // would not recognise its own old words, and would pass them on instead of removing them.
     void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 

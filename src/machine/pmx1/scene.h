@@ -42,9 +42,9 @@ enum class DepthCompare : uint8_t {
     Always
 };
 
-// Blending adds the new pixel (the source) to the pixel that is already there (the target). Each is first
-// multiplied by its factor. For the source, OtherColour is the target's colour. For the target, OtherColour
-// is the source's colour. The target's alpha is always 1.
+// Blending multiplies the new pixel (the source) and the pixel that is already there (the target) by their
+// factors, and adds the results. OtherColour multiplies the source by the target's colour, or the target by
+// the source's colour. The target's alpha is always 1.
 enum class BlendFactor : uint8_t {
     Zero,
     One,
@@ -70,7 +70,7 @@ enum class Fog : uint8_t {
     Table,   // fog_table gives the amount of fog for the pixel's 1/W
     Vertex,  // the alpha of `offset` is the amount of fog, and vertex_fog_colour is its colour
     None,
-    TableAlone  // the pixel becomes fog_colour, with the fog from fog_table as its alpha
+    TableAlone  // draws only the fog: fog_colour, with the amount from fog_table as alpha
 };
 
 enum class TextureWrap : uint8_t { Repeat, MirroredRepeat, Clamp };
@@ -91,9 +91,9 @@ struct Batch {
     bool add_offset = false;
     bool is_bilinear = false, is_mipmapped = false;
     bool is_native_2d = false;  // drawn at the board's own resolution; needs geometry shaders
-    // Sorts the batch's fragments by depth, together with the fragments of adjacent sorted batches, and
-    // blends them from far to near. `source` and `target` apply even if is_blended is false. Graphics cards
-    // that cannot sort fragments treat is_sorted as false.
+    // True if the batch's fragments are blended from far to near, together with the fragments of adjacent
+    // sorted batches. Sorted batches are always blended with `source` and `target`, even if is_blended is
+    // false. Graphics cards that cannot sort fragments ignore is_sorted.
     bool is_sorted = false;
 };
 

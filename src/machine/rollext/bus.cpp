@@ -79,8 +79,8 @@ uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64
     return value;
 }
 
-// A program may access a missing device all the time. To save time, recently logged accesses are recognised
-// before any text is formatted.
+// A program may access a missing device all the time. To save time, accesses that are still in `logged_` are
+// ignored before a log line is formatted.
 void Bus::log_missing_device(const char* access, uint32_t address) {
     const std::pair asked(access, address);
     if (std::ranges::find(logged_, asked) != logged_.end() && !log_shows_repeats()) return;
@@ -96,8 +96,8 @@ uint64_t Bus::advance(uint64_t time) {
     return std::min(parts_.d3plus.advance(time), busy != 0 ? eeprom_time_ + busy : C82::never);
 }
 
-// Lets time pass for the EEPROM. This is also needed between calls of advance(), when a processor is ahead of
-// the board.
+// Runs the EEPROM up to `time`. This is also needed before each write to the EEPROM, because the processor
+// that writes may be ahead of the last call of advance().
 void Bus::pass_time(uint64_t time) {
     if (time <= eeprom_time_) return;
     eeprom.pass(time - eeprom_time_);
@@ -184,7 +184,7 @@ void Bus::write_control(unsigned word, uint16_t value, uint64_t time) {
     }
 }
 
-// The EEPROM's clock line also clocks the data that configures the FLEX chips. Ivra ignores that data and
+// The EEPROM and the FLEX chips share a clock line. Ivra ignores the data that configures the FLEX chips, and
 // only counts the clock pulses.
 void Bus::write_serial_lines(uint16_t lines, uint16_t before, uint64_t time) {
     const bool clock = bit(lines, serial_clock);

@@ -4,7 +4,7 @@
 //   80000000  palette RAM of the 3D chip
 //   90000000  table RAM of the 3D chip: which texels are transparent
 //   A0000000  when read: the cabinet's switches, and the state of some chips
-//             when written: the end of a picture, the EEPROM, the cabinet's outputs, the wheel motor
+//             when written: end of a picture, EEPROM, analog converter, cabinet's outputs, wheel motor
 //
 // Packets for the 3D chip have no address. The transfer controller sends them from the RAM by calling
 // peripheral_read().

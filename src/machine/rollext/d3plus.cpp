@@ -60,8 +60,8 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
         if (offset + i < memory.size()) memory[offset + i] = static_cast<uint8_t>(value);
 }
 
-// Returns the index in `list` of a snapshot of the chip's current memory. Adds a snapshot if the memory has
-// changed. `now` caches the current snapshot, and is empty after each write to the memory.
+// Makes sure that the last snapshot in `list` has the current contents of the chip's memory, and returns its
+// index. `now` is the newest snapshot. It is empty if the memory has been written since.
 template <class Number, size_t size, class Read>
 uint8_t snapshot_index(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
     if (!now.memory) {
@@ -192,8 +192,7 @@ void D3plus::end_taken_pictures() {
     }
 }
 
-// The file's name contains the number of the frame in which the picture began, and the number of pictures
-// before it.
+// The file's name contains the frame in which the picture began, and the picture's own number.
 void D3plus::write_picture() {
     char name[64];
     std::snprintf(name, sizeof name, "-f%06u-m%06llu.ppm", first_frame_,

@@ -2,8 +2,8 @@
 //
 // Packets of 12 doublewords arrive through a FIFO. A packet either sets the clipping area or describes a
 // piece. This class only collects the pieces. With each piece, it keeps the palette and the table of
-// transparent texels that were in use when the piece arrived. At the end of a picture, the board itself or
-// the graphics card draws all pieces.
+// transparent texels as they were when the chip took the piece from the FIFO. At the end of a picture, the
+// board itself or the graphics card draws all pieces.
 //
 //     d3plus.begin_frame(inputs.picture);
 //     ... push(), end_picture(), advance() while the board runs

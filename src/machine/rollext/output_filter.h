@@ -1,6 +1,6 @@
 // The filter between a channel of the sound latch and its amplifier: a capacitor that blocks constant
-// voltages, and two low-pass stages. It is calculated as the sum of five modes, each of which fades out at
-// its own rate.
+// voltages, and two low-pass stages. The output is the sum of five values, called modes. Each step of the
+// input adds to the modes, which then fade out at different rates.
 #pragma once
 
 #include <array>

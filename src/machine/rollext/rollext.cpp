@@ -127,8 +127,8 @@ void Rollext::print_processors() {
                 mp.read_control(pperror));
 }
 
-// Writes a line about the frame to both traces. In the sound trace, the line has two words of the chip's RAM
-// and a processor's PC, which show how far the program has got with its sound.
+// Writes a line about the frame to both traces. The sound trace also gets two words of the chip's RAM and a
+// processor's PC. They show what the program's sound code is doing.
 void Rollext::trace_frame() {
     picture_trace_.print("F %u %llu %llu\n", frame_count(), Count{bus_.status_reads()},
                          Count{bus_.busy_reads()});

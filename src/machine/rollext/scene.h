@@ -119,7 +119,7 @@ using TableSnapshot = Snapshot<uint8_t, table_rows * table_row_bytes>;
 struct Scene : BoardScene {
     static constexpr size_t most_pieces = 8192;  // the chip takes fewer than 1,000 in a frame
     // The most snapshots in `palettes` and in `tables`. If a list is full, a new snapshot replaces the last
-    // one.
+    // snapshot.
     static constexpr size_t most_snapshots = 8;
 
     std::vector<Piece> pieces;  // in the order in which the chip received them

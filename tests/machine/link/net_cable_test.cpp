@@ -195,8 +195,8 @@ TEST(CableMessages, HelloEndsItsNameWithTheCabinetsNumber) {
     EXPECT_EQ(hello_message({.game = std::string(40, 'r'), .cabinet = 3}), message);
 }
 
-// Two cabinets with the same number can still be linked, but the log mentions it each time. Older versions of
-// Ivra send 0 instead of a number.
+// Two cabinets with the same number can still be linked. Each time they connect, the log says that they have
+// the same number. Older versions of Ivra send 0 instead of a number.
 TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     wait_until([&] { return !cable->status().open; });
     EXPECT_EQ(cable->status().shared_number, 0) << "it is this cabinet itself";

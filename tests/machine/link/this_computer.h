@@ -14,7 +14,7 @@
 
 namespace ivra {
 
-// Returns a different port each time, from a range that the system never gives out itself. A UDP socket
+// Returns a different port each time, below the range from which the system chooses free ports. A UDP socket
 // reserves the port until the program ends, so that other tests running now don't choose it.
 inline uint16_t free_port() {
     static auto port = static_cast<uint16_t>(

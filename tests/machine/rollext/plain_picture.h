@@ -16,7 +16,7 @@ namespace ivra::rollext {
 
 using PlainColour = std::array<int, 3>;  // red, green, blue
 
-// The contents of the chip's memories when a piece arrives.
+// The contents of the chip's memories when it takes a piece from the FIFO.
 struct PlainMemories {
     std::vector<uint16_t> palette = std::vector<uint16_t>(0x8000);
     std::vector<bool> holes = std::vector<bool>(2048 * 2048);  // transparent texels, by row and column

@@ -7,7 +7,7 @@
 
 namespace ivra {
 
-// `folder` holds the game's archive. The game has no name if a chip is missing.
+// `folder` contains the game's archive. If the archive lacks a chip, returns a game without a name.
 inline Game slope_game(const std::string& folder = IVRA_SOURCE_DIR "/tests/guest/rollext/roms") {
     return listed_game(IVRA_SOURCE_DIR "/tests/guest/rollext/ivra-games.json", folder, "slope");
 }

@@ -13,7 +13,7 @@ constexpr uint32_t status = 0x04, status_done = 1 << 12, status_fixed = 0xE000;
 constexpr uint32_t from_register = 0x30, to_register = 0x34, control = 0x38;
 constexpr uint32_t control_start = 1 << 24, control_words = 0xFFFFFF;
 
-// Registers that can only be accessed in one size. All other registers accept any size.
+// Registers that can only be written in one size. All other registers accept writes of any size.
 struct Register {
     uint32_t offset;
     uint32_t size;

@@ -35,8 +35,8 @@ inline std::span<uint8_t> memory_from(std::span<uint8_t> memory, uint32_t addres
     return memory.subspan(address % memory.size());
 }
 
-// Reads or writes 1 to 8 bytes at the start of `memory`. An access past the end is fatal, and its error line
-// shows `address`.
+// Reads or writes 1 to 8 bytes at the start of `memory`. An access past the end is fatal. `address` is only
+// used in the error line.
 uint64_t bounded_read(std::span<const uint8_t> memory, uint32_t address, uint32_t size);
 void bounded_write(std::span<uint8_t> memory, uint32_t address, uint32_t size, uint64_t value);
 [[noreturn]] void memory_range_error(const char* message, uint32_t address, uint32_t size);
