@@ -23,7 +23,7 @@ struct Pic16c71Instruction {
 const Pic16c71Instruction& pic16c71_instruction(uint16_t word);
 
 // The function of each instruction, indexed by pic16c71_function_number(). The upper 7 bits of a word
-// identify its instruction. If they are 0, the lower 7 bits do.
+// identify its instruction. If the upper bits are 0, the lower 7 bits identify it.
 extern const std::array<Pic16c71Function, 255> pic16c71_functions;
 constexpr unsigned pic16c71_function_number(uint16_t word) {
     return word < 0x80 ? word : 0x7Fu + bits(word, 7, 7);

@@ -27,7 +27,7 @@ public:
 
     Sh4Blocks();
 
-    // Returns the block that starts at `pc`, or an empty block if there is none.
+    // Returns the block that starts at `pc`, or an empty block if there is none. Ignores bit 0 of `pc`.
     Sh4Block& at(uint32_t pc) const { return *(*pages_[pc >> 12])[pc >> 1 & 0x7FF]; }
 
     // Decodes a block of up to `most` instructions from `code`, plus a delay slot if the last instruction has

@@ -116,8 +116,8 @@ void Sh4OnChip::run_dma(unsigned channel) {
     update_dma_interrupts();
 }
 
-// Copies up to `most` units at once and returns their number. Returns 0 if the units have to be copied one by
-// one. This is the case for devices, and if the target would overwrite units before they are read.
+// Copies up to `most` units at once and returns their number. Returns 0 if a device is involved, or if the
+// copy would overwrite units before it reads them. The units then have to be copied one by one.
 uint32_t Sh4OnChip::copy_units(uint32_t from, uint32_t to, uint32_t unit, uint32_t most) {
     constexpr uint32_t page = 0x1000, physical = 0x1FFFFFFF;
 

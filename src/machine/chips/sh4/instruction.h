@@ -56,7 +56,7 @@ constexpr bool sh4_allowed_in_slot(Sh4Kind kind) {
 // What runs after an instruction's function has returned.
 enum class Sh4Flow : uint8_t {
     Next,      // the next instruction
-    Stop,      // like Next, but the run loop first checks for interrupts, changed code and the slice's end
+    Stop,      // like Next, after the run loop has checked for interrupts, changed code and the slice's end
     Jump,      // the branch's target, which PC already holds
     SlotJump,  // like Jump, but the delay slot runs first
 };
@@ -70,7 +70,7 @@ struct Sh4Op {
 };
 static_assert(sizeof(Sh4Op) == 8);
 
-// Bits for sets of registers. Bits 0 to 45 stand for R0 to FR15, in the order of Sh4Registers.
+// Bits for sets of registers. Bits 0 to 45 stand for the first 46 words of Sh4Registers, from r[0] to fr[15].
 namespace sh4 {
 inline constexpr uint64_t reg_pr = 1ull << 17, reg_gbr = 1ull << 18, reg_vbr = 1ull << 19;
 inline constexpr uint64_t reg_dbr = 1ull << 20, reg_mach = 1ull << 21, reg_macl = 1ull << 22;
@@ -96,9 +96,8 @@ struct Sh4Instruction {
     Sh4Kind kind;
     Sh4Effects effects;  // with placeholders such as Rn, which sh4_effects() replaces
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // The most that the result can change when an operand changes by 1, for example 4 for SHLL2. While an
-    // operand goes up without changing its sign, the result must only go up or only go down. 0 if the
-    // instruction doesn't work like this.
+    // 0 if the result can both rise and fall while an operand only rises and keeps its sign. Otherwise, this
+    // is how much the result can change if an integer operand rises by 1, for example 4 for SHLL2.
     uint32_t most_change = 0;
 };
 

@@ -29,7 +29,7 @@ constexpr uint64_t Mem = reg_memory;
 constexpr uint64_t Rn = 1ull << 49, Rm = 1ull << 50, FRn = 1ull << 51, DRn = 1ull << 52;
 constexpr uint64_t FVn = 1ull << 53, FVm = 1ull << 54;
 constexpr uint64_t Pn = 1ull << 55, Pm = 1ull << 56;  // FRn and FRm, or DRn and DRm when PR is set
-constexpr uint64_t Sn = 1ull << 57, Sm = 1ull << 58;  // FRn and FRm, or a pair in either bank when SZ is set
+constexpr uint64_t Sn = 1ull << 57, Sm = 1ull << 58;  // FRn and FRm, or DR or XD pairs when SZ is set
 
 constexpr Control pr = &Sh4Registers::pr, gbr = &Sh4Registers::gbr, vbr = &Sh4Registers::vbr;
 constexpr Control dbr = &Sh4Registers::dbr, mach = &Sh4Registers::mach, macl = &Sh4Registers::macl;
@@ -335,8 +335,8 @@ uint64_t place_operands(uint64_t set, const Sh4Op& op, uint32_t fpscr) {
 Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
     const Sh4Effects& roles = table[op.row].effects;
     const uint64_t writes = place_operands(roles.writes, op, fpscr);
-    // Writes to reg_bank or reg_xf also count as reads. These bits stand for whole banks, and an instruction
-    // may change only a part of a bank.
+    // reg_bank and reg_xf each stand for a whole bank. An instruction may change only a part of the bank, so
+    // a write also counts as a read.
     return {place_operands(roles.reads, op, fpscr) | (writes & (reg_bank | reg_xf)), writes};
 }
 
@@ -409,8 +409,8 @@ void Sh4Core::step_instruction() {
     finish_step(pc, flow, nullptr);
 }
 
-// Updates PC and the cycles left after the instruction at `pc` has returned `flow`. If a branch with a delay
-// slot was taken, this also runs the delay slot. `slot` is null if the delay slot isn't decoded yet.
+// Call this after the instruction at `pc` has returned `flow`. Updates PC and budget_, and runs the delay
+// slot of a taken branch. `slot` is null if the delay slot isn't decoded yet.
 [[gnu::noinline]] void Sh4Core::finish_step(uint32_t pc, Sh4Flow flow, const Sh4Op* slot) {
     --budget_;
     if (flow == Sh4Flow::Jump) return;

@@ -10,9 +10,9 @@ namespace ivra {
 struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // number of 4 KiB pages in the program's address space
 
-    // 0 for pages of main memory that translated code may write to, and 7 for all others. Translated code ORs
-    // this value with the address. If the lowest bits of the result are 0, the page is writable and the
-    // address is aligned. The last entry is always 7, which rejects addresses above 4 GiB.
+    // 0 for pages of main memory that translated code may write to directly, and 7 for all others. The code
+    // ORs this value with the address, so that a single test finds closed pages and unaligned addresses. The
+    // last entry is always 7, for addresses above 4 GiB.
     std::array<uint8_t, pages + 1> closed;
     uintptr_t main_memory;  // the entry in `read` for the memory that holds the stack
 

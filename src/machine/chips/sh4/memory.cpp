@@ -36,8 +36,8 @@ void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     }
 }
 
-// Splits a range of halfwords into elements of Frame::code, which have one bit per halfword. Calls
-// function(index, mask) for each element. `mask` selects the bits that are in the range.
+// Calls function(index, mask) for each element of Frame::code that has bits for these halfwords. `mask`
+// selects the bits, one for each halfword.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);

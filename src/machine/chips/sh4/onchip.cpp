@@ -160,8 +160,8 @@ bool Sh4OnChip::write(uint32_t address, uint32_t size, uint64_t value) {
 
 // --- Clocks and the bus
 
-// Returns the number of CPU cycles in one cycle of another clock. `lowest_bit` is where the field for that
-// clock begins in FRQCR.
+// Returns the number of CPU cycles in one cycle of another clock. The other clock's field in FRQCR begins at
+// `lowest_bit`.
 uint32_t Sh4OnChip::clock_ratio(unsigned lowest_bit, std::span<const uint8_t, 8> dividers) const {
     const uint32_t setting = get(frqcr);
     const unsigned cpu = clock_dividers[bits(setting, 6, 3)], other = dividers[bits(setting, lowest_bit, 3)];

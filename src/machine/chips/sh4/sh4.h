@@ -235,8 +235,8 @@ private:
 
     RunState run_state_ = RunState::Running;
     int32_t budget_ = 0;  // cycles left in the slice, including the current instruction
-    // Cycles that are taken off budget_ while translated code runs. Otherwise, translated code would run past
-    // next_look_, because it only stops when budget_ is used up.
+    // Translated code runs until budget_ is used up. To stop the code at next_look_, the cycles after this
+    // time are taken off budget_, and kept here until the code returns.
     int32_t held_back_ = 0;
     int32_t slice_ = 0;  // cycles that the slice began with
     uint32_t overrun_ = 0;

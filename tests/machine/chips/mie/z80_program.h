@@ -16,7 +16,7 @@ inline bool has_z80_assembler() {
     return is_installed("z80-unknown-coff-as") && is_installed("z80-unknown-coff-ld");
 }
 
-// Returns the program's machine code, which starts at address 0. Empty if there is an error in `source`.
+// Returns the program's machine code, which starts at address 0. Empty if `source` can't be assembled.
 inline std::vector<uint8_t> assemble_z80(const std::string& source) {
     const TemporaryFolder folder;
     folder.write("program.s", source + '\n');

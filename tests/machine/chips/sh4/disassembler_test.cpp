@@ -47,7 +47,7 @@ TEST(Sh4Disassembler, AgreesWithObjdumpOnEveryWord) {
         expected.erase(expected.find_last_not_of(' ') + 1);
 
         const auto word = static_cast<uint16_t>(address / 2);
-        // In FCNVSD and FCNVDS, an odd number means the even register below it. objdump refuses odd numbers.
+        // FCNVSD and FCNVDS ignore the lowest bit of the register number. objdump refuses odd numbers.
         const bool odd_pair = (word & 0xF1EF) == 0xF1AD;
         const bool loads_sgr = (word & 0xF0FF) == 0x403A || (word & 0xF0FF) == 0x4036;  // SH-4A only
         if (expected.starts_with(".word") || loads_sgr) expected = "invalid";

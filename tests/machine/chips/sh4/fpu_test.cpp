@@ -113,8 +113,8 @@ TEST(Sh4Fpu, SineTableIsTheProcessors) {
     EXPECT_EQ(table[0].cosine, 1.0f);
     EXPECT_EQ(table[0x4000].sine, 1.0f);
 
-    // The table may differ from std::sin() and std::cos() by one float. Each difference has a code: 4 * table
-    // index, plus 2 for a cosine, plus 1 if the table's value is further from 0.
+    // The table may differ from std::sin() and std::cos() by one float. Each difference gets the code that
+    // fsca_table.cpp describes.
     std::vector<uint32_t> differences;
     unsigned sines = 0, larger = 0;
     for (uint32_t i = 1; i < table.size(); ++i) {
