@@ -36,7 +36,8 @@ public:
     // False if not all of the bytes could be written.
     bool write(std::string_view bytes) const;
 
-    // Makes `other` a duplicate of this descriptor. An empty descriptor closes `other`. False on failure.
+    // Makes `other` a duplicate of this descriptor, or closes `other` if this descriptor is empty. False on
+    // failure.
     bool duplicate_onto(int other) const;
 
 private:

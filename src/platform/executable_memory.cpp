@@ -6,10 +6,11 @@ namespace ivra {
 
 namespace {
 
-// The distance between the addresses to try. It is deliberately not a round number. Processors predict jumps
-// by the lower address bits, so jumps between two memories take twice as long if these bits are equal.
+// The distance between the addresses to try. At a round distance, such as 0x4000000, this computer's
+// processor confuses the jumps in two memories, because it predicts jumps by the lower bits of their
+// addresses. Code that alternates between the two memories then takes twice as long.
 constexpr intptr_t step = 0x4053000;
-// 1.5 GiB. Direct calls reach 2 GiB, but the program and the memory also need some of this range.
+// 1.5 GiB. Direct calls reach 2 GiB, and the whole program and the whole memory must fit into that range.
 constexpr intptr_t farthest = 0x60000000;
 
 uint8_t* map(intptr_t address, size_t bytes, int flags) {
@@ -21,7 +22,7 @@ uint8_t* map(intptr_t address, size_t bytes, int flags) {
 uint8_t* map_near_program(size_t bytes) {
     const intptr_t program = reinterpret_cast<intptr_t>(&map_near_program) & ~intptr_t{0xFFFF};
     for (intptr_t distance = step; distance < farthest; distance += step) {
-        // Tries the address below the program first, since the heap grows above it.
+        // Tries the address below the program first, since the heap needs the space above the program.
         if (distance < program) {
             if (uint8_t* memory = map(program - distance, bytes, MAP_FIXED_NOREPLACE)) return memory;
         }

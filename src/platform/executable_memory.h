@@ -1,4 +1,4 @@
-// Memory for translated code, which the processor can run.
+// Memory for translated code.
 #pragma once
 
 #include <cstddef>

@@ -9,7 +9,7 @@ namespace ivra {
 struct FileStamp {
     uint64_t device = 0, number = 0, size = 0;
     int64_t written = 0;  // ns
-    int64_t changed = 0;  // ns; unlike `written`, programs can't set this time
+    int64_t changed = 0;  // ns; programs can't set this time
 
     bool operator==(const FileStamp&) const = default;
 };

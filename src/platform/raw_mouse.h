@@ -35,7 +35,7 @@ public:
         std::array<Axis, 2> axes;
         std::array<bool, button_count> buttons{};
     };
-    // System functions that read the mouse's status, and set whether the mouse moves the system's pointer.
+    // The operating system's functions for this mouse. Tests replace them.
     struct System {
         std::function<Status()> status;
         std::function<void(bool moves)> move_pointer;

@@ -12,7 +12,7 @@ void take_signals();
 bool end_asked();
 
 // After this call, signals such as SIGTERM end the program at once, together with all child processes that it
-// starts later. Call this when everything is saved and only a message is left for the player to close.
+// starts later. Call this when everything is saved, before showing a last message to the player.
 void end_at_once_when_asked();
 
 }  // namespace ivra

@@ -1,6 +1,5 @@
-// Reads files from a disk that may be slow or hang. Normally, the C library locks a file during a read, and
-// the program cannot end until the disk answers. These files are not locked, so only one thread at a time may
-// use a file.
+// Reads files from a disk that may be slow or hang. Only one thread at a time may use a SlowFile, because it
+// has no lock. With the C library's usual lock, the program could not end until the disk answers.
 #pragma once
 
 #include <cstdio>

@@ -37,7 +37,7 @@ bool set_option(const Descriptor& socket, int level, int option, int value = 1) 
 }
 
 // Makes the system check that the other computer still answers. Otherwise, the connection would stay open
-// after a power cut, or if a cable is unplugged. A program that only hangs stays connected.
+// after a power cut, or if a cable is unplugged.
 void prepare_connection(const Descriptor& socket) {
     set_option(socket, IPPROTO_TCP, TCP_NODELAY);
     set_option(socket, SOL_SOCKET, SO_KEEPALIVE);
@@ -46,8 +46,8 @@ void prepare_connection(const Descriptor& socket) {
     set_option(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, unanswered_ms);
 }
 
-// Waits up to 100 ms until the socket can send. Also returns true after an error, which the next call on the
-// socket then reports.
+// Waits up to 100 ms. True if the socket can send or if the connection has failed. After a failure, the next
+// call on the socket returns the error.
 bool wait_writable(const Descriptor& socket) {
     pollfd watched{socket.number(), POLLOUT, 0};
     return ::poll(&watched, 1, slice_ms) > 0;

@@ -24,8 +24,9 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port);
 Descriptor socket_accept(const Descriptor& listener);
 // Empty if there is no answer within a second. Looking up a name may take longer.
 Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop);
-// Connects to another program on this computer, to find out whether it hangs. If the program still works, it
-// closes the connection, since nothing is sent. Empty if no program listens at `path`. Never blocks.
+// Finds out whether another program on this computer hangs. Connects to the program's socket at `path`, and
+// tells the program that no data will follow. A program that works then closes the connection. If the program
+// hangs, the connection stays open. Empty if the connection fails. Never blocks.
 Descriptor socket_probe(const std::string& path);
 
 // An address, such as "192.168.1.20", and a port.

@@ -26,8 +26,9 @@ uint16_t hex_number(const char* told) {
     return static_cast<uint16_t>(std::strtoul(text(told).c_str(), nullptr, 16));
 }
 
-// Returns a name for the device's port, from a link to the device in `folder`. Newer systems have a second
-// link with a longer name. Uses the first link in alphabetical order, which exists on all systems.
+// Returns a name for the device's port, such as "usb-2-event-mouse". It is the name of a link in `folder`.
+// Newer systems have a second link, such as "usbv2-2-event-mouse". Returns the first name in alphabetical
+// order, which is the same on all systems.
 std::string port_of(udev_device* device) {
     constexpr std::string_view folder = "/dev/input/by-path/";
     std::string port;
@@ -40,10 +41,9 @@ std::string port_of(udev_device* device) {
     return port;
 }
 
-// True if the device reports absolute x and y positions. The system writes the axes as a hexadecimal number,
-// in which bit 0 is x and bit 1 is y. It splits a long number into words, and the last word has the lowest
-// bits.
+// True if the device reports absolute x and y positions.
 bool has_places(udev_device* input) {
+    // Hexadecimal words, such as "100000000 3". In the last word, bit 0 stands for x and bit 1 for y.
     const std::string axes = text(udev_device_get_sysattr_value(input, "capabilities/abs"));
     constexpr unsigned long across_and_down = 3;
     const std::string last = axes.substr(axes.rfind(' ') + 1);

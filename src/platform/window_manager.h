@@ -1,4 +1,4 @@
-// The program that frames and places the desktop's windows.
+// Finds out what the desktop's window manager can do.
 #pragma once
 
 namespace ivra {

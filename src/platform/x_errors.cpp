@@ -13,8 +13,8 @@ namespace {
 
 XErrorHandler others = nullptr;
 
-// Guards `last_function`. take_server_loss() locks this mutex and never unlocks it. Otherwise, another thread
-// could change `last_function` or end the program a second time.
+// Guards `last_function`. take_server_loss() keeps this mutex locked until the program has ended, so that no
+// other thread can change `last_function` or end the program a second time.
 std::mutex last_lock;
 std::function<void()> last_function;
 

@@ -13,8 +13,7 @@
 namespace ivra {
 namespace {
 
-// Normally, a file is locked while a thread reads it. A program that ends would then have to wait for the
-// read, even if the disk hangs.
+// A program can't end while a file is locked. So a file must not be locked while a thread waits for the disk.
 TEST(SlowFile, IsNotLockedWhileItsDiskKeepsTheReaderWaiting) {
     const TemporaryFolder folder;
     const std::string path = folder / "disk";

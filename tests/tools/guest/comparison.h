@@ -12,7 +12,8 @@
 
 namespace ivra {
 
-// `run` runs a loaded program to its end. Skips the test if the emulator or the compiler is missing.
+// Skips the test if the emulator or the compiler is missing. `run(guest)` must run a loaded program to its
+// end and return a GuestRun.
 template <class Run>
 void expect_guests_run_as_on_qemu(const GuestMap& map, const std::string& processor, const std::string& qemu,
                                   std::initializer_list<const char*> programs, Run run) {

@@ -25,7 +25,9 @@ namespace ivra {
 struct GuestMap {
     uint16_t processor;     // the processor's number in ELF files
     uint32_t memory_bytes;  // the size of the memory, which starts at address 0
-    uint32_t output;        // address for printing a character; storing to the next word ends the program
+    // A program prints a character by storing it at this address, and ends by storing its exit status in the
+    // next word.
+    uint32_t output;
     uint32_t address_mask = 0xFFFFFFFF;  // the address bits that memory uses; all others are ignored
 };
 

@@ -105,8 +105,8 @@ public:
     }
 
 private:
-    // The core calls this for each fetch. If the fetched instruction reads a value, the next call is for that
-    // value.
+    // The core calls this to fetch an instruction. If that instruction reads memory, the core then calls this
+    // again for the value.
     std::optional<uint64_t> read(uint32_t, uint32_t size) override {
         if (std::exchange(value_due_, false))
             return load_le_value(case_->steps[fetched_ - 1].read.data(), size);
@@ -137,7 +137,7 @@ inline Result expected_result(const Case& c) {
     return result;
 }
 
-// True if the case accesses the SH-4's on-chip area, which is plain memory in the vectors.
+// True if the case accesses the SH-4's on-chip area. The test vectors expect plain memory there.
 inline bool leaves_flat_memory(const Case& c) {
     const auto onchip = [](uint32_t address) { return address >= 0xE0000000 || address >> 24 == 0x1F; };
     return std::ranges::any_of(c.steps, [&](const Case::Step& step) {
@@ -145,8 +145,8 @@ inline bool leaves_flat_memory(const Case& c) {
     });
 }
 
-// Sets this computer's processor to the rounding mode in FPSCR, until this object is destroyed. Ivra's SH-4
-// ignores the rounding bits in FPSCR, but the vectors depend on them.
+// While this object exists, this computer rounds floats as `fpscr` says. Ivra's SH-4 does not do that itself,
+// but the test vectors expect it.
 class HostRounding {
 public:
     explicit HostRounding(uint32_t fpscr) {
