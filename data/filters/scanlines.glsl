@@ -27,7 +27,7 @@ uniform vec2 InputSize, TextureSize, OutputSize;
 in vec2 place;
 out vec4 colour;
 
-// Returns the game's colour. Pixels blend softly into each other along a line, but hardly from one line to the next.
+// Returns the game's colour. Blurs the picture slightly from left to right, and keeps it sharp from top to bottom.
 vec3 picture() {
     vec2 at = place * InputSize;
     vec2 edge = floor(at + 0.5);
@@ -41,11 +41,12 @@ void main() {
     vec3 light = picture();
     light *= light;
 
-    // Brightens the rest to make up for the light lost in the gaps and the mask. Gaps are less dark in bright areas.
+    // Darkens the gaps between the lines, but less in bright areas. The division makes up for the lost light.
     float line = 0.5 - 0.5 * cos(radians(360) * mod(pixel.y, zoom.y) / zoom.y);
     vec3 gap = LINES * (1 - 0.5 * light);
     light *= (1 - gap * (1 - line)) / (1 - gap * 0.5);
 
+    // In each stripe of the mask, darkens two of the three colours. The division makes up for the lost light.
     float stripe = mod(floor(pixel.x / max(floor(zoom.x / 3), 1)), 3);
     vec3 masked = vec3(notEqual(vec3(stripe), vec3(0, 1, 2)));
     light *= (1 - MASK * masked) / (1 - MASK * 2 / 3);

@@ -50,9 +50,9 @@ vec3 beam(vec2 pixel) {
     return light / all;
 }
 
-// Returns the factors that darken the gaps between the scan lines and the stripes of the mask. All other pixels become
-// brighter, so that the picture as a whole does not get darker. Lines and stripes are whole window pixels wide, as in
-// scanlines.glsl.
+// Returns factors for red, green and blue, which add the scan lines and the mask to the picture. The factors are 1 on
+// average, so that the picture as a whole does not get darker. The lines and the stripes of the mask are whole window
+// pixels wide, as in scanlines.glsl.
 vec3 let_through(vec3 light) {
     vec2 pixel = floor((place * 0.5 + 0.5) * OutputSize);
     vec2 zoom = max(round(OutputSize / vec2(640, 480)), 2);

@@ -5,7 +5,7 @@ enum Code { Push, Add, Subtract, Multiply, Xor, Duplicate, Load, Store, JumpIfNo
 
 enum { Counter, Sum };
 
-// Sums i * i ^ i, for i from the counter down to 1.
+// Adds up (i * i) XOR i, for i from the counter down to 1.
 // clang-format off
 static const uint8_t program[] = {
     Push, 0, Store, Sum,

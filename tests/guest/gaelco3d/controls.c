@@ -12,8 +12,8 @@ static void wait(int16_t rounds) {
 // The controls are connected to four serial lines. A line's first bit is ready before the first clock pulse.
 // Each falling edge of the clock then brings the next bit.
 //
-// Most boards have an analog control on each line. One board has chips on lines 0 and 1 that measure kicks.
-// They send a 1, three bytes, and another 1.
+// Most boards have an analog control on each line. On one board, lines 0 and 1 are connected to chips that
+// measure kicks. Each chip sends a 1, three bytes, and another 1.
 enum { KickBits = 24 };
 
 static void read_lines(void) {

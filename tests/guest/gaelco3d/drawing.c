@@ -2,9 +2,13 @@
 
 #include "board.h"
 
-// The positions of words in SHARED. `Asked` counts the lists that were sent to the geometry processor, and
-// `Drawn` the lists that it has drawn. `Place` is the address of the latest list. There is room for two
-// lists, so that the next list can be written while the latest list is drawn.
+// The positions of words in SHARED:
+//
+//     Asked      how many lists were sent to the geometry processor
+//     Place      the address of the latest list, as the geometry processor sees it
+//     Drawn      how many lists the geometry processor has drawn
+//     FirstList  room for two lists of ListWords words each, so that the next list can be written while
+//                the latest list is drawn
 enum { Asked, Place, Drawn, FirstList = 0x10, ListWords = 0x37F0 };
 enum { SharedPlace = 0x1000 };  // where the geometry processor sees SHARED's first word
 

@@ -8,7 +8,7 @@
 //             width, height     the size in texels
 //             corner            the first corner of the parallelogram
 //             across, down      vectors from the first corner along two sides
-//     Model   position          draws another list in the ROM before the rest of this list
+//     Model   position          draws the list at this position in the ROM, then continues this list
 //     End                       ends the list
 //
 // At a distance of 400, one unit is as large as one pixel.

@@ -12,11 +12,11 @@
         .set    normal, 21              ; cross product: first_side x second_side
         .set    across, 24              ; cross product: second_side x corner
         .set    down, 27                ; cross product: corner x first_side
-        .set    colours, 30             ; the palette's bank, plus in_front if that flag is set
+        .set    colours, 30             ; the palette's bank, and the flag in_front
         .set    texel, 31               ; address of the first texel
         .set    width, 32               ; in texels
         .set    height, 33              ; in texels
-        .set    list_rest, 34           ; while a model is drawn: where to continue the list afterwards; otherwise 0
+        .set    list_rest, 34           ; where to continue after the current model; 0 if no model is being drawn
         .set    outline, 40             ; x, y and distance of the four corners, then of the first corner again
         .set    points, 60              ; x and y of up to six corners in the picture
 
@@ -181,7 +181,7 @@ invert: ldf     r0, r3
         pushf   r0
         pop     r1
         ash     -24, r1
-        not     r1, r1                  ; the estimate is 2 to the power of -exponent - 1
+        not     r1, r1                  ; the estimate is 2^(-exponent - 1)
         ash     24, r1
         push    r1
         popf    r1
@@ -239,7 +239,7 @@ hidden: ldf     *+ar3(5), r1
         br      meet
 cut:    ldf     r0, r0
         blt     next
-meet:   ldf     r0, r4                  ; how far along the side to cut it, from 0 to 1
+meet:   ldf     r0, r4                  ; calculates where to cut the side: 0 is this corner, 1 is the next corner
         subf    r1, r0
         call    invert
         mpyf    r4, r0
@@ -283,10 +283,10 @@ show:   call    invert
         sti     r5, *ar1++(1)
         retsu
 
-; --- Sends the values from which the board computes the texel and the distance of each pixel. `ray` is the vector from
-; the eye through the pixel. It meets the piece in the point corner + s * first_side + t * second_side, where
-;     s = dot(ray, across) / dot(ray, normal)
-;     t = dot(ray, down) / dot(ray, normal)
+; --- Sends the values that the board needs to calculate the texel and the distance of each pixel. `ray` is the vector
+; from the eye through the pixel:
+;     s = dot(ray, across) / dot(ray, normal)               the texel's position along first_side, from 0 to 1
+;     t = dot(ray, down) / dot(ray, normal)                 the texel's position along second_side, from 0 to 1
 ;     distance = dot(corner, normal) / dot(ray, normal)
 
 terms:  ldi     ar7, ar1

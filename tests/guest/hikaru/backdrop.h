@@ -3,7 +3,7 @@
 
 #include "gpu.h"
 
-// `upside_down` is true for the reflection in the water. A matrix flips the reflection, so it must be written
-// as mirrored strips.
+// Pass true for the reflection in the water, which is drawn with a matrix that turns it upside down.
+// Otherwise, its polygons would face away from the eye and be invisible.
 void write_sky(bool upside_down);
 void write_hills(bool upside_down);

@@ -36,7 +36,7 @@ enum {
     BankSlaveRam = 0x41,  // the upper half of the slave's RAM
 };
 
-// --- The box: words for messages between the SH-4s. Both see it at the beginning of the command RAM.
+// --- The box: a small memory for messages between the SH-4s, at the beginning of the command RAM.
 #define BOX 0x14000000u
 #define SLAVE_BOX 0x10000000u
 enum { BoxRequest = 0x00, BoxDone = 0x08, BoxFirst = 0x0C, BoxSecond = 0x10, BoxThird = 0x14 };

@@ -109,8 +109,8 @@ static void move_things(Game* game) {
     }
 }
 
-// False if the boat doesn't touch the rock. Otherwise, moves the boat to the rock's edge, so that it slides
-// along the rock.
+// True if the boat touches the rock. In that case, moves the boat to the rock's edge, so that it slides along
+// the rock.
 static bool slide_along(Game* game, const Thing* rock) {
     // Seen from above, the boat is an oval and the rock is round. When they touch, their centres are `length`
     // apart if the rock is straight ahead, and `width` apart if the rock is beside the boat.

@@ -52,8 +52,9 @@ typedef struct {
     uint8_t ambient[3];  // light that comes from everywhere
 } View;
 void use_view(const View* view);
-void place_camera(const Matrix* world);  // the world's axes, relative to the eye; the eye looks along -z
-void place(const Matrix* shape);         // the shape's place in the world
+// `world` contains the world's axes and origin, as seen from the eye. The eye looks along -z.
+void place_camera(const Matrix* world);
+void place(const Matrix* shape);  // the shape's place in the world
 
 // --- Polygons. Opaque polygons are drawn first, then polygons with holes, then translucent polygons.
 typedef enum { Opaque = 1, WithHoles = 4, Background = 5, Translucent = 6 } PolygonType;
@@ -82,8 +83,8 @@ typedef struct {
 void use_lights(const Light lights[Lights]);
 
 // --- Vertices form strips of triangles. From the third vertex on, each vertex makes a triangle with the
-// previous two. An upright strip starts with the upper left and the lower left corner. A level strip starts
-// with the far left and the near left corner.
+// previous two. Triangles are only visible from one side. So begin a wall with its upper left and lower left
+// corner, and a floor with its far left and near left corner.
 void begin_strip(bool mirrored);  // mirrored strips are seen from the other side
 // u and v are the place in the texture, as fractions of its size.
 void vertex(Point place, Point normal, float u, float v);

@@ -52,8 +52,8 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// Repeats the title until the player presses START or the paddle button. The first time, skips the title's
-// first `from` seconds.
+// Begins `from` seconds into the title. Repeats the title until the player presses START or the paddle
+// button.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);

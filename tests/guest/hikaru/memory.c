@@ -1,4 +1,4 @@
-// Functions that the compiler calls by itself.
+// The compiler inserts calls to these functions, for example to copy a struct.
 #include <stddef.h>
 #include <stdint.h>
 

@@ -8,17 +8,18 @@ enum {
     Repeats = 20  // number of pictures between two letters while the player holds the wheel to one side
 };
 
-// The player may still be holding the wheel to one side after the game. Because `turn` is 1, the held wheel
-// does not count as a push.
+// The player may still be holding the wheel to one side after the game. This must not change the first
+// letter, so `turn` begins at 1, the wheel's largest distance from the middle.
 NameEntry begin_name(uint32_t score) {
     return (NameEntry){.made = {score, "AAA"}, .turn = 1};
 }
 
 // Returns 1 for the next letter, -1 for the previous letter, and 0 for no change. Each push of the wheel
-// changes the letter. A push ends when the wheel has moved back by a fifth, because a player who taps a key
-// quickly never lets the wheel return to the middle.
+// changes the letter.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
+        // A push ends when the wheel has moved back by a fifth. Between quick taps of a key, the wheel does
+        // not return to the middle.
         const float out = wheel * (float)entry->pushed;
         if (out >= entry->turn * 0.8f) {
             entry->turn = larger_float(entry->turn, out);

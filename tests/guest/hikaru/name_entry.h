@@ -9,8 +9,8 @@ typedef struct {
     int shown;   // pictures since the page appeared
     int pushed;  // -1 while the wheel is pushed to the left, 1 while it is pushed to the right, otherwise 0
     int held;    // pictures since the wheel was pushed
-    // While the wheel is pushed, its largest distance from the middle so far. Otherwise, its smallest
-    // distance from the middle since the last push.
+    // During a push, this is the wheel's largest distance from the middle so far. Between pushes, it is the
+    // smallest distance since the last push.
     float turn;
 } NameEntry;
 

@@ -1,4 +1,4 @@
-// What is written over the river.
+// Writes the title, the score and other text over the 3D picture.
 #pragma once
 
 #include "game.h"

@@ -1,4 +1,4 @@
-// What stands and floats on the river, and the world around it. Each shape is written once, as a list for the
+// The things in the game's pictures, from the boat to the sky. Each shape is written once, as a list for the
 // graphics chips.
 #pragma once
 

@@ -3,8 +3,8 @@
 
 #include "gpu.h"
 
-// A ring of a round body. Pass the rings to turn_on_lathe() from top to bottom. With `bumps`, the body looks
-// like a rock.
+// turn_on_lathe() makes a solid from rings of different sizes, such as a post or a lantern. Pass the rings
+// from top to bottom. With `bumps`, the solid looks like a rock.
 typedef struct {
     float radius, height;
     uint8_t red, green, blue;

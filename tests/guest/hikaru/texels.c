@@ -56,7 +56,7 @@ Texel tree_texel(float x, float y) {
     return (Texel){(int)(90 + 120 * layer + 45 * noise(x * 24, y * 30, 64)), there ? 255 : 0};
 }
 
-// Paper over bent twigs, with the flame shining through.
+// The paper of a lantern, lit by the flame inside. The twigs that hold the paper appear as dark lines.
 Texel paper_texel(float x, float y) {
     const float twig = absolute(y * 6 - (float)(int)(y * 6) - 0.5f);
     const float flame = 1 - absolute(y - 0.6f);

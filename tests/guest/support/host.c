@@ -1,4 +1,4 @@
-// Output of a program that is built for this computer.
+// Prints the output of guest programs that are built for this computer.
 #include <stdio.h>
 
 #include "guest.h"

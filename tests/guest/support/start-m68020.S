@@ -1,5 +1,5 @@
-| Calls main(), which expects two values on the stack: the number of arguments, then the address of their list.
-| run-guest has already put both there. Linux puts the list itself after the number.
+| Calls main(), which expects two values on the stack: the number of arguments and the address of their list. run-guest
+| has already put these values there. Linux puts the number and the whole list there, so this code adds the address.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS

@@ -30,8 +30,8 @@ typedef struct {
     int16_t pitch, volume;
     int32_t loss;  // how much volume is lost with every sample, in units of 2^-30
 } Tone;
-// A tone with this `loss` has half its volume left after `periods` periods of the fundamental. The number is
-// ln 2 / Period, in units of 2^-30.
+// Returns the `loss` of a tone that fades to half its volume within this many periods of the fundamental.
+// 11629080 is ln 2 / 64 in units of 2^-30, since a period has 64 samples.
 #define HALVED_AFTER(periods) (11629080 / (periods))
 enum { Lasting = 0 };
 

@@ -14,7 +14,7 @@ static const char melody[] =
     "F5 . A5 . C6 . A5 .    G5 . D5 . G5 . A5 ."
     "G5 . E5 . C5 . E5 .    D5 . . . B4 . . .";
 
-// What the strings play under the melody: three notes for each bar, from the lowest.
+// The chords that the strings play under the melody. Each bar has three notes, with the lowest first.
 static const char chords[] =
     "A3 E4 C5   F3 C4 A4   C3 G3 E4   G3 D4 B4"
     "A3 E4 C5   F3 C4 A4   D3 A3 F4   E3 B3 G4"

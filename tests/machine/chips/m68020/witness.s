@@ -6,7 +6,7 @@
 
         .equ    memory, 0x200000
         .equ    memory_longs, 1024
-        .equ    slot, 0x202000          | layout: program, instructions that it may branch to, jump back
+        .equ    slot, 0x202000          | the program, then instructions that it may branch to, then a jump to `back`
         .equ    program_words, 12
         .equ    room_words, 32
         .equ    count_up, 0x528e        | addq.l #1,a6

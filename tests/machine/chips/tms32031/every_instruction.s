@@ -1,4 +1,4 @@
-; Every kind of instruction, and its machine code as GNU as writes it for the target tic4x-coff with -m31.
+; Every kind of instruction, with its machine code from the GNU assembler (target tic4x-coff, option -m31).
         absf    *-ar4(ir1),r2                                   ; 00428c00
         absi    *-ar7(ir0),r6                                   ; 00c64f00
         addc    bk,rc                                           ; 011b0013
