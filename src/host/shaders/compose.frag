@@ -1,5 +1,5 @@
 // Makes the board's finished picture from the display list's picture (u_list) and the two layers. In u_list,
-// alpha says how much of the background shows through. It is 1 where nothing was drawn.
+// alpha is 1 where nothing was drawn, and 0 where the background is completely covered.
 TEXTURE(0) sampler2D u_list;
 TEXTURE(1) sampler2D u_layer1;
 TEXTURE(2) sampler2D u_layer2;

@@ -8,7 +8,7 @@
 //     y, bits 4 to 7    how far the pixel lies below the texel, in sixteenths of a texel
 const uint row_texels = 4096u, page_rows = 1024u;
 const uint address_mask = 0x1FFFFFFu, page_mask = 0x1C00000u;
-const uint is_see_through = 0x100u;  // bit 8 of y: a see-through texel covers the pixel
+const uint is_see_through = 0x100u;  // bit 8 of y: the pixel shows a see-through texel
 const uint is_empty = 0x200u;        // bit 9 of y: the pixel is black
 
 BLOCK(0) Gaelco3d {

@@ -1,7 +1,7 @@
 #include "mesh.glsl"
 
-// Translucent fragments are not drawn directly, because they must be sorted first. They go into lists. On
-// cards without lists, they are peeled off in layers instead.
+// Translucent fragments must be sorted before they are drawn. They are stored in fragment lists if the card
+// supports these lists. Otherwise, they are peeled off in layers.
 #if COLLECT && defined(PEELING)
 #define PEELS 1
 #elif COLLECT
@@ -17,9 +17,14 @@ STORAGE(1) buffer Counter {
 
 TEXTURE(0) sampler2D u_texture;
 // If there are two depth families, plain and flagged, these textures hold the distance and the depth scale of
-// the nearest surface. For translucent meshes, u_eye is the plain family, and u_flagged_eye is the flagged
-// family. Solid meshes only need u_eye, which is the family that the mesh does not belong to. The depth test
-// already compares the mesh with its own family.
+// a family's nearest surface at each pixel:
+//
+//     mesh             u_eye           u_flagged_eye
+//     solid, plain     flagged family  not used
+//     solid, flagged   plain family    not used
+//     translucent      plain family    flagged family
+//
+// For solid meshes, the depth test already compares the mesh with its own family.
 TEXTURE(1) sampler2D u_eye;
 TEXTURE(2) sampler2D u_flagged_eye;
 TEXTURE(3) sampler2D u_solid_depth;
@@ -122,7 +127,7 @@ float attenuation(Light light, int type, float distance) {
     return type == 4 ? 1.0 : clamp(light.extents.x * (by_distance + light.extents.y), 0, 1);
 }
 
-// A spotlight's strength, from a table that goes from the rim of its cone to the middle.
+// Looks up a spotlight's strength. The table begins at the rim of the light's cone and ends at the middle.
 float spot_strength(Light light, vec3 to_light) {
     float inside = (dot(to_light, normalize(-light.spot)) - light.cone.x) * light.cone.y;
     float where = 15 * clamp(inside, 0, 1);
@@ -193,9 +198,8 @@ vec4 fade(vec4 colour) {
 }
 
 #if COLLECT
-// True if a solid surface hides the fragment. If there are two depth families, the fragment is compared with
-// the nearest surface, whatever its family. If this is not the fragment's own family, depth scales are
-// ignored.
+// True if a solid surface hides the fragment. If there are two depth families, only the nearest surface
+// counts. If that surface and the fragment belong to different families, depth scales are ignored.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
     // Allows for rounding errors of up to two steps. Cards round stored depths differently, and logarithms of

@@ -1,5 +1,5 @@
 // Draws flat pieces, such as text, at the board's own resolution. A whole board pixel is drawn if its centre
-// lies in the triangle. native_2d_box.glsl provides the fragments for this.
+// lies in the triangle. So native_2d_box.glsl replaces the triangle with a box of whole board pixels.
 layout(location = 7) flat in vec2 v_corner0;
 layout(location = 8) flat in vec2 v_corner1;
 layout(location = 9) flat in vec2 v_corner2;
@@ -22,8 +22,8 @@ bool triangle_holds(vec2 point) {
            holds(v_corner2, v_corner0, point, turn);
 }
 
-// Returns the offset from this fragment to the point where its colour and texture are read. The offset is 0
-// inside the triangle. Outside, it leads to the centre of the fragment's board pixel.
+// The colour and texture are read at the fragment itself if it lies in the triangle, and otherwise at the
+// centre of its board pixel. Returns this point's offset from the fragment.
 vec2 way_inside(float scale, out bool drawn) {
     vec2 at = gl_FragCoord.xy / scale;
     vec2 centre = floor(at) + 0.5;

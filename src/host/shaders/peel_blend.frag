@@ -5,8 +5,11 @@ TEXTURE(5) sampler2D u_below;   // the scene without the layers
 TEXTURE(6) sampler2D u_colour;  // the scene with the layers so far; colours go from 0 to 255
 TEXTURE(7) sampler2D u_last;    // depth and order of the last blended fragment; depth 2 if there is none yet
 TEXTURE(8) sampler2D u_layer;
-// The layer's fragment: x is its blend mode, y its order and z its depth. w is 1, or 0 if there is no
-// fragment.
+// The layer's fragment:
+//     x  blend mode
+//     y  order
+//     z  depth
+//     w  1 if there is a fragment, otherwise 0
 TEXTURE(9) sampler2D u_info;
 
 layout(location = 0) out vec4 o_colour;

@@ -22,8 +22,9 @@ layout(location = 2) in vec4 v_offset;
 layout(location = 0) out vec4 o_colour;
 #endif
 
-// Looks up the fog for this fragment. From each power of two to the next, the table has 16 steps. So the
-// highest bits of a float (the exponent and four bits of the fraction) give the step's number.
+// Looks up the fog for this fragment. The table has 16 steps for a nearness from 1 to 2, 16 steps from 2 to
+// 4, and so on. So the highest bits of a float (the exponent and four bits of the fraction) give the step's
+// number.
 float table_fog() {
     const uint fraction_bits = 19u;
     float nearness = clamp(gl_FragCoord.w * u_fog_density, 1, 255.9999);
@@ -55,8 +56,8 @@ vec4 fogged(vec4 colour, float vertex_fog) {
 void gather(vec4 drawn, float depth) {
     uint colour = packUnorm4x8(drawn);
     vec4 packed_colour = unpackUnorm4x8(colour);
-    // Leaves out fragments that change nothing. Blending is linear, so a fragment that changes neither black
-    // nor white changes no other colour.
+    // Skips fragments that would change nothing. Blending is linear, so it is enough to test this with black
+    // and white.
     bool leaves_all = weighted_sum(vec3(0), packed_colour, u_mode) == vec3(0) &&
                       weighted_sum(vec3(1), packed_colour, u_mode) == vec3(1);
     if (leaves_all && (u_mode & writes_depth) == 0u) return;

@@ -5,7 +5,8 @@
 
 TEXTURE(2) sampler2D u_depth_below;
 
-// Returns the node of the first fragment that was sent at or after `order`, or 0 if there is none.
+// Finds the next fragment in the order of sending, beginning with number `order`. Returns its node, or 0 if
+// there are no more fragments.
 uint next_sent(uint head, uint order) {
     uint next = 0u;
     for (uint at = head; at != 0u; at = u_nodes[at - 1u].next)

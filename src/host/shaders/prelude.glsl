@@ -12,10 +12,10 @@
 // In gl_FragCoord, row 0 is at the bottom, as in every picture. But in the window, row 0 is at the top. So a
 // fragment shader that draws into the window and reads gl_FragCoord must begin with WINDOW_ROWS.
 //
-// If only uniforms decide between two results, use mix() instead of a branch. With a branch, Mesa's software
-// Vulkan would make a new shader for each draw, and never free it.
+// If a condition depends only on uniforms, choose the result with mix(), not with a branch. With a branch,
+// Mesa's software Vulkan would make a new shader for each draw, and never free it.
 //
-// PEELING is defined for cards without fragment lists. They have neither STORAGE nor IMAGE.
+// PEELING is defined for cards without fragment lists. These cards support neither STORAGE nor IMAGE.
 #if defined(VULKAN)
 #define BLOCK(place) layout(std140, set = 0, binding = place) uniform
 #define TEXTURE(place) layout(set = 1, binding = place) uniform

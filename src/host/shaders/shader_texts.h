@@ -10,8 +10,9 @@ namespace ivra {
 std::string_view shader_text(std::string_view file);  // such as "mesh.frag"; an unknown name ends the program
 std::string_view shaders_digest();                    // a checksum of all texts, 16 hexadecimal digits
 
-// A shader's whole text after the version line: the prelude, the lines of `defines`, and the file's text.
-// `file_or_text` is the file's name or, if it contains a line end, the text itself.
+// Returns a shader's whole text after the version line: the prelude, the lines of `defines`, and the shader
+// itself. `file_or_text` is a file's name, such as "mesh.frag". If `file_or_text` contains a line end, it is
+// the shader's text.
 std::string whole_shader(std::string_view file_or_text, std::string_view defines);
 
 }  // namespace ivra

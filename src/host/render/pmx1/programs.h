@@ -1,6 +1,8 @@
-// Builds the shader programs that draw batches. Many drivers finish compiling a program only when it first
-// draws, and compile it again for each new blending. To keep the game from stuttering, each program draws
-// something before the game starts, once with each blending that the game is known to need.
+// Builds the shader programs that draw batches.
+//
+// Many drivers finish compiling a program only when something is drawn with it, and compile it again for each
+// new blending. During a game, this would cause stutter. So before the game starts, something is drawn with
+// each combination of program and blending that the game is known to need.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
-// Draws the PMX1's scenes, batch after batch. Sorted batches in a row are drawn together: their fragments are
-// gathered first, and then blended from far to near (see host/render/fragment_lists.h).
+// Draws the PMX1's scenes, batch after batch. Consecutive sorted batches are drawn together: their fragments
+// are gathered first, and then blended from far to near (see host/render/fragment_lists.h).
 #pragma once
 
 #include <cstdint>

@@ -12,7 +12,8 @@ uint64_t pixels_of(const Area& area) {
     return uint64_t{static_cast<uint32_t>(area.width)} * static_cast<uint32_t>(area.height);
 }
 
-// Returns the first pixel and the number of pixels from `low` to `high`, clamped to a row of `count` pixels.
+// Returns which pixels the range from `low` to `high` touches in a row of `count` pixels: the first pixel and
+// the number of pixels.
 std::pair<int32_t, int32_t> range(double low, double high, uint32_t count) {
     const auto limit = [last = static_cast<double>(count)](double at) {
         return static_cast<int32_t>(std::clamp(at, 0.0, last));
@@ -38,8 +39,8 @@ SortedPixels::SortedPixels(std::span<const Vertex> vertices, std::span<const Bat
 SortedPixels::Triangle SortedPixels::triangle(std::span<const Vertex, 3> corners, bool native_2d,
                                               const PictureSettings& picture) {
     const uint32_t columns = screen_width + 2 * picture.widen;
-    // Native 2D triangles cover whole pixels of the chip, so the chip's pixels are counted. For all other
-    // triangles, the picture's pixels are counted.
+    // The grid has a point for each pixel of the picture. But native 2D triangles cover whole pixels of the
+    // chip, so their grid only has a point for each pixel of the chip.
     const uint32_t grid = native_2d ? 1 : picture.scale, pixel = native_2d ? picture.scale : 1;
     constexpr float rounding = 1 / 64.0;  // how far a card may move a corner by rounding
 

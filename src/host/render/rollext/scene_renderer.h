@@ -1,9 +1,10 @@
 // Draws the 3D chip's pictures at the scale that the player chose. At each pixel, the card computes what the
 // chip would show there.
 //
-// Pieces are drawn in three steps. Early pieces come first. Late pieces are translucent, but only early
-// pieces show through them, not other late pieces. Panels, which are flat translucent pieces, come last. They
-// skip pixels that already have almost the same depth.
+// Pieces are drawn in three steps:
+//     1. Early pieces.
+//     2. Late pieces, which are translucent. Only early pieces show through them.
+//     3. Panels, which are flat and translucent. Pixels with almost the panel's depth are skipped.
 #pragma once
 
 #include <cstdint>
@@ -38,7 +39,7 @@ private:
     const Owned<HostProgram> program_, late_program_, panels_program_;
     const Owned<HostBuffer> vertices_, block_;
 
-    // The chip's memories on the card, and the snapshots that they were copied from.
+    // Copies of the chip's memories on the graphics card, and the snapshots from which the copies were made.
     const Owned<HostTexture> palette_texture_, table_texture_;
     Owned<HostTexture> sheet_texture_;
     std::shared_ptr<const ZeroedVector<uint8_t>> sheet_;

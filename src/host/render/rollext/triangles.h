@@ -39,11 +39,11 @@ struct Triangles {
         uint32_t first, count;  // vertices
         DrawKind kind;
     };
-    // The chip has time for only a fraction of this in each frame.
+    // Far more than the chip has time to draw in a frame.
     static constexpr size_t most_vertices = 1 << 18;
 
     std::vector<Vertex> vertices;
-    std::vector<Range> ranges;  // in drawing order: first the three early kinds, then Late, then Panel
+    std::vector<Range> ranges;  // in drawing order: all other kinds come before Late, and Panel comes last
     bool complete = true;       // false if there was no room for the last pieces
 };
 

@@ -74,8 +74,8 @@ TEST_P(PmxPicture, ImagesStayUntilTheyAreDeletedOrReplaced) {
     EXPECT_EQ(drawn({.scale = 2}), 0xFF000032) << "drawn again";
 }
 
-// At first, there is room for four layers of fragments. Six layers make the room grow. 30 layers are more
-// than Mesa's software renderers can hold, so the picture is drawn in bands.
+// At first, there is only room for four layers of fragments, so six layers need a larger buffer. 30 layers
+// are more than Mesa's software renderers can hold, so the picture is drawn in bands.
 TEST_P(PmxPicture, NoSortedFragmentIsLost) {
     for (const uint8_t layers : {6, 30}) {
         const auto scene = std::make_shared<PmxScene>();

@@ -150,9 +150,10 @@ void blending_scene(TestScene& scene) {
     }
 }
 
-// Each tile tests one depth comparison. A red pane cuts through the blue background, and two other panes have
-// exactly the background's depth. The last pane is yellow. It covers only what is farther away, so the
-// picture also shows which depths were stored.
+// Each tile tests one depth comparison with panes on a blue background:
+//     red             cuts through the background
+//     green, magenta  have exactly the background's depth
+//     yellow          shows which depths were stored, because it covers only what is farther away
 void depth_scene(TestScene& scene) {
     // `nearest` is the scene's largest 1/W, which becomes depth 1. Rounding on the card can make this depth
     // slightly larger than 1.

@@ -142,8 +142,8 @@ private:
             });
             return;
         }
-        // Draws whole pixels of the chip, even where they stick out of the triangle. Parts outside the
-        // triangle use the depth and colour at the centre of the chip's pixel.
+        // Draws whole pixels of the chip, even if they are partly outside the triangle. The part outside has
+        // the depth and colour of the pixel's centre.
         polygon(corners, 1).visit_pixels({0, 0, width, 480}, [&](const Polygon::Pixel& pixel) {
             if (!pixel.covered) return;
             for (uint32_t y = pixel.y * size_.scale; y < (pixel.y + 1) * size_.scale; ++y) {
@@ -258,8 +258,8 @@ private:
         return wrap == TextureWrap::MirroredRepeat ? Wrap::MirroredRepeat : Wrap::Repeat;
     }
 
-    // `right` and `above` say how far the texture position moves from this pixel to the next pixel on the
-    // right, and to the pixel above.
+    // `place` is the position in the texture. For the next pixel on the right, the position is place + right.
+    // For the pixel above, it is place + above.
     Vec texel_at(const Batch& batch, const Vec& place, const Vec& right, const Vec& above, uint32_t pixel) {
         const auto found = images_.find(batch.image);
         if (found == images_.end()) return {0, 0, 0, 1};

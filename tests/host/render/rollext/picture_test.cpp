@@ -44,7 +44,7 @@ TEST_P(RollextPicture, LooksTheSameWhoeverDrawsIt) {
         far += std::abs(boards[i] - cards[i]) > 40;
         lit += boards[i] > 40;
     }
-    EXPECT_LT(far, boards.size() / 20);  // the card's edges are finer
+    EXPECT_LT(far, boards.size() / 20);  // edges differ, because the card draws at a higher resolution
     EXPECT_GT(lit, boards.size() / 2);
 }
 

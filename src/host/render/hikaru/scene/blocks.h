@@ -58,7 +58,7 @@ struct LightsBlock {
 
 struct MeshBlock {
     Modelview modelview, second_modelview;
-    float depth_scale = 1;  // multiplies the mesh's depths, but does not move it in the picture
+    float depth_scale = 1;  // multiplies the mesh's depths; the mesh doesn't move in the picture
     float sort_scale = 1;   // like depth_scale, but only for the order of translucent fragments
     float alpha_ref = -1;   // fragments with this alpha or less are not drawn
     float weigh_by_alpha = 0;
@@ -67,14 +67,16 @@ struct MeshBlock {
     uint32_t blend_mode = 0;
     uint32_t snap = 0;
     float scale = 1;
-    // A translucent mesh's depth family: -1 is the flagged family, and 1 is the plain family. 0 for solid
-    // meshes, and if the group has no depth families. See depth_code().
+    // The depth family of a translucent mesh (see depth_code()):
+    //     -1  flagged family
+    //     1   plain family
+    //     0   none: the mesh is solid, or its group has no depth families
     float family = 0;
     std::array<uint32_t, 2> unused{};
 };
 
-// Returns a viewport's projection matrix. The near plane only affects depths, not x and y, because some
-// viewports have no near plane.
+// Returns a viewport's projection matrix. Some viewports have no near plane. Their x and y are still correct,
+// because the near plane affects only depths.
 std::array<Vec4, 4> projection_of(const Viewport& viewport, uint32_t widen);
 ViewBlock view_block(const Viewport& viewport, uint32_t widen, bool ambient);
 LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, bool colours);
@@ -83,9 +85,11 @@ LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, boo
 std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size);
 bool is_mirrored(const Viewport& viewport);  // true if front faces have clockwise corners
 
-// Returns a mesh's depth bias as the board encodes it. The level in bits 0 to 9 brings the mesh nearer.
-// Depending on flagged_bit, the mesh belongs to the flagged or to the plain depth family. Between meshes of
-// different families, the levels are ignored.
+// Returns a mesh's depth bias as the board encodes it:
+//     bits 0 to 9  the level, which brings the mesh nearer
+//     bit 10       the depth family; 0: plain, 1: flagged
+// The level counts only between meshes of the same family. Meshes of different families are compared by their
+// real distances.
 int32_t depth_code(const Mesh& mesh);
 constexpr int32_t flagged_bit = 0x400;
 

@@ -17,14 +17,13 @@ namespace {
 
 constexpr uint32_t none = 0xFFFFFFFF;
 
-// In mesh.vert, `extra` is called i_ambient, and `ambient` is called i_second.
 constexpr VertexAttribute vertex_attributes[] = {
     {0, VertexFormat::Float3, offsetof(Vertex, position)},
     {1, VertexFormat::Float3, offsetof(Vertex, normal)},
     {2, VertexFormat::Byte4Normalized, offsetof(Vertex, diffuse)},
-    {3, VertexFormat::Float3, offsetof(Vertex, extra)},
+    {3, VertexFormat::Float3, offsetof(Vertex, extra)},  // called i_ambient in mesh.vert
     {4, VertexFormat::Byte4Normalized, offsetof(Vertex, specular)},
-    {5, VertexFormat::Byte4Normalized, offsetof(Vertex, ambient)},
+    {5, VertexFormat::Byte4Normalized, offsetof(Vertex, ambient)},  // called i_second in mesh.vert
     {6, VertexFormat::Float2, offsetof(Vertex, texcoord)},
 };
 constexpr VertexLayout layout = {sizeof(Vertex), vertex_attributes};

@@ -29,7 +29,7 @@ struct SceneSources {
 Pipeline mesh_pipeline(const Drawing& drawing, const MeshProgramDesc& desc, HostProgram program,
                        const Blending& blending);
 
-// Makes missing programs and textures, so call this only between passes.
+// Call this only between passes, because it may have to make shader programs and textures.
 void build_scene(DrawnScene& scene, const DisplayList& list, const SceneSources& sources,
                  const SceneSettings& settings);
 

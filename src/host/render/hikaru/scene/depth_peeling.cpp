@@ -24,8 +24,9 @@ void DepthPeeling::blend(HostTexture picture, const std::function<void()>& draw)
     drawing_.begin_pass({.colour = {blended_[0].last, LoadOp::Clear, nothing_yet}});
     drawing_.end_pass();
 
-    // Several layers are drawn before their queries are read, because this computer must wait for the card to
-    // read a query. If a layer is empty, the card itself skips the layers after it.
+    // This computer can read a query only after the card has drawn the layer. To wait less often, several
+    // layers are drawn before the first query is read. If a layer is empty, the card itself skips the layers
+    // after it.
     constexpr uint32_t layers_at_once = 8;
     uint32_t layers = 0;
     for (bool more = true; more;) {

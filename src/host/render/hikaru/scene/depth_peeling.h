@@ -22,7 +22,7 @@ public:
 
 private:
     // `colour` is the picture with all layers so far. For each pixel, `last` holds the depth and order of the
-    // newest fragment.
+    // fragment that was blended last.
     struct Blended {
         explicit Blended(Drawing& drawing)
             : colour(drawing, TexelFormat::Rgba32F), last(drawing, TexelFormat::Rgba32F) {}

@@ -1,5 +1,5 @@
 // The compile-time switches of a mesh's shader program. They depend on the mesh's material, texture, lights
-// and viewport. Packed into 38 bits, they are the program's key.
+// and viewport. The program's key consists of all switches, packed into 38 bits.
 #pragma once
 
 #include <array>

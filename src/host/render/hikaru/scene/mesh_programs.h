@@ -19,9 +19,9 @@ class MeshPrograms {
 public:
     explicit MeshPrograms(Drawing& drawing);
 
-    // Builds the listed programs. `warm_up` must draw something with each program, because many drivers don't
-    // finish compiling a program before it first draws.
+    // Must draw something with the program. Many drivers finish compiling a program only then.
     using WarmUp = std::function<void(const MeshProgramDesc& desc, HostProgram program)>;
+    // Builds the listed programs, and calls `warm_up` for each new program.
     void prepare(const std::vector<std::string>& lists, const BoardPicture::Progress& progress,
                  const WarmUp& warm_up);
     // Programs built from now on are added to this list.

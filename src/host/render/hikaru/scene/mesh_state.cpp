@@ -59,7 +59,7 @@ MeshProgramDesc mesh_program_of(const DisplayList& list, const Mesh& mesh, const
 }
 
 MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool has_cue) {
-    // The alpha of a scene's picture says how much of the background still shows through.
+    // In a scene's picture, alpha is 1 where nothing was drawn, and 0 where the background is covered.
     using enum Factor;
     constexpr Blending replaces = {One, Zero, Zero, Zero};
     constexpr Blending fades = {SourceAlpha, OneMinusSourceAlpha, Zero, OneMinusSourceAlpha};
@@ -76,8 +76,8 @@ MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool h
 std::vector<Blending> mesh_blendings_of(const MeshProgramDesc& desc) {
     if (desc.collect) return {Blending{}};
     std::vector<Blending> all = {mesh_blending_of({}, PolygonType::Opaque, desc.has_cue).blending};
-    // Programs without a depth cue and depth families can also draw background polygons, which have more
-    // blendings.
+    // Background polygons need more blendings. But programs with a depth cue or with depth families never
+    // draw background polygons.
     if (desc.has_cue || desc.families) return all;
     for (uint32_t mode = 0; mode < 4; ++mode) {
         Material material{};

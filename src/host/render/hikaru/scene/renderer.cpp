@@ -87,7 +87,7 @@ void SceneRenderer::draw(DrawnScene& scene, std::shared_ptr<const DisplayList> l
     draw_scene(scene, picture);
 }
 
-// Returns the largest number of translucent fragments in a band, and frees the scene's readbacks.
+// Returns the number of translucent fragments in the fullest band, and frees the scene's readbacks.
 uint32_t SceneRenderer::take_most_fragments(DrawnScene& scene) {
     uint32_t most = 0;
     for (DrawnScene::Group& group : scene.groups) {

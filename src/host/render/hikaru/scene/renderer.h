@@ -54,12 +54,12 @@ public:
     // Reuse an old `scene` if possible, because this saves allocating memory.
     void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
               HostTexture picture);
-    // If some translucent fragments did not fit, makes more room and returns true. Call draw_again() then.
-    // Returns false if all fragments did fit, or if the card has no more room. The scene is then finished,
+    // Returns true if you must call draw_again(), because some translucent fragments did not fit and the card
+    // now has more room. Otherwise, the scene is finished, even if the card has no room for all fragments,
     // and its display list is released. May wait for the card.
     bool lacks_fragments(DrawnScene& scene);
-    // Draws the scene again with the same textures. Repeats this until all translucent fragments fit, or
-    // until the card has no more room for them.
+    // Draws the scene again with the same textures. If some translucent fragments still don't fit, makes more
+    // room and repeats this. Gives up when the card has no more room.
     void draw_again(DrawnScene& scene, HostTexture picture);
 
 private:
@@ -84,9 +84,9 @@ private:
 
     const Owned<HostBuffer> vertices_, indices_, blocks_;
     ResizablePicture depth_;
-    // These pictures are only needed for groups with two depth families. For each pixel, an eye picture holds
-    // the distance and the depth scale of the family's nearest surface. The flagged family has its own depth
-    // buffer, flagged_depth_, while the plain family uses depth_.
+    // Only needed for groups with two depth families, plain and flagged:
+    //     plain_eye_, flagged_eye_  distance and depth scale of the family's nearest surface at each pixel
+    //     flagged_depth_            the flagged family's depth buffer; the plain family uses depth_
     ResizablePicture plain_eye_, flagged_eye_, flagged_depth_;
 
     // Cards without fragment lists use depth peeling instead, so either `lists_` or `peeling_` is empty.

@@ -84,8 +84,9 @@ void TextureCache::take(const Texels& texels) {
 }
 
 void TextureCache::invalidate(const TexelArea& written) {
-    // Games that overwrite a whole bank go on using the textures whose first level is in the other bank, even
-    // though some of their smaller levels were overwritten. So these textures are kept.
+    // A texture can have its largest level in one bank and its smaller levels in the other bank. Games that
+    // overwrite a whole bank still use textures that have only smaller levels there. So these textures are
+    // kept.
     if (is_whole_bank(written)) return drop_bank(written.bank);
     drop_if([&](const Entry& entry) {
         return std::ranges::any_of(std::span(entry.levels.areas).first(entry.levels.count),

@@ -42,7 +42,7 @@ Area touched_area(std::span<const Vertex> corners, const MeshBlock& mesh,
             high[axis] = std::max(high[axis], pixel);
         }
     }
-    // Leaves a margin, because corners may be moved to the board's own pixels.
+    // Leaves a margin, because corners may be rounded to the board's pixel grid.
     const float margin = static_cast<float>(size.scale) + 1;
     const auto whole = [&](float pixel, size_t axis) {
         return static_cast<int32_t>(std::clamp(pixel, 0.0f, pixels[axis]));

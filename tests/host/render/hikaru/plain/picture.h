@@ -46,7 +46,9 @@ private:
     void draw_list(const Scene& scene) {
         newest_ = drawn_ % 3;
         PlainPicture& picture = lists_[*newest_] = renderer_.draw(*scene.list);
-        // In `first` and `second`, 0 and 1 mean a display list's picture, and 2 and 3 mean a layer.
+        // `first` and `second` are the two pictures to mix:
+        //     0 and 1  a display list's picture
+        //     2 and 3  a layer
         const uint32_t first = front(scene), second = back(scene), share = factor(scene);
         if (first < 2 && second < 2 && share != 0) {
             const uint32_t whole = share + share / 128;  // the same share, but from 0 to 256

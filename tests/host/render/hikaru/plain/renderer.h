@@ -412,7 +412,7 @@ private:
     Area scissor_;
 
     // The state of the group that is being drawn.
-    std::array<std::vector<Nearest>, 2> nearest_;  // index 1 is for the flagged depth family
+    std::array<std::vector<Nearest>, 2> nearest_;  // index 1: meshes whose depth bias has the flag 0x400
     std::vector<Fragment> translucent_;
     bool families_ = false;
     uint32_t order_ = 0;

@@ -109,8 +109,8 @@ private:
             diffuse = diffuse + colour;
             return;
         }
-        // Lights with a position shine from there. But if the light's strength is constant and it also has a
-        // direction, the direction is used.
+        // A light with a position shines from that position. Exception: if the light has a constant strength
+        // and also a direction, its direction is used.
         const bool from_place = has_place && !(everywhere && has_direction);
         const Vec way = from_place ? vec(light.position) - at.eye : direction;
         const double distance = std::sqrt(dot(way, way));

@@ -14,7 +14,8 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// The keys must never change, because players keep their program lists when they update Ivra.
+// The key of a shader program must never change. Otherwise, the program lists that players already have would
+// no longer work after an update of Ivra.
 TEST(MeshProgram, KeysNameTheSameProgramsForEver) {
     MeshProgramDesc desc;
     EXPECT_EQ(pack_mesh_program_key(desc), 0u);
