@@ -23,7 +23,7 @@ using KeepInHand = std::function<void(const std::string& card)>;
 // If a card was taken, this calls `keep_in_hand` with its name.
 std::string move_card(CardReader* reader, const KeepInHand& keep_in_hand);
 
-// Tells the player what the game does with the card.
+// Tells the player when the cabinet's card reader pulls in, ejects or dispenses a card.
 class CardNotices {
 public:
     // Returns the next message. Empty if there is nothing new.

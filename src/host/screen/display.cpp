@@ -39,7 +39,8 @@ private:
     const uint64_t start_ = now();
 };
 
-// Empty if the name is empty. Prints an error line and returns an empty text if no filter has this name.
+// Returns the path of a filter's preset file, or an empty text if `name` is empty or unknown. Prints an error
+// line for an unknown name.
 std::string filter_preset_path(const std::string& name) {
     if (name.empty()) return {};
     std::string path = find_data("filters/" + name + ".glslp");

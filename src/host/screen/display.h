@@ -83,8 +83,8 @@ public:
     void set_overlay(std::shared_ptr<const MenuPicture> picture) { overlay_ = std::move(picture); }
     // Uses the window's current picture as the menu's background.
     void begin_menu();
-    // Fills the window with the menu. If begin_menu() was not called, the background is black. The library is
-    // shown like this.
+    // Fills the window with the menu or the library. Call begin_menu() first for the menu, but not for the
+    // library. Without begin_menu(), the background is black.
     void show_menu(std::shared_ptr<const MenuPicture> picture);
     void end_menu();
 

@@ -8,9 +8,11 @@
 
 namespace ivra {
 
-// With Vsync::On, all frames wait. But if the display is slower than the games, no frames wait, because this
-// would slow the games down. An unknown refresh rate counts as fast enough. With Vsync::Adaptive, only frames
-// that are on time wait.
+// Says which frames wait for the display:
+//     Vsync::Off       no frames
+//     Vsync::On        all frames; if the display is slower than the games, no frames
+//     Vsync::Adaptive  only frames that are on time
+// An unknown refresh rate counts as fast enough.
 DisplayWait display_wait(Vsync vsync, std::optional<float> refresh_rate);
 
 }  // namespace ivra

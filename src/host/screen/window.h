@@ -58,8 +58,8 @@ private:
     // `given_` is the size that the window got when `wanted_` was set.
     WindowSize wanted_ = windowed_, given_ = windowed_;
     bool made_full_screen_ = false;
-    // The window's position before Ivra stretched it over the whole display. Empty if Ivra has not done this,
-    // for example because the window manager did.
+    // The window's position before Ivra stretched it over the whole display. Empty if the window is not
+    // full-screen, or if the window manager stretched it.
     std::optional<SDL_Point> place_before_;
 };
 

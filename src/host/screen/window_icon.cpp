@@ -19,7 +19,7 @@ bool is_inside(double across, double down) {
     return false;
 }
 
-// How many of a pixel's 64 samples are inside Ivra's mark.
+// Returns how many of a pixel's 64 samples are inside Ivra's logo.
 int covered(int x, int y) {
     constexpr double margin = 3.328, pixels_a_unit = 2.944;
     int samples = 0;

@@ -202,8 +202,8 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
     if (opening_.valid() || stream_) return;
-    // SDL's default may be a device that was removed, as long as SDL still lists that device. So if a removed
-    // device is still listed, this opens the device that was just added, not the default.
+    // SDL's default may still be a removed device, which would be silent. So while SDL lists a removed
+    // device, the device that was just added is opened instead of the default.
     const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }

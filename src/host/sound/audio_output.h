@@ -44,7 +44,7 @@ public:
         SoundMode mode = SoundMode::Main;
         double optional_level = 0;  // level of the optional board in the mix, in dB
         std::string device = {};    // empty: the system's choice
-        uint32_t rate = 44100;      // pairs a second
+        uint32_t rate = 44100;      // in Hz
     };
     // Prints an error line and returns null if this computer has no sound system.
     static std::unique_ptr<AudioOutput> open(const Choice& choice);
@@ -92,7 +92,7 @@ private:
     std::optional<SoundStream> stream_;  // empty: there is no device
     SDL_AudioDeviceID playing_on_ = 0;
     std::vector<SDL_AudioDeviceID> removed_;
-    // Checks whether a sound server has started. Empty unless the sound is waiting for a device.
+    // While the sound waits for a device, this checks whether a sound server has started. Otherwise empty.
     std::optional<SoundServerProbe> server_;
     std::future<SDL_AudioStream*> opening_;
     size_t played_since_look_ = 0;  // pairs, since the last look_at_devices()

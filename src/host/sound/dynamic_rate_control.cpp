@@ -36,8 +36,8 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
 // Some devices take up to 100 ms of sound at once, even if they report smaller blocks. They need a longer
 // queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
-    // In ms of sound. Between two steps, a device usually takes at most `usual` more than it plays. `longest`
-    // is the upper limit for more_taken_.
+    // Between two steps, most devices take at most 16 ms more sound than they play. more_taken_ counts only
+    // what goes beyond this, up to 250 ms.
     constexpr double usual = 16, longest = 250;
     constexpr double forgotten = 0.9995;  // more_taken_ falls by at most 0.05 % per frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));
@@ -60,14 +60,15 @@ double DynamicRateControl::newest_pace(double frame) const {
     return frame * (frame_times_.size() - 1) / std::max(time, frame);
 }
 
-// Plays faster or slower to bring back the usual delay. pace_ slowly learns how much the game's clock differs
-// from the device's clock. Without pace_, the delay would always stay too long or too short.
+// Plays faster if the delay is longer than usual_delay, and slower if it is shorter. pace_ slowly learns how
+// much the game's clock differs from the device's clock. Without pace_, the delay would always stay too long
+// or too short.
 void DynamicRateControl::set_speed(double newest_pace) {
     // Delays outside this range are corrected faster, even if that can be heard.
     constexpr double shortest = 55, longest = 100;  // ms
     constexpr double slowest = 0.4, fastest = 1.1;
-    // Below this speed, the game is slow because this computer can't keep up. The difference between the
-    // clocks is never so large.
+    // The clocks of the game and the device never differ by 10 %. So a game below this speed is slow because
+    // this computer can't keep up.
     constexpr double too_slow = 0.9;
 
     const double unheard = (delay_ - usual_delay) * 0.0002;

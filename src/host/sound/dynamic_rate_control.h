@@ -1,6 +1,6 @@
 // Keeps the length of the audio device's queue steady, although the game and the device have different
 // clocks. To do this, the sound is played a little faster or slower, usually by too little to hear. If this
-// computer is too slow for a game, the sound slows down with the game. Otherwise, there would be gaps.
+// computer is too slow for a game, the sound slows down with the game, so that there are no gaps.
 //
 // Sound is measured in pairs. A pair is one sample for each channel.
 #pragma once
@@ -37,8 +37,8 @@ private:
     uint32_t queued_ = 0;                   // pairs in the queue after the last step
     double queued_at_ = 0;                  // time of the last step, in seconds
     std::array<double, 12> frame_times_{};  // in ms, the newest last
-    double more_taken_ = 0;                 // how much more sound than usual the device takes at once, in ms
-    double estimated_delay_ = usual_delay;  // until a frame's samples are played, in ms
+    double more_taken_ = 0;                 // extra length of the device's blocks, in ms; usually 0
+    double estimated_delay_ = usual_delay;  // time from queueing a sample to playing it, in ms
     double delay_ = usual_delay;            // `estimated_delay_`, smoothed
     double pace_ = 1;  // speed of the game's clock, divided by the speed of the device's clock
     double speed_ = 1;

@@ -17,9 +17,10 @@ public:
 
     uint32_t channels() const { return mode_ == SoundMode::Quad ? 4 : 2; }
     void set_mode(SoundMode mode, double optional_level);
-    // Call this if the optional output drives a woofer. In the modes Optional and Mix, the left and the right
-    // speaker then play the same sound of this output: its left channel. Mix leaves out the high notes. The
-    // mode Quad plays the output unchanged.
+    // Call this if the optional output drives a woofer. The output is then played like this:
+    //     SoundMode::Optional  left channel on both speakers
+    //     SoundMode::Mix       left channel on both speakers, without the high notes
+    //     SoundMode::Quad      unchanged
     void set_woofer(LowPass low_pass) { woofer_ = low_pass; }
 
     // Mixes interleaved stereo samples. Returns interleaved samples for all of the mode's channels, valid

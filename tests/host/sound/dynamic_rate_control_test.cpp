@@ -11,11 +11,11 @@ namespace {
 // A game and a sound device, each with its own clock.
 struct Play {
     double frames_a_second;
-    double device_rate = 44100;  // pairs a second, measured with the game's clock
+    double device_rate = 44100;  // in Hz, measured with the game's clock
     double seconds = 600;
-    double device_block = 1024;  // pairs that the device takes at once
+    double device_block = 1024;  // pairs of samples that the device takes at once
     double settled_after = 1;    // seconds
-    double slow_frames = 0;      // frame rate during the last 5 of every 15 seconds; 0: never slow
+    double slow_frames = 0;      // frame rate from 10 to 15 s, from 25 to 30 s and so on; 0: never slow
 
     // The results, without the time before `settled_after`.
     uint32_t holes = 0, dropped = 0;
