@@ -33,8 +33,8 @@ public:
     void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
     void open_for(std::string_view name);  // called by the library; `name` may be a variant of a game
     // Call this for a page that applies only to some games. `places` are the indices of these games in all().
-    // If the player's chosen game is not among them, the page edits one of these games instead. Other pages
-    // still edit the chosen game.
+    // If the player has chosen a game that is not in `places`, this page edits a game from `places` instead.
+    // The player's choice still applies to other pages.
     void show_one_of(std::span<const size_t> places);
 
     // The edited game, with the cabinet that the player has chosen for its next start. Its ROMs are not

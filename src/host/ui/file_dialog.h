@@ -18,7 +18,7 @@ public:
     FileDialog();
 
     // These functions do nothing if a dialog is already open. The dialog opens in the folder `start`, if it
-    // exists. `setting` is the key of the chosen folder in the section "paths".
+    // exists. `setting` is the key in the section "paths" that the chosen folder is for.
     void ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start);
     void ask_for_game(SDL_Window* window, const std::string& start);
     bool is_open() const;  // stays true until take_answer() returns the answer
@@ -33,8 +33,8 @@ public:
     bool folder_dialog_failed() const { return folder_dialog_failed_; }
 
 private:
-    // SDL can call answer() on another thread, even after this object is destroyed. The Slot is kept alive
-    // until then.
+    // SDL can call answer() on another thread, even after this object is destroyed. So the Slot stays alive
+    // until answer() has been called.
     struct Slot;
     static void answer(void* slot, const char* const* paths, int filter);
     void* open_slot(const std::string& setting);

@@ -97,9 +97,9 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
     const bool has_steps = !tests && !(is_key && (kit_->takes_text() || kit_->has_popup()));
 
     if (hotkey && !is_kits) {
-        // While the player tests the controls, not every hotkey ends the test. On a keyboard, only the menu's
-        // key does, because the game may use all other keys. On a pad, the hotkeys for the cabinet's test and
-        // service buttons don't, because the player may want to try them out.
+        // While the player tests the controls, only these hotkeys end the test:
+        //     on a keyboard  the menu's key, because the game may use all other keys
+        //     on a pad       all hotkeys except for the test and service buttons, which can be tested, too
         const bool ends_test = is_pad ? !is_cabinet_button(*hotkey) : hotkey == Hotkey::Menu;
         if (tests ? ends_test && take_hotkey(Hotkey::Menu) : take_hotkey(*hotkey)) return;
     } else if (has_steps) {
@@ -111,7 +111,7 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
     if (!is_pad) kit_->handle_event(event);
 }
 
-// True if the event needs no further handling.
+// True if the key or button that triggered the hotkey needs no further handling.
 bool Menu::take_hotkey(Hotkey hotkey) {
     switch (hotkey) {
         case Hotkey::Menu: go_back(); return true;

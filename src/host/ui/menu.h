@@ -35,7 +35,7 @@ public:
     // True if the menu must be drawn again, even without an event.
     bool needs_frame() const { return page_->needs_frame(); }
     void show();
-    std::shared_ptr<const MenuPicture> make_picture();  // the picture that show() shows
+    std::shared_ptr<const MenuPicture> make_picture();  // draws the menu without showing it
 
     // The player's hotkeys. They always include a key and a pad button that close the menu.
     Hotkeys hotkeys() const;
@@ -56,8 +56,8 @@ private:
     MenuTab tab_ = MenuTab::Input;
     MenuPage* page_ = nullptr;  // the page of `tab_`; null until the menu is first open
 
-    // These are meant for the next frame.
     MenuFocus focus_;
+    // What the player has pressed since the last frame.
     MenuSteps steps_;
     PageSteps page_steps_;
     std::optional<Hotkey> clicked_;  // a hotkey whose name in the footer was clicked

@@ -135,7 +135,7 @@ bool MenuBar::handle_event(const SDL_Event& event) {
             return false;
         default: break;
     }
-    if (is_in_library) {  // the kit also draws the library, which needs these events
+    if (is_in_library) {  // the kit needs these events, because it also draws the library
         give();
         return false;
     }

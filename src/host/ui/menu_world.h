@@ -37,7 +37,7 @@ struct MenuWorld {
     const OutputsServer* outputs = nullptr;  // null if the outputs aren't sent to other programs
 
     Requests requests = {};  // from the menu and its bar; Menus::next() handles them
-    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // all hotkeys, even if the game uses their keys
+    Hotkeys hotkeys = Hotkeys::load(choices.settings());  // including hotkeys whose keys the game uses
     EditedGame edited = {games, choices, game};   // the game whose settings the player sees and changes
     size_t edited_player = 0;                     // the player whose controls the pages show
     SDL_JoystickID pad_in_hand = 0;               // the pad that was used last; 0 after a key or a click

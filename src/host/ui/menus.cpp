@@ -66,9 +66,8 @@ static bool is_button(const SDL_Event& event) {
     }
 }
 
-// Gets the next event from SDL. After a press, the next event waits until the menu is redrawn, because the
-// press may have changed the menu. Mouse movements and repeats of a held key don't wait. Otherwise, they
-// would pile up.
+// Gets the next event from SDL. A press may change the menu, so later events must wait until the menu is
+// redrawn. Only mouse movements and repeats of a held key don't wait, because too many of them would pile up.
 bool Menus::poll_event(SDL_Event& event) {
     if (!std::exchange(has_pumped_, true)) SDL_PumpEvents();
     const auto look = [&](SDL_EventAction action) {
@@ -249,8 +248,8 @@ bool Menus::take_redraw() {
 void Menus::rest() {
     if (menu_.is_open() && take_redraw()) menu_.show();
     world_.controls.rest();
-    // Sleeps instead of waiting for an event. While a pad is connected, SDL_WaitEventTimeout() would look for
-    // events far more often.
+    // Looks for events every 16 ms. SDL_WaitEventTimeout() would look far more often while a pad is plugged
+    // in.
     constexpr uint64_t between_looks = 16'000'000;
     const uint64_t passed = SDL_GetTicksNS() - rested_;
     if (passed < between_looks) SDL_DelayNS(between_looks - passed);

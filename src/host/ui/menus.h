@@ -5,7 +5,7 @@
 //     while (!end) carry_out(menus.next());
 //
 // Request::What::Frame means that all input has been handled. A running game then emulates its next frame.
-// The library or a paused game rests instead:
+// In the library, or while the game is paused, do this instead:
 //
 //     if (menus.take_redraw()) ... draws again ...
 //     menus.rest();
@@ -41,8 +41,8 @@ public:
     // --- While no game is running, or the game is paused
     // Draws an open menu if it has changed, and waits a moment.
     void rest();
-    // True if the window must be redrawn now. After an event, this is true several times, because the event's
-    // effect is not visible at once.
+    // True if the window must be redrawn now. After an event, several calls in a row return true, because it
+    // can take a few frames until the event's effect is visible.
     bool take_redraw();
     void draw_again() { frames_left_ = frames_after_event; }
     bool has_settled() const { return frames_left_ == 0; }
@@ -58,7 +58,7 @@ public:
     void show_bar(std::optional<int32_t> open_menu) { bar_.show(open_menu); }  // as if the mouse had moved
     void say(std::string message) { bar_.say(std::move(message)); }
 
-    // --- In the library. What is drawn between these two calls fills the window, below the bar.
+    // --- In the library. Draw the library between these two calls. end_picture() adds the menu bar.
     WidgetContext begin_picture();
     void end_picture(WidgetContext& widgets);
 
@@ -89,7 +89,7 @@ private:
     bool is_away_ = false;
     bool has_pumped_ = false;       // SDL has looked for events since the last frame
     bool is_used_ = false;          // a key or button has been used in the menu since the last frame
-    bool may_change_rows_ = false;  // the last press may still change a setting, which can add or remove rows
+    bool may_change_rows_ = false;  // a key or button has been used in the menu since the last take_choices()
     uint32_t returns_ = 0;
     int32_t frames_left_ = frames_after_event;
     uint64_t rested_ = 0;  // ns, when rest() was last called

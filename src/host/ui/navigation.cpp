@@ -80,8 +80,8 @@ std::vector<MenuStep> Navigation::steps_of(const SDL_Event& event) {
     return begun;
 }
 
-// While the guide button is held, the whole pad is for hotkeys. While any other hotkey button is held, the
-// buttons that no hotkey uses still work in the menu.
+// While the hotkey button is held, the pad's buttons trigger hotkeys instead of menu steps. If the hotkey
+// button is Guide, this applies to the whole pad. Otherwise, it applies only to buttons that have a hotkey.
 bool Navigation::belongs_to_hotkeys(const SDL_Event& event) {
     const bool is_axis = event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION;
     if (!is_axis && event.type != SDL_EVENT_GAMEPAD_BUTTON_DOWN && event.type != SDL_EVENT_GAMEPAD_BUTTON_UP)

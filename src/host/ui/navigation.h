@@ -23,8 +23,8 @@ public:
     Navigation(const MenuSettings& settings, const Hotkeys& hotkeys) { set_bindings(settings, hotkeys); }
     void set_bindings(const MenuSettings& settings, const Hotkeys& hotkeys);  // held buttons stay held
 
-    // The steps that the event begins, without duplicates. Call this for every event, so that Navigation
-    // knows what is held.
+    // The menu steps that the event triggers, without duplicates. Call this for every event, so that
+    // Navigation knows what is held.
     std::vector<MenuStep> steps_of(const SDL_Event& event);
 
 private:

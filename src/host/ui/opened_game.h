@@ -1,4 +1,5 @@
-// For the menu item "Open game...": finds the game whose archive the player has picked, in any folder.
+// For the menu item "Open game...". The player picks an archive in any folder, and opened_game() finds the
+// game that belongs to it.
 #pragma once
 
 #include <optional>

@@ -12,7 +12,7 @@ namespace ivra {
 // The pad that the player used last. Null if the player has since pressed a key or clicked. Hints then show
 // keys instead of pad buttons.
 const Pad* pad_in_hand(const MenuWorld& world);
-// The kind of the player's pad, on which the names of its buttons depend. 0 if there is no pad.
+// The kind of the player's pad. Each kind has its own names for the buttons. 0 if there is no pad.
 int player_pad_kind(const MenuWorld& world);
 // The name of the hotkey button on the player's pad. This is the button `chosen` from the settings, or the
 // guide button if the pad lacks the chosen button.
@@ -23,10 +23,10 @@ std::string hotkey_button_label(const MenuWorld& world, uint8_t chosen);
 std::string step_label(const MenuWorld& world, MenuStep step);
 // The names of the key and the pad button for a menu step: "Enter or A".
 std::string step_keys(const MenuWorld& world, MenuStep step);
-// Like step_keys(), but names only the pad button if the player used a pad last, and otherwise only the key.
+// If the player last used a pad, names the pad button for a menu step. Otherwise, names the key.
 std::string step_hint(const MenuWorld& world, MenuStep step);
-// Names the key or button that cancels the binding of a control. This is the hotkey button if the player used
-// a pad last, otherwise Escape.
+// Names what cancels the binding of a control: the hotkey button if the player last used a pad, otherwise
+// Escape.
 std::string cancel_hint(const MenuWorld& world);
 
 }  // namespace ivra

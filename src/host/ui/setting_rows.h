@@ -30,9 +30,11 @@ class SettingRows {
 public:
     SettingRows(Choices& choices, KnownSection section);
 
-    // A row for choosing a value. choice() shows all values side by side, and list() opens a list. `labels`
-    // are the texts for `values`, or for all choices of the setting if `values` is empty. list() also offers
-    // the current value if it is missing. True if the player has just chosen another value.
+    // A row for choosing a value. choice() shows all values side by side, and list() opens a list.
+    //     labels  the names that the player sees, in the order of `values`
+    //     values  the values to choose from; if empty, all choices of the setting
+    // If the current value is not among these values, list() adds it. True if the player has just chosen
+    // another value.
     bool choice(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
                 const Labels& values = {});
     bool list(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
@@ -41,14 +43,14 @@ public:
     bool slider(WidgetContext& widgets, std::string_view key, RowText text, NumberText text_of);
 
     // --- For all other rows
-    // The current value. Empty if a setting such as a folder is not set. Also empty if the command line has
-    // set a value that is not among the setting's choices.
+    // The current value. Empty if nothing is set, for example no folder. Also empty for a value from the
+    // command line that is not among the setting's choices.
     const std::string& value(std::string_view key);
     // Changes the setting. If `value` is the default, the setting's line is removed from the file.
     void put(std::string_view key, std::string_view value);
     void try_out(std::string_view key, std::string_view value);  // not written until the choices are saved
     const KnownSetting& setting(std::string_view key) const;
-    // Why the player can't change the setting: "set on the command line: -x". Empty if the player can.
+    // Why the player can't change the setting: "set on the command line: -x". Empty if it can be changed.
     const std::string& lock(std::string_view key);
 
 private:

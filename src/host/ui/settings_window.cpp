@@ -106,8 +106,8 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
 
-    // The page may ask a question that fills the footer. When the player answers with a click, the exit hints
-    // appear under the mouse. The same click must not choose one of these hints.
+    // A click that answers a question in the footer must not also click an exit hint. The exit hints appear
+    // under the mouse as soon as the question is gone.
     const bool clicked_while_full = page.fills_footer() && ImGui::IsMouseClicked(ImGuiMouseButton_Left);
 
     // Each page keeps its own scroll position.

@@ -69,7 +69,7 @@ TEST_F(EditedGameTest, IsTheLibrarysWithoutARunningOne) {
     EXPECT_FALSE(edited.runs());
     EXPECT_EQ(edited.game().name, "zebra");
 
-    // game() has the cabinet that the next start will use.
+    // game().cabinet is the cabinet for the game's next start.
     EXPECT_EQ(edited.game().cabinet, "small");
     choices_.change({{"players.zebra", "cabinet", "large"}});
     EXPECT_EQ(edited.game().cabinet, "large");

@@ -94,7 +94,7 @@ TEST_F(MenusTest, KeyThatPlaysTheGameIsShownThereAlsoWhereItIsAHotkey) {
     EXPECT_TRUE(keyboard_.is_held(SDLK_F4));
 }
 
-// The library shows the player which keys and buttons trigger a step, such as "Enter or A".
+// The library shows the keys and buttons for a menu step, such as "Enter or A" for MenuStep::Press.
 TEST_F(MenusTest, StepsAreCalledByTheKeysThatThePlayerChose) {
     start(drive);
     const auto keys = [&](const char* chosen) {
@@ -269,7 +269,7 @@ TEST_F(MenusTest, PointerRestsAfterEachStep) {
     EXPECT_FALSE(menus_->menu().kit().wants_mouse());
 }
 
-// However long a frame takes, all letters arrive.
+// All letters arrive, even if a frame takes very long.
 TEST_F(MenusTest, NoLetterIsLost) {
     choices_.change({{"network", "board", "ring"}});
     start(drive);

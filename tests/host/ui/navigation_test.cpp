@@ -66,8 +66,8 @@ TEST(Navigation, PadWithItsHotkeyButtonHeldMeansHotkeys) {
     navigation.steps_of(button(1, guide, false));
     EXPECT_THAT(navigation.steps_of(button(1, a, true)), ElementsAre(MenuStep::Press));
 
-    // Unlike Guide, other hotkey buttons don't reserve the whole pad while they are held. Only buttons that
-    // hotkeys use are blocked, so Down still works in the menu.
+    // Here, the hotkey button is Back instead of Guide. While Back is held, only buttons that have a hotkey
+    // are blocked in the menu. Button A has a hotkey, but Down has none.
     Hotkeys hotkeys = Hotkeys::defaults(back);
     for (HotkeySlot& slot : hotkeys.slots) slot.pad.reset();
     hotkeys[Hotkey::Pause].pad = a;

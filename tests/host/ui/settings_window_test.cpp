@@ -42,8 +42,8 @@ TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     EXPECT_GT(page.height, 0.7f * ImGui::GetIO().DisplaySize.y);
 }
 
-// When the player answers a page's question with a click, an exit hint appears under the mouse. Only the next
-// click may choose this hint.
+// A click that answers a page's question must not also click the exit hint that appears under the mouse. Only
+// the next click may do this.
 TEST_F(SettingsWindowTest, ClickLeavesByNoWayThatWasNotThere) {
     SomePage page;
     page.is_asking = true;

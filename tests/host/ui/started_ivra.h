@@ -17,7 +17,7 @@ protected:
     explicit StartedIvra(const std::string& settings_file = "")
         : settings_(read(settings_file)), choices_(settings_, settings_file, {}) {}
 
-    // Starts in the library, or in the game of this name.
+    // Starts the game with the name `game`. If `game` is empty, starts in the library.
     void start(const std::string& games, const std::string& game = "") {
         ASSERT_TRUE(load_text(games_, list_of(games)));
         game_.is_played = !game.empty();

@@ -201,11 +201,11 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
     return true;
 }
 
-// Binds a modifier such as Alt when the player releases it. SDL also reports a release when Alt+Tab switches
-// to another window, but that must not bind Alt. Such a false release has no raw key code, or its `mod` still
-// contains the modifier.
+// Binds a modifier such as Alt when the player releases it, but not when Alt+Tab switches to another window.
 void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
     if (!held_modifier_ || held_modifier_->key != key.key) return;
+    // SDL also reports a release when the player switches to another window. In that event, the raw key code
+    // is missing, or `mod` still contains the modifier.
     const bool is_released_here = held_modifier_->raw == key.raw && !(key.mod & modifier_of(key.key));
     held_modifier_.reset();
     if (is_released_here) take_switch({.kind = Kind::Key, .number = key.key}, key.timestamp);
@@ -238,7 +238,7 @@ void BindingCapture::take_click(uint8_t button, uint64_t now) {
     take_switch({.kind = Kind::Mouse, .number = button - 1u}, now);
 }
 
-// --- Axes. Only movement counts, not where an axis was when the player was asked.
+// --- Axes. An axis is bound only when it moves, because a foot may already rest on a pedal.
 
 void BindingCapture::note_axes() {
     axes_.clear();
@@ -257,23 +257,22 @@ void BindingCapture::note_axes() {
     }
 }
 
-// Every movement gives the player more time. Otherwise, the time could run out in the middle of a slow push,
-// and the rest of the push would bind the next control. If a foot already rests on a pedal, the player must
-// push the pedal clearly further to bind it.
+// Returns how the axis has moved. If it was already pushed, for example by a foot that rests on a pedal, the
+// player must push it clearly further to bind it.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
     auto& [place, smallest_push] = axes_[{device, axis}];
     const int far = std::abs(push);
     const bool is_push = far > std::max(half_pushed, smallest_push + further_pushed);
     smallest_push = is_push ? far : std::min(smallest_push, far);
     if (!is_push && std::abs(push - place) < axis_step) return Step::None;
+    // Every movement gives the player more time. Otherwise, the time could run out during a slow push, and
+    // the rest of the push would bind the next control.
     give_time(now);
     place = push;
     return is_push ? Step::Push : Step::Move;
 }
 
-// A short turn of a wheel is enough to bind steering, because some wheels need several full turns to reach
-// their end. Wheels are also easily turned by accident. So if the game has steering, "Map all" doesn't bind a
-// wheel's turns to pedals or buttons.
+// True if this movement binds the control.
 bool BindingCapture::is_answer(const Joystick& joystick, size_t axis, uint64_t now) {
     const int push = joystick.push_of(axis);
     const Push way = {joystick.device().id, axis, push < 0};
@@ -282,7 +281,10 @@ bool BindingCapture::is_answer(const Joystick& joystick, size_t axis, uint64_t n
     const bool has_one_way = !joystick.rests_in_middle(axis);
     if (taken_pushes_.contains(way) || (has_one_way && taken_pushes_.contains(way.other_way()))) return false;
     if (!joystick.is_steering_axis(axis)) return is_pushed;
+    // A short turn is enough for steering, because some wheels need several full turns to reach their end.
     if (control().role == ControlRole::Steer && wants_whole_axis()) return step != Step::None;
+    // A wheel is easily turned by accident. So if the game has steering, "Map all" doesn't bind a wheel's
+    // turns to pedals or buttons.
     const bool is_centred = control().kind == ControlKind::Analog && !control().is_pedal();
     return is_pushed && (is_centred || !asks_for_all() || !players_.has_control(ControlRole::Steer));
 }
@@ -291,9 +293,9 @@ bool BindingCapture::wants_whole_axis() {
     return control().kind == ControlKind::Analog && asked_->list == MainList;
 }
 
-// After an axis is bound to steering, neither of its directions can bind the next control. Otherwise, turning
-// the wheel back would bind it. After a pedal, the opposite direction can still be bound, because two pedals
-// may share an axis.
+// Binds an axis. The same push can't bind another control in this capture. Steering also blocks the opposite
+// direction, because the player will turn the wheel back. A pedal doesn't, because two pedals may share an
+// axis.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
     if (wants_whole_axis() && !control().is_pedal()) taken_pushes_.insert(push.other_way());
@@ -420,7 +422,7 @@ void BindingCapture::bind(const Binding& binding, uint64_t now) {
     editor_.bind(place, binding);
 }
 
-// Saves which joystick the player has. Some bindings are for "the player's own joystick", and this must be
+// Saves which joystick the player has. Some bindings are for "the player's own joystick", and must still mean
 // the same joystick after the next start.
 void BindingCapture::keep_joystick(const Binding& binding) {
     const ChosenDevices& chosen = players_.settings().devices[owner_.player];
@@ -428,10 +430,10 @@ void BindingCapture::keep_joystick(const Binding& binding) {
     const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
     const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
     if (is_chosen || own == joysticks.end()) return;
-    // A binding for another model of joystick doesn't depend on the player's own joystick.
+    // This binding names another model of joystick, so it works whichever joystick is the player's own.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
-    // In a driving game, saves only wheels. Otherwise, the game would keep using a saved joystick even after
-    // the player plugs in a wheel.
+    // In a driving game, only a wheel is saved. If another joystick were saved, the game would keep using it
+    // even after the player plugs in a wheel.
     if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
     choices_.change(
         DeviceSettings(choices_.settings(), owner_.game).take_joystick(owner_.player, *own, joysticks));

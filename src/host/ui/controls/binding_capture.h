@@ -84,8 +84,8 @@ private:
     };
     struct Axis {
         int place;  // how far the axis was pushed when it last moved
-        // How close the axis has come back to the middle since its last push. The next push must go clearly
-        // further out.
+        // The axis's smallest distance from its rest position since the last push. The next push must go
+        // clearly beyond this distance.
         int smallest_push;
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved
@@ -130,8 +130,8 @@ private:
     uint64_t moved_ = 0;  // when the player last moved or pressed something; at first the same as `began_`
 
     std::map<std::pair<SDL_JoystickID, size_t>, Axis> axes_;
-    std::set<Push> taken_pushes_;                     // pushes that have already bound a control
-    std::optional<std::pair<float, float>> pointer_;  // where the mouse first moved for the current control
+    std::set<Push> taken_pushes_;                     // axis directions that can't bind another control
+    std::optional<std::pair<float, float>> pointer_;  // mouse position from which a movement is measured
     std::optional<uint32_t> swept_;                   // the mouse axis that was bound to the previous control
     std::optional<HeldPress> held_press_;
     std::optional<SDL_KeyboardEvent> held_modifier_;  // a modifier that was pressed without any other key

@@ -37,9 +37,9 @@ public:
     EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
         : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
 
-    // Updates what the functions below return. Their results are valid until the next event, which may unplug
-    // a device. If the edited game is not running, the players aim with its light guns until leave() is
-    // called.
+    // Updates the results of the functions below. These results are valid until the next event, which may
+    // unplug a device. Until leave() is called, the players aim with the light guns of the edited game, even
+    // if another game is running.
     void look();
     void leave() { controls_.pointers().lend({}); }
     // True if look() would find a change. Light guns may move or be plugged in without a window event.

@@ -92,7 +92,7 @@ public:
         x_ += size.x + gap_;
         return clicked;
     }
-    // A text in a frame that is filled from the left.
+    // Draws a text in a frame. `level` says how much of the frame is filled, from 0 to 1.
     void box(std::string_view text, float level) {
         const ThemeColours& colours = widgets_.colours;
         const float inset = widgets_.scaled(7), width = std::min(room(), text_width(text) + 2 * inset);
@@ -179,7 +179,8 @@ void draw_group(WidgetContext& widgets, const InputContext& input, Line line, co
     line.hint(step_hint(input.world, MenuStep::Default), "reset");
 }
 
-// The group that has the focus, is under the pointer, or was moved last.
+// The group that has the focus or is under the pointer. Otherwise, the lit group whose control was moved
+// last. Null if there is none.
 const ControlGroup* group_to_show(const InputContext& input, const InputFooter& footer) {
     const auto marked = std::ranges::find(input.groups, true, &ControlGroup::is_marked);
     if (marked != input.groups.end()) return &*marked;

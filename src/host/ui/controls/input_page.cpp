@@ -77,10 +77,10 @@ private:
 
     View view_ = View::Controls;
     std::string game_;                     // the game that `test_` was made for
-    std::optional<InputContext> drawn_;    // what the last frame was drawn with
+    std::optional<InputContext> drawn_;    // set by draw(), and also used for the footer
     std::optional<BindingPlace> focused_;  // the binding with the focus in this frame
     InputFooter footer_;
-    float footer_height_ = 0;  // shrinks only if the window is resized, so that no button moves away
+    float footer_height_ = 0;  // shrinks only if the window is resized, so that buttons stay in place
     ImVec2 footer_window_;     // the window's size when footer_height_ was measured
     // Where the player clicked the footer while binding a control, for example on "Skip". Empty again as soon
     // as the mouse moves away.
@@ -207,8 +207,8 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    // Tells the player how to light up a control. With a pad, the player must start a test first, because its
-    // buttons navigate the menu until then.
+    // Tells the player how to light up a control. A pad's buttons do this only during a test, because they
+    // otherwise navigate the menu.
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     footer_.lights_up = view_ == View::Options    ? ""
                         : !has_pad                ? "Press or move a control to see it light up."
@@ -253,8 +253,8 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
     }
     frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const auto& gun = input.plays().gun;
-    // With a light gun, clicks pass through the panel. Otherwise, the player could not bind the gun's button
-    // by shooting at the panel.
+    // If the player has a light gun, the panel ignores clicks, so that a shot at the panel can bind the gun's
+    // button.
     frame.takes_clicks = !gun || !gun->mouse.is_absolute;
     const std::string section = "players." + game.name, usual = game.default_cabinet;
     const auto chosen = draw_panel_picture(widgets, area, game, state, frame);
@@ -413,14 +413,14 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     const ImVec2 mouse = ImGui::GetMousePos();
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
         footer_click_ = mouse;
-    // A click removes the pad's button next to "Stop" from the footer. This must wait until the mouse button
-    // is released. Otherwise, "Stop" would move away from the mouse during the click.
+    // If the player last used a pad, the footer names the pad button that cancels. A click changes this text,
+    // which can move the buttons in the footer. So the text changes only after the mouse button is released.
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // Binds the mouse button if the player has clicked on empty space. This must come last, because only now
-    // is it known whether the click hit an item. A click below the controls binds nothing, because the player
-    // may have aimed at a button that has just moved.
+    // Binds the mouse button if the player has clicked on empty space. All items must be drawn before this,
+    // because a click on an item binds nothing. Clicks below the controls are ignored, because the player may
+    // have aimed at a button that has just moved.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},

@@ -15,7 +15,7 @@ public:
     struct Item {
         std::optional<size_t> row;  // empty for the title
         std::string text;
-        bool is_chip = false;  // the control is not mapped, so its name is drawn in a frame
+        bool is_chip = false;  // draw the name in a frame, because the control is not mapped
         float width = 0;
     };
 

@@ -534,11 +534,9 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        // The first call skips gear_2, the last control of "Map all", and so ends the capture. The second
-        // call starts a new capture for gear_2 alone, which can use the same pedal as `gas`.
-        start_capture({gear_2});
-        start_capture({gear_2});
-        press(5);
+        start_capture({gear_2});  // skips gear_2, which ends "Map all"
+        start_capture({gear_2});  // asks for gear_2 alone
+        press(5);                 // in a new capture, the pedal for `gas` can be bound again
         EXPECT_FALSE(capture_->asked());
     }
     EXPECT_THAT(bound(gas), testing::EndsWith("pad:righttrigger, joy:axis5"));
@@ -590,7 +588,7 @@ TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
         const char* what;
         const VirtualDevice::Kind& kind;
         int axis;
-        // The positions that the axis reports before Ivra opens the device, before the capture and during it.
+        // The positions that the axis reports. `before_opening` means before Ivra opens the device.
         std::vector<int> before_opening, before_capture, during_capture;
         const char* answers;
         bool is_next_game = false;
@@ -656,8 +654,8 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }
 
-// Every movement gives the player more time, up to a limit. Otherwise, the end of a slow push would bind the
-// next control.
+// Every movement gives the player more time, up to a limit. Otherwise, the time could run out during a slow
+// push, and the rest of the push would bind the next control.
 TEST_F(BindingsTest, WhatMovesGetsMoreTimeButNotForever) {
     VirtualDevice& wheel = devices_.emplace_back(known_wheel);
     handle_events();
@@ -699,8 +697,8 @@ TEST_F(BindingsTest, AFootMayRestOnThePedal) {
     EXPECT_THAT(bound(gas), testing::EndsWith("joy:axis2:invert"));
 }
 
-// The wheel may be turned and a foot may rest on the pedal when Ivra starts. Even then, the wheel must not be
-// bound to `gas`.
+// When Ivra starts, the wheel is not in the middle, and a foot rests on the pedal. Even then, the wheel must
+// not be bound to `gas`.
 TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
     VirtualDevice& wheel = devices_.emplace_back(VirtualDevice::Kind{
         .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 1, .axes = 4});
@@ -808,8 +806,8 @@ TEST_F(BindingsTest, ClearingAllCanBeTakenBack) {
     EXPECT_EQ(bound(fire) + bound(steer) + bound({2, SecondList}), "");
     EXPECT_NE(bound({5}), "") << "player 2 keeps theirs";
     EXPECT_FALSE(editor_->can_undo(5 * second));
-    // By now, the "Undo" button has changed back to "Clear all". A player who clicks it too late clears
-    // everything again. "Undo" must then reappear and restore the original bindings.
+    // The player clicks "Undo" too late: the button has just changed back to "Clear all". This clears
+    // everything again, but "Undo" must still restore the original bindings.
     editor_->clear_all(0, 6 * second);
     EXPECT_TRUE(editor_->can_undo(7 * second));
     editor_->undo();

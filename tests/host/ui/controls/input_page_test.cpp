@@ -112,7 +112,8 @@ TEST_F(InputPageTest, APadsButtonsForTheCabinetAreTested) {
     EXPECT_TRUE(menus_->is_open());
 }
 
-// Other hotkeys must not end the test, since the game may use their keys, such as Ctrl, C and Enter.
+// While the player tests the controls, only the menu's key ends the test. The game may use the keys of other
+// hotkeys, such as Ctrl, C and Enter.
 TEST_F(InputPageTest, OnlyTheMenusKeyEndsATest) {
     open();
     click(50, 392);  // "Test"
@@ -330,8 +331,8 @@ TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     }
 }
 
-// If the player has been using a pad, a mouse click changes the footer's text. The clicked button must not
-// move.
+// If the player last used a pad, a mouse click changes the length of the footer's text. The clicked button
+// must still stay under the mouse.
 TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     open();
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});

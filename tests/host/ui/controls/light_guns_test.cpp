@@ -40,8 +40,8 @@ protected:
     }
     SettingPairs lines() const { return settings_.section("players.hunt"); }
 
-    // Chooses a light gun from a player's list on the page. `list` is the position that focused() returns for
-    // this list. `step` is the key that moves to the wanted gun in the open list.
+    // Chooses a light gun on the page. `list` is gun1_list or gun2_list. `step` is the key that moves to the
+    // wanted gun in the open list.
     void choose_on_page(int list, SDL_Keycode step) {
         menus_->open(MenuTab::Input);
         settle();
@@ -163,8 +163,8 @@ TEST_F(LightGunsTest, AMouseAimsWhereItDidBeforeTheMenu) {
     EXPECT_EQ(x(), 420.5);
 }
 
-// While the Input page shows a game, players aim with that game's light guns. It makes no difference which
-// game is running, if any.
+// While the Input page shows a game, players aim with that game's light guns, even if another game or no game
+// is running.
 TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     guns_.plug("event1", "A");
     guns_.plug("event2", "B");

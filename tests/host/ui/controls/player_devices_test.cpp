@@ -13,8 +13,9 @@ constexpr const char* games =
 
 using PlayerDevicesTest = MenusTest;
 
-// Player 1's pad has been unplugged, and player 1 chooses player 2's pad, which is the same model. Player 1's
-// setting names only the model, so the choice doesn't change it. Player 1 must get the pad nevertheless.
+// The players have two pads of the same model. Player 1's pad is unplugged, and player 1 chooses player 2's
+// pad. Settings name only the model, so player 1's setting stays the same. But player 1 must still get the
+// pad.
 TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
     VirtualDevice first(usual_pad);
