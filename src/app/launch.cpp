@@ -91,7 +91,7 @@ RunEnd play(const GameStart& start, Board& board, KeptMemories& kept) {
     return end;
 }
 
-// The game's own folder for the memories that its cabinet keeps.
+// Returns the folder in which this game's memories are saved, and prints it. Empty if nothing is saved.
 std::string saves_folder(const RunOptions& options, const Game& game) {
     const std::string folder = saves_path(game.name, options.saves_dir);
     if (folder.empty())

@@ -48,8 +48,9 @@ public:
     }
 
 private:
-    // The controls need a game, but none is loaded yet. This empty game has the last game's name, so that
-    // players keep their pads if they start the same game again.
+    // `controls_` needs a game before the new game is loaded, so this returns an empty game. It has the last
+    // game's name. With a different name, playing the last game again would count as a change of game, and
+    // the players could lose their pads.
     static Game nothing_after(const std::string& last) {
         Game game;
         game.name = last;

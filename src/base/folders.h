@@ -31,8 +31,10 @@ std::string path_join(std::string_view folder, std::string_view name);
 // Replaces the "~" at the start of a path with the home folder.
 std::string expand_home(std::string_view path);
 
-// Returns the path in the environment variable, or an empty path if the variable is "none". If the variable
-// is not set, returns `given`. If `given` is empty, too, returns `name` in config_dir().
+// Returns the first of these paths that is set:
+//  1. the path in the environment variable; "none" means an empty path
+//  2. `given`
+//  3. `name` in config_dir()
 std::string env_path(const char* variable, const std::string& given, std::string_view name);
 
 // The path of a file or folder in the "saves" folder. This folder holds the memories that cabinets keep, and

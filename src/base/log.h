@@ -16,12 +16,12 @@ bool log_start(const std::string& path);
 // use this to report odd accesses.
 [[gnu::format(printf, 2, 3)]] int log_once_printf(std::FILE* stream, const char* format, ...);
 
-// Filters a text like log_once_printf(), but does not print it. If this returns true, the caller must print
-// the text. Formats are compared by address, so pass a string literal.
+// True if log_once_printf() would print this text. The caller must then print it, because the text now counts
+// as printed. Formats are compared by address, so pass a string literal.
 bool log_once_check(const char* format, std::string_view text);
 
-// True if a text that has already been printed may be printed again. If this returns false, it also counts
-// the text as left out. This is faster than log_once_printf(), which has to format the text first.
+// True if texts may be printed repeatedly. Call this before you format a text that has already been printed.
+// If this returns false, skip the text: it has been counted as left out.
 bool log_shows_repeats();
 
 // Forgets which texts were printed. If `tell_all` is true, every text is printed from now on, however often

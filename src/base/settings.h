@@ -29,8 +29,8 @@ struct SettingChange {
 const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
                                    std::string_view key);
 
-// Tells which section of the file has a game's setting. For a clone, this is the clone's own section or its
-// parent's section.
+// The section of the settings file that contains a game's setting. A clone's setting can be in the clone's
+// own section or in its parent's section.
 struct SettingPlace {
     std::string section;
     bool is_shared;  // false if the section belongs to a single clone

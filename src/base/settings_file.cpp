@@ -88,8 +88,8 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// True if the default can be written as a comment and read back. Otherwise Ivra would not recognise the
-// comment, and would add it again at each start.
+// True if Ivra can write this default as a comment and recognise the comment later. Other defaults are not
+// written, because Ivra would add them again at each start.
 bool can_show(const SettingDefault& known) {
     return known.key.find_first_of(" #") == std::string::npos &&
            setting_reads_back(known.section, known.key, known.value);
@@ -118,7 +118,8 @@ std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defa
     return places;
 }
 
-// Updates comments with outdated defaults, and marks each setting in the file as `present`. Returns the texts
+// The file shows defaults as comments. If a default has changed, this function replaces its comment in
+// `lines`. It also sets `present` for each setting or default that is already in the file. Returns the texts
 // of the new comments. `lines` points to these texts, so the caller must keep them.
 std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
     std::deque<std::string> renewed;
@@ -153,8 +154,8 @@ std::optional<std::string> settings_read_text(const std::string& path) {
         std::fprintf(stderr, "ERROR: settings: cannot read '%s'\n", path.c_str());
         return {};
     }
-    // A file with a 0 byte is not a settings file. The player must have named it by mistake, so nothing is
-    // added to it.
+    // A file with a 0 byte is not a settings file. The player has probably given the wrong path, so Ivra must
+    // not write to this file.
     if (text->find('\0') != text->npos) {
         std::fprintf(stderr, "ERROR: settings: '%s' is no text file\n", path.c_str());
         return {};
@@ -203,7 +204,7 @@ std::string settings_render(std::string_view text, const std::vector<SettingDefa
     const std::vector<const Known*> places = place_defaults(defaults, sections);
     const std::deque<std::string> renewed = renew_defaults(lines, sections);
 
-    std::map<size_t, std::string> added;  // new lines, by the index of the line before them
+    std::map<size_t, std::string> added;  // maps a line's index to the new lines that follow it
     std::string new_sections;
     std::string_view newest;
     bool needs_blank = !trim_blanks(lines.back()).empty();

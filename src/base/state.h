@@ -11,8 +11,9 @@
 //         if (v.keeps()) decode_program();        // only when loading, after the fields above
 //     }
 //
-// If a loaded state has an invalid value, the part stays unchanged. visit_state() must always visit the same
-// fields, whatever their values are, because all values are checked before the first one is loaded.
+// All values of a state are checked before any value is loaded. If a value is invalid, the part stays
+// unchanged. During the check, the part still has its old values, so `if (is_on_) v(volume_);` would be a
+// mistake. Always visit the same fields.
 //
 // state_file.h shows how to save a whole machine.
 #pragma once

@@ -13,9 +13,8 @@
 //         return true;
 //     }
 //
-// restore() calls list_state() twice: first to check all parts, then to load them. If a part is invalid, the
-// machine stays unchanged. So list_state() must not change anything else in the first call. In the second
-// call, file.keeps() is true.
+// restore() calls list_state() twice. The first call only checks the parts, and must not change the machine.
+// If all parts are valid, the second call loads them. file.keeps() is true only in the second call.
 //
 // The check can also compare parts with each other:
 //
@@ -41,8 +40,8 @@ class StateFile {
 public:
     // Allocates memory for a state of about this size. Do this in advance to make saving faster.
     static std::vector<uint8_t> make_memory(size_t bytes);
-    // Starts an empty state for saving. This constructor and load() are faster if `memory` comes from
-    // make_memory(), or from take_memory() of an older state.
+    // Starts an empty state for saving. This is faster if you pass memory from make_memory(), or from an
+    // older state's take_memory(). The same applies to load().
     explicit StateFile(std::vector<uint8_t> memory = {});
     // Opens a state for loading. Empty if the file is missing or has another format. Prints no error line.
     static std::optional<StateFile> load(const std::string& path, std::vector<uint8_t> memory = {});
@@ -76,9 +75,9 @@ public:
     // a vector or span must never change.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // Also calls `is_valid` to check the part. During this call, the part already has the values from the
-    // file. If they are invalid, `is_valid` must print the reason and return false. Saving calls `is_valid`,
-    // too, and it must then return true.
+    // Also checks the part with `is_valid`. When a state is loaded, the part has the file's values during
+    // this check. If the values are invalid, `is_valid` must print the reason and return false. When a state
+    // is saved, `is_valid` is called, too, and must return true.
     template <class T, class IsValid>
     [[nodiscard]] bool part(T& part, IsValid is_valid);
 

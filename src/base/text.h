@@ -20,7 +20,7 @@ std::string upper_ascii(std::string_view text);
 // The text that printf would print.
 [[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);
 
-// Adds a number if several things have the same name: "Pad" for number 1, "Pad (2)" for number 2.
+// Tells things with the same name apart. Number 1 stays "Pad", and number 2 becomes "Pad (2)".
 std::string with_number(const std::string& name, int64_t number);
 
 // For example, hex(0x1F, 4) is "0x001f".

@@ -19,8 +19,8 @@ public:
     Worker(const Worker&) = delete;
     Worker& operator=(const Worker&) = delete;
 
-    // post() and wait_idle() first wait for the previous job. If it has thrown an exception, they throw it
-    // again. Only the owner may call these functions, never a job.
+    // post() and wait_idle() first wait until the previous job has ended. If that job threw an exception,
+    // they throw the same exception again. Only the owner may call these functions, never a job.
     void post(std::function<void()> job);
     void wait_idle();
 
@@ -29,14 +29,14 @@ public:
 private:
     void run();
 
-    // Guards `busy_` and `stopping_`. The owner may also read `busy_` without the lock. `job_` and `thrown_`
-    // need no lock: the worker's thread uses them while `busy_` is true, and the owner while it is false.
-    std::mutex lock_;
+    std::mutex lock_;  // guards `busy_` and `stopping_`
     std::condition_variable wake_;
     std::condition_variable idle_;
+    // `job_` and `thrown_` need no lock. While `busy_` is true, only the worker's thread uses them. While
+    // `busy_` is false, only the owner does.
     std::function<void()> job_;
     std::exception_ptr thrown_;
-    std::atomic<bool> busy_ = false;
+    std::atomic<bool> busy_ = false;  // the owner may read this without the lock
     bool stopping_ = false;
     std::thread thread_;
 };

@@ -35,8 +35,8 @@ protected:
     TestPicture::Calls screen_;
 };
 
-// A game can save settings that cause a fatal error. They would cause it again at every start, so Ivra
-// restores the files from before the run.
+// A game can save settings that cause a fatal error at every start. After such an error, Ivra restores the
+// files from before the run. After any other fatal error, the new files stay.
 TEST_F(Launch, FatalEndKeepsTheMemoriesUnlessTheyCausedIt) {
     for (const bool is_spoilt : {false, true}) {
         const TemporaryFolder folder;

@@ -52,7 +52,7 @@ TEST_F(ProvingGroundProgram, IsHeardOnTheRightSides) {
     const std::string sound = here.read("sound.wav");
     ASSERT_GT(sound.size(), header);
     const size_t pairs = (sound.size() - header) / pair;
-    // The number of waves on one side of the sound between two frames.
+    // Counts the sound waves between two frames. `side` is 0 for the left channel, and 1 for the right.
     const auto swings = [&](size_t side, size_t first_frame, size_t end_frame) {
         unsigned count = 0;
         int16_t before = 0;

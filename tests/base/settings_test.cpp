@@ -164,7 +164,8 @@ TEST(SettingsText, EditsOneKey) {
     }
 }
 
-// Ivra would not recognise these defaults in the file, and would add them again at each start.
+// If Ivra wrote these defaults to the file, it would not recognise them later, and would add them again at
+// each start.
 TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     const std::vector<SettingDefault> defaults = {
         {"sound", "low gear", "1"}, {"sound", "a=b", "1"}, {"sound ", "a", "1"}, {"sound", "a", "1\nb = 2"}};

@@ -26,7 +26,7 @@ struct Part {
     std::vector<Slot> queue{{7, true}, {8, false}};
     std::vector<uint16_t> ram{4, 5};
     std::vector<Slot> last{{6, true}};
-    uint32_t sum = 6;  // the sum of `words`, which is not saved
+    uint32_t sum = 6;  // not saved, but computed from `words` after loading
     template <class Visitor>
     void visit_state(Visitor& v) {
         v(words, flags, slots);
