@@ -82,8 +82,8 @@ double CabinetForces::steering_speed(uint16_t steering) {
     return std::ranges::max(steering_moves_);
 }
 
-// Returns how hard the player is jolted when the force on the wheel suddenly changes. Turning the wheel fast
-// changes the force, too, so a change must then be larger to count.
+// Returns how hard to jolt the player after a sudden change of the force on the wheel. The force also changes
+// when the player turns the wheel fast. To ignore such changes, the threshold rises with `speed`.
 uint16_t CabinetForces::jolt_level(int force, bool is_boards_own, double speed) {
     const double change = is_boards_own ? std::abs(force - forces_[1]) - 8 - std::min(3200 * speed, 100.0)
                                         : std::abs(force - forces_[0]) - 4 - std::min(1600 * speed, 50.0);

@@ -100,8 +100,9 @@ uint16_t CabinetPanel::read_analog(Control& control, const PlayerDevices& device
     const GameControl& described = control.bound.control;
     const BindingList& bindings = control.bound.lists[MainList];
 
-    // Plugging in a joystick does not count as moving it, so its moves are measured from its first position.
-    // For other devices, this only applies when they are plugged in again.
+    // If a device is plugged in again, its moves are measured from its new position, so that plugging it in
+    // does not count as a move. For a joystick, this also applies the first time. When any other device is
+    // first seen, its moves are measured from the control's resting position.
     std::vector<std::optional<uint16_t>> values = {control.key_value};
     for (size_t i = 0; i < bindings.size(); ++i) {
         const auto value = analog_value(devices, bindings[i], described, steering_factor_);

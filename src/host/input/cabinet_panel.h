@@ -48,7 +48,8 @@ private:
     struct Pointer {
         std::optional<Aim> last;
         bool has_moved = false;
-        // True if the pointer currently drives all analog controls that are bound to it.
+        // True if every analog control that is bound to the pointer now follows the pointer. False if any of
+        // these controls follows a key or another device.
         bool drives = false;
     };
 

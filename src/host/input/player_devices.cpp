@@ -25,9 +25,9 @@ bool is_hat(Part part) {
     return part >= Part::HatUp && part <= Part::HatLeft;
 }
 
-// Returns the player's own joystick, or a joystick of the model that the binding names. Such a binding is for
-// an additional joystick, so the player's own joystick is used only if there is no other of that model. Null
-// if no such joystick is plugged in.
+// Returns the joystick that the binding is for. Usually, this is the player's own joystick. If the binding
+// names a model, it is for an additional joystick of that model. The player's own joystick is then used only
+// if it is the only joystick of that model. Null if no such joystick is plugged in.
 const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& binding) {
     if (binding.joystick.empty()) return devices.joystick;
     const JoystickState* found = nullptr;
@@ -39,8 +39,9 @@ const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& bi
     return found;
 }
 
-// If the binding is for a part of a wheel, such as the gas pedal, returns the axis or button that this wheel
-// uses for it. Null if the wheel lacks the part. Returns all other bindings unchanged.
+// Returns the axis or button that the binding is for. If the binding is for a part of a wheel, such as the
+// gas pedal, this depends on the wheel. Null if the wheel lacks the part. Any other binding is returned
+// unchanged.
 const Binding* wheel_input(const JoystickState& joystick, const Binding& binding) {
     if (binding.part != Part::Wheel) return &binding;
     const auto& input = joystick.wheel_parts[binding.number];

@@ -23,8 +23,8 @@ struct PadState {
     uint16_t trigger_level = 1;     // a trigger counts as pressed from this value on
     Buttons buttons;
     std::bitset<32> taken;  // buttons that were pressed for a hotkey
-    // Buttons that the pad does not have. If players should hold such a button while they press another, they
-    // hold the guide button instead.
+    // Buttons that the pad does not have. For example, a binding may be "hold Back and press A". If Back is
+    // missing, the player holds the guide button instead.
     std::bitset<32> missing;
 };
 
@@ -62,8 +62,8 @@ struct PlayerDevices {
 bool is_pressed(const PlayerDevices& devices, const Binding& binding);
 bool is_any_pressed(const PlayerDevices& devices, const BindingList& bindings);
 
-// Like is_pressed(), but also counts joystick buttons that have been held since before the game began. A real
-// gear lever may already be in gear at that time.
+// Like is_pressed(), but a joystick button also counts if it was already held when the game began. A real
+// gear lever, for example, may be in gear at that time.
 bool stands_in(const PlayerDevices& devices, const Binding& binding);
 
 // Reads an analog control's value from the device that is bound to it. `steering_factor` multiplies the
@@ -71,8 +71,9 @@ bool stands_in(const PlayerDevices& devices, const Binding& binding);
 std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding& binding,
                                      const GameControl& control, double steering_factor);
 
-// Converts a position between 0 (left, up or released) and 0x10000 (right, down or pressed) to the value that
-// the cabinet expects. `low` is the position that the cabinet reads as 0.
+// Converts a control's position to the value that the cabinet expects. `value` goes from 0 (left, up or
+// released) to 0x10000 (right, down or pressed). If `low` is Right, Down or Pressed, the cabinet counts the
+// other way round, and the value is inverted.
 uint16_t cabinet_value(ControlLow low, int value);
 
 }  // namespace ivra

@@ -58,8 +58,8 @@ TEST_F(OutputsServerTest, ClientsHearOfEveryChange) {
     const Descriptor second = connect();
     EXPECT_EQ(read(second, "FF;"), "mame_start = drive;m3ffb = FF;");
 
-    // The byte 0x01 is the command 0x80, because its bits are in reverse order. The server sends the command
-    // with all bits inverted, which is 7F.
+    // The board sends 0x01, with its bits in reverse order. So the drive board's command is 0x80. The server
+    // inverts each bit of the command, and sends 7F.
     server_->publish(Outputs{0x60, 0x01});
     for (const Descriptor* client : {&first, &second})
         EXPECT_EQ(read(*client, "7F;"), "start_lamp = 0;seat = 1;mute = 1;m3ffb = 7F;");

@@ -45,8 +45,8 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // With PreferPlayer1, player 2 cannot keep the only device. With Reassign, player 2 can keep it only if
-    // player 1 had no device before.
+    // If there is only a single device, player 1 can take it from player 2. With PreferPlayer1, this always
+    // applies. With Reassign, it applies only if player 1 had a device before.
     const bool is_player_1s =
         rule == AssignmentRule::PreferPlayer1 || (rule == AssignmentRule::Reassign && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;
@@ -74,7 +74,8 @@ PlayerIds choose(std::span<const PluggedDevice> devices, const WantedDevices& wa
     for (const Fits& fits : reasons) {
         for (size_t player = 0; player < chosen.size(); ++player) {
             if (chosen[player] != 0) continue;
-            // The other player keeps their device until they get another one.
+            // `taken` is the other player's new device. With KeepDevices, it is the other player's current
+            // device until a new device has been chosen.
             const size_t other = 1 - player;
             const bool is_in_hand = rule == AssignmentRule::KeepDevices && chosen[other] == 0;
             const uint32_t taken = is_in_hand ? current[other] : chosen[other];

@@ -14,8 +14,9 @@ struct PluggedDevice {
     std::string guid;
     std::string path;
     std::string name;
-    std::string lasting_name = {};  // the serial number or port, the same after a restart; may be empty
-    bool has_buttons = true;        // false if it has fewer than two buttons, like most pedals
+    // Serial number or port. Unlike `path`, it stays the same when this computer restarts. May be empty.
+    std::string lasting_name = {};
+    bool has_buttons = true;  // false if it has fewer than two buttons, like most pedals
 };
 
 // What the settings remember about a device that a player chose.
@@ -31,8 +32,9 @@ using LastDevices = std::array<PluggedDevice, 2>;  // the last device that each 
 
 // Whether a player can lose their device to the other player.
 enum class AssignmentRule : uint8_t {
-    KeepDevices,   // used when a device is plugged in or unplugged
-    Reassign,      // a player can lose their device; used after a choice or when another game begins
+    KeepDevices,  // used when a device is plugged in or unplugged
+    // A player can lose their device. Used when a player has chosen a device, and when another game begins.
+    Reassign,
     PreferPlayer1  // player 2 can lose their device at any time; used in games for one player
 };
 
@@ -41,8 +43,8 @@ enum class AssignmentRule : uint8_t {
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
 // Each player gets the device that they chose. Players who chose none, or whose device is not plugged in,
-// keep their current device or get the next free one. Separate pedals are a last resort, and are replaced
-// when a wheel or a stick is plugged in.
+// keep their current device or get the next free device. These players get separate pedals only if no wheel
+// or stick is free. When a wheel or a stick is plugged in, it replaces the pedals.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
                          const LastDevices& own, AssignmentRule rule);
 

@@ -180,8 +180,8 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
-    // The only device may be switched off when another game begins. If it was player 2's, its entry still
-    // stays, unless the settings choose devices for the new game.
+    // If player 2 had the only device and has switched it off, the other rules keep the entry, too. They
+    // still clear it if player 1 now gets a device, or if the settings choose a device.
     const bool is_off =
         own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
     const bool may_come_back = rule == AssignmentRule::KeepDevices || is_off;

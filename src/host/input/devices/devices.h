@@ -78,8 +78,8 @@ private:
     GamepadSystem& system_;
     PadTunings tunings_;
     const bool is_steered_;
-    const AssignmentRule when_chosen_;   // after a choice, and when another game begins
-    const AssignmentRule when_plugged_;  // when a device is plugged in or unplugged
+    const AssignmentRule when_chosen_;   // used after a player has chosen a device or another game has begun
+    const AssignmentRule when_plugged_;  // used when a device is plugged in or unplugged
     const OpenWheelMotor open_motor_;
 
     std::vector<std::unique_ptr<Pad>> pads_;  // in the order in which they were plugged in

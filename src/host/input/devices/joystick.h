@@ -33,8 +33,8 @@ public:
     int push_of(size_t axis) const { return axis < axes_.size() ? axes_[axis] - starts_[axis].place : 0; }
     bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
     bool rests_in_middle(size_t axis) const;
-    // True if this axis is the steering wheel itself. SDL may report separate pedals as a wheel, too, but
-    // pedals do not rest in the middle.
+    // True if this axis is the steering wheel itself. SDL may report separate pedals as a wheel, too. Pedals
+    // do not rest in the middle, so this function checks where the axis rests.
     bool is_steering_axis(size_t axis) const {
         return steers(axis) || (axis == 0 && is_wheel() && rests_in_middle(axis));
     }
@@ -55,11 +55,11 @@ public:
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        // Set as long as the axis may be either a pedal that rests at this end of its range, or a stick that
-        // is held there.
+        // The end of its range at which the axis was first seen. A pedal may rest there, or the player may be
+        // holding a stick there. Empty if there is no such doubt.
         std::optional<int16_t> unclear_end = {};
-        // The value that the axis reported on its way through the middle. Only a stick comes back to exactly
-        // this value.
+        // Set if Ivra takes the axis for a pedal. This is the value that the axis reported on its way through
+        // the middle. If the axis later comes back to exactly this value, it is a stick after all.
         std::optional<int16_t> middle = {};
     };
 

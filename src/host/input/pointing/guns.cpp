@@ -27,8 +27,9 @@ bool Gun::follow(GunUse use) {
     if (!events) return false;
     for (const MouseEvent& event : *events) take(event, use);
     const bool plays_here = use == GunUse::Game;
-    // When a game begins, the gun keeps moving the system's pointer until all its buttons are released.
-    // Otherwise, the system would miss the release, and would treat the button as still held.
+    // When the game takes over the gun, the system no longer sees the gun's buttons. If a button were held at
+    // that moment, the system would treat it as held from then on. So the game waits until all buttons are
+    // released.
     if (moves_pointer_ == plays_here && !(plays_here && is_any_button_down())) {
         moves_pointer_ = !plays_here;
         mouse_->move_pointer(moves_pointer_);

@@ -49,8 +49,8 @@ public:
     // Returns the device that each player chose. Null if the player chose no device, or if Ivra has not seen
     // the device since it started.
     //
-    // If several devices match, plugged-in devices come first. A device that one player chose by its port is
-    // never given to the other player.
+    // A name in `names` is a device's port or its model. If several devices are of the same model, plugged-in
+    // devices come first. A device that a player chose by its port is never given to the other player.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
     // Lists all devices that were plugged in since Ivra started. Devices that a player chose are always

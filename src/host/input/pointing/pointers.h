@@ -62,14 +62,14 @@ public:
     // Call this repeatedly while the game is paused. The guns then also move the system's pointer, so that
     // players can use the menu.
     void rest();
-    // Where the players aim after rest().
+    // Where the players aim while the game is paused. Call rest() first.
     Aims aims_at_rest(const PictureGeometry& shown);
 
     // The current list of mice and light guns. Unplugged devices stay in the list.
     const PointerDevices& devices();
     void take_settings(const GunNames& names, const OutputRoutes& routes);
-    // Lets the players aim with another game's guns while the menu shows that game. If `names` is empty, they
-    // aim with this game's guns again.
+    // While the menu shows another game, pass the guns that the players chose for that game. The players then
+    // aim with these guns. If `names` is empty, they aim with the running game's guns again.
     void lend(std::optional<GunNames> names);
     // True if the player has chosen a gun, even if the gun is unplugged.
     bool has_gun(size_t player) const { return !names_[player].empty(); }

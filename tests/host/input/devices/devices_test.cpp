@@ -12,8 +12,8 @@
 namespace ivra {
 namespace {
 
-// The tests name devices with letters. Devices a, b and c are of the same model. Device B is of another
-// model.
+// Each device has a letter. Lower-case letters are devices of the same model. The capital B is a device of
+// another model.
 class DevicesTest : public testing::Test {
 protected:
     void choose_game(const std::string& name, size_t players) {
