@@ -67,13 +67,13 @@ void GlDrawing::write_buffer(HostBuffer handle, std::span<const uint8_t> bytes) 
     between_passes("writing a buffer");
     Buffer& buffer = buffers_.at(static_cast<GLuint>(handle));
     state_.edit_buffer(buffer.object.name());
-    // Shaders can read the length of a storage buffer, so its size must be exact. Other buffers only grow.
-    // Their size seldom changes, so the driver can reuse the memory of their old contents.
+    // Shaders can read the length of a storage buffer, so its size must be exact.
     if (buffer.use == BufferUse::Storage) {
         buffer.bytes = bytes.size();
         allocate(bytes.size(), bytes.data(), GL_DYNAMIC_COPY);
         return;
     }
+    // Other buffers never shrink. If a buffer's size stays the same, the driver can reuse its old memory.
     if (bytes.size() > buffer.bytes) buffer.bytes = std::bit_ceil(bytes.size());
     allocate(buffer.bytes, nullptr, GL_STREAM_DRAW);
     glBufferSubData(GL_COPY_WRITE_BUFFER, 0, static_cast<GLsizeiptr>(bytes.size()), bytes.data());

@@ -45,8 +45,8 @@ bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
 
-// True if the shader uses only the first element of the array `list`. Then "[0]" follows the array's name
-// everywhere except in its declaration.
+// True if the shader uses only the first element of the array `list`. The array's name may then appear
+// without "[0]" only in its declaration. gl_FragData is built into GLSL, so it has no declaration.
 bool has_first_only(const std::string& text, const std::string& list) {
     const std::regex others("\\b" + list + "\\b(?!\\[0\\])");
     const auto count = std::distance(std::sregex_iterator(text.begin(), text.end(), others), {});

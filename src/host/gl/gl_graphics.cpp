@@ -93,7 +93,7 @@ SDL_GLContext make_context(SDL_Window* window, GlVersion newest) {
 
 bool load_functions() {
     glewExperimental = GL_TRUE;
-    // On Wayland, glewInit() reports that there is no GLX, but it has loaded OpenGL's functions by then.
+    // On Wayland, glewInit() loads OpenGL's functions, but then reports an error because there is no GLX.
     const GLenum result = glewInit();
     if (result == GLEW_OK || result == GLEW_ERROR_NO_GLX_DISPLAY) return true;
     std::fprintf(stderr, "ERROR: could not initialize glew (%u)\n", result);

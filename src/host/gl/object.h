@@ -10,7 +10,7 @@ namespace ivra {
 
 enum class GlKind { Texture, Sampler, Buffer, Framebuffer, VertexArray, Query, Shader, Program };
 
-GLuint gl_make(GlKind kind);  // does not make shaders and programs, and returns 0 for them
+GLuint gl_make(GlKind kind);  // returns 0 for Shader and Program, which it cannot make
 void gl_delete(GlKind kind, GLuint name);
 
 template <GlKind kind>

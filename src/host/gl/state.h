@@ -1,5 +1,5 @@
-// Remembers the state of the OpenGL context, and passes only changes to OpenGL. All other code must change
-// this state through this class, and so never has to remember or restore it.
+// Remembers the state of the OpenGL context, and calls OpenGL only if something changes. All other code must
+// change the state through this class. It need not restore the state afterwards.
 #pragma once
 
 #include <array>

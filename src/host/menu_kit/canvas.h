@@ -91,8 +91,9 @@ public:
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
     void dot(const ImVec2& middle, float radius);  // in the same colour as labels
 
-    // --- Texts. A label's `place` is on the baseline. Letters grow with the picture in whole multiples of
-    // the menu's letter size. In small pictures, they shrink, but stay readable.
+    // --- Texts. A label's `place` is on the baseline. In large pictures, the letters are exactly 1, 2, 3 or
+    // more times as large as the menu's letters. In small pictures, they are smaller than the menu's letters,
+    // but still readable.
     struct LabelStyle {
         Align align = Centre;
         float size = 19;

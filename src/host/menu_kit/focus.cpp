@@ -7,8 +7,9 @@ namespace ivra {
 
 static constexpr int32_t frames_after_step = 2;
 
-// Returns the index of the item that has the focus after steps to the left or right. Such steps only move the
-// focus along a line of buttons. On other items, they may change a value instead.
+// Returns the index of the item that has the focus after `right` steps to the right (to the left if
+// negative). In a line of buttons, each step moves the focus to the next button. On any other item, the focus
+// stays where it is, because the steps may change the item's value.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
@@ -69,8 +70,9 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
     } else {
-        // Nothing has the focus, so the player's first step or press only selects an item. A press is ignored
-        // if it was meant for an item that has disappeared.
+        // Nothing has the focus, so the player's first step or press selects an item and does nothing else.
+        // If an item had the focus and has disappeared, a press is ignored, because it was meant for that
+        // item.
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {

@@ -43,7 +43,9 @@ struct MenuFocus {
     // How many more frames the page scrolls to the focused item. One frame is not enough, because the item's
     // help text may only appear in the next frame and move the item.
     int32_t frames_to_scroll = 0;
-    int32_t down = 0;  // the player's steps down in this frame, to scroll areas without items
+    // How many steps down the player made in this frame. Negative for steps up. Areas without items scroll by
+    // this many steps.
+    int32_t down = 0;
     std::string new_help;
 
     void start_at(size_t first);  // call this for a new page, with the index of the item to focus

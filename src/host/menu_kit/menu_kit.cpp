@@ -37,8 +37,8 @@ Area clip_area(const ImVec4& clip, const ImVec2& scale, const WindowSize& window
     return {left, top, right - left, bottom - top};
 }
 
-// Frees ImGui's memory, except the fonts. ImGui is told that it owns the fonts, because it would otherwise
-// copy them, and some are huge.
+// ImGui calls this to free its memory. It also wants to free the fonts, but these belong to Ivra, so they are
+// left alone. ImGui could make its own copies of the fonts instead, but some fonts are huge.
 void release(void* memory, void*) {
     const auto is_font = [&](const FontFile& font) { return font.file.bytes().data() == memory; };
     if (memory != menu_font().data() && std::ranges::none_of(other_alphabets(), is_font)) std::free(memory);
@@ -142,8 +142,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
-// ImGui may need this many frames to process a click. Until then, the menu does not ignore the pointer, even
-// if the player presses a key.
+// The menu ignores the pointer while the player uses keys or a pad. After a click, the menu waits this many
+// frames before it ignores the pointer, because ImGui may need them to process the click.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::handle_event(const SDL_Event& event) {

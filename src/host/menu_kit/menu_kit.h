@@ -1,5 +1,5 @@
-// Draws the menu with Dear ImGui, in Ivra's font and colours. Everything that is drawn with ImGui or the
-// widgets between begin_frame() and end_frame() is in the picture.
+// Draws the menu with Dear ImGui, in Ivra's font and colours. After begin_frame(), draw with ImGui or with
+// the widgets. end_frame() then returns the finished picture.
 //
 //     MenuKit kit(window);  // when a menu is first needed
 //     ...
@@ -42,7 +42,7 @@ struct MenuFrame {
     const MenuTheme* theme = &menu_themes().front();
     MenuFocus* focus = nullptr;  // if null, keys and pads only work in lists, menus and dialogs
     MenuSteps steps = {};
-    bool ignores_input = false;  // shows a message, while the game keeps the keys and the pointer
+    bool ignores_input = false;  // for a message over the game, which keeps the keys and the pointer
 };
 
 class MenuKit {

@@ -165,7 +165,7 @@ bool fits(std::string_view text, float width) {
     return text_width(text) <= width + rounding;
 }
 
-// Returns the length of the longest beginning of the text that fits into `width`, in bytes.
+// Returns how many bytes from the beginning of the text fit into `width`. Never cuts a letter in half.
 size_t fitting_start(std::string_view text, float width) {
     float used = 0;
     size_t end = 0;

@@ -143,19 +143,21 @@ public:
     Row begin_row(const RowText& text, const ImVec2& control_size, bool takes_focus = true);
     void end_row(const Row& row);
 
-    // --- Focus. Registers an item that keys and pads can reach. If the item has the focus, draws a ring
-    // around it and returns true. The ring is `outset` pixels larger than `box` on each side. focus->press
-    // and focus->right are then the player's steps for this item. Names must be unique on a page, because
-    // they become ImGui IDs.
+    // --- Focus. Registers an item that keys and pads can reach. Names must be unique on a page, because they
+    // become ImGui IDs. Returns true if the item has the focus. The player's input for the item is then in
+    // focus->press and focus->right.
+
+    // Also draws a ring around the item if it has the focus. The ring is `outset` pixels larger than `box` on
+    // each side.
     bool focus_item(std::string_view name, const Box& box, float outset, std::string_view help = {});
     bool focus_item(std::string_view name, std::string_view help = {});  // draws no ring
     // True if the mouse pointer is on a widget that can be clicked. Only widgets that were already drawn in
     // this frame count.
     bool is_mouse_on_item() const;
 
-    // --- Areas that scroll to keep the focused item visible. If there is room, the first item also brings
-    // the top of the area into view, and the last item brings the bottom into view. An area without items
-    // scrolls with each step up or down.
+    // --- Areas that scroll to keep the focused item visible. If the first item has the focus, the area
+    // scrolls up as far as possible. If the last item has the focus, it scrolls down as far as possible. An
+    // area without items scrolls with each step up or down.
     void begin_scrolling(const char* id, const ImVec2& size);
     void end_scrolling();
 

@@ -333,7 +333,8 @@ void main() { o_colour = vec4(floor(gl_FragCoord.y) / 255, 0, 1, 1); }
     window().graphics().present(false);
 }
 
-// Removes OpenGL's binding functions before the second draw, which must work without them.
+// Draws the same thing twice. Before the second time, the test removes OpenGL's binding functions. If the
+// second draw() bound anything again, the test would crash.
 TEST_P(DrawingTest, BindsNothingTwice) {
     const Pipeline pipeline = {.program = coloured_,
                                .vertices = &corner_layout,

@@ -186,7 +186,7 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(focus_.place, 0);
 }
 
-// A player can choose a tab and go down at once, before the new page is drawn.
+// The player opens a new page and steps down before the page has been drawn. The step must still count.
 TEST_F(WidgetsTest, StepsCountBeforeThePageIsDrawn) {
     const auto draw = [&](WidgetContext& widgets) {
         for (const std::string_view name : {"tabs", "one", "two"}) widgets.focus_item(name);
@@ -321,8 +321,8 @@ TEST_F(WidgetsTest, ListsOpenAndClose) {
     }
 }
 
-// While the list is open, a pad is plugged in, and is listed before the wheel. A press still chooses the
-// wheel.
+// The player opens the list and moves to "Wheel". Then a pad is plugged in, and "Pad" appears above "Wheel".
+// If the player now presses the button, "Wheel" must still be chosen.
 TEST_F(WidgetsTest, AnOpenListKnowsItsItem) {
     std::vector<ListItem> items = {{.label = "Keyboard"}, {.label = "Wheel"}};
     int32_t index = 0;
