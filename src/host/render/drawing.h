@@ -61,7 +61,7 @@ enum class TexelFormat : uint8_t {
 // One level of a texture. It may be cut out of a larger picture. A list of levels begins with the largest.
 struct TextureLevel {
     const void* texels = nullptr;
-    uint32_t row_length = 0;  // the larger picture's width in texels; 0 if the level has the same width
+    uint32_t row_length = 0;  // texels in a row of the larger picture; 0 means `width`
     uint32_t skip_pixels = 0, skip_rows = 0;
     uint32_t width = 0, height = 0;
 };
@@ -251,7 +251,7 @@ public:
     virtual void begin_pass(const Pass& pass) = 0;
     virtual void begin_window_pass(uint32_t width, uint32_t height, LoadOp load_op) = 0;  // clears to black
     virtual void end_pass() = 0;
-    virtual void set_viewport(const Area& area) = 0;  // each pass begins with the whole picture
+    virtual void set_viewport(const Area& area) = 0;  // a new pass resets this to the whole picture
     virtual void set_scissor(const std::optional<Area>& area) = 0;
     virtual void clear(const Area& area, const std::array<float, 4>& colour) = 0;  // clears Pass::colour
 
@@ -273,8 +273,8 @@ public:
     virtual void begin_occlusion_query() = 0;
     virtual uint32_t end_occlusion_query() = 0;           // returns the query's id
     virtual bool any_samples_passed(uint32_t query) = 0;  // waits for the card, and frees the id
-    // Until the next call, draws and clears only have an effect if the query found samples. This includes
-    // LoadOp::Clear. Without a query, they always have an effect.
+    // If the query found no samples, the card skips all drawing and clearing until the next call of this
+    // function. This includes LoadOp::Clear. Without a query, nothing is skipped.
     virtual void draw_only_if_passed(std::optional<uint32_t> query) = 0;
 
     // --- Time stamps, which measure how long the card takes
@@ -286,8 +286,8 @@ public:
     virtual void flush() = 0;
 
     virtual void check_errors(const char* step) = 0;  // ends Ivra if the card has reported an error
-    // True if the card has reported an error since the last check. This is for players' filters, which Ivra
-    // drops after an error.
+    // True if the card has reported an error since the last check. Unlike check_errors(), this does not end
+    // Ivra. Use it for filters, because Ivra can go on without a filter.
     virtual bool take_errors() = 0;
 };
 

@@ -49,8 +49,8 @@ public:
     std::vector<Area> bands_of(const Area& area) const;
     // Calls `draw` in a pass for `picture`, and gathers the drawn fragments in the lists.
     void gather(HostTexture picture, const std::function<void()>& draw);
-    // Asks the card how many fragments the last gather() had, even if there was no room for all of them.
-    // Returns an id for Drawing::readback_result().
+    // Asks the card how many fragments the last gather() had. Fragments for which there was no room count,
+    // too. Returns an id for Drawing::readback_result().
     uint32_t request_count();
     void blend(HostTexture picture, const Area& area);
 

@@ -14,7 +14,8 @@
 
 namespace ivra {
 
-// Turns vertical sync on or off. Late frames have their own setting.
+// Whether a frame waits for the display (vertical sync). `late` is for frames that are finished too late, and
+// `on_time` is for all other frames.
 struct DisplayWait {
     bool on_time = false, late = false;
 

@@ -4,8 +4,8 @@
 
 namespace ivra {
 
-// Two corners at the same height, on the left and right side of the letter. Straight lines lead from corner
-// to corner.
+// Two corners of the letter at the same height. They are `half_width` to the left and to the right of its
+// middle. On each side, straight lines connect the corners from top to bottom.
 struct MarkCorner {
     double height, half_width;
 };

@@ -24,8 +24,10 @@ struct ProgramBinary {
     std::vector<uint8_t> bytes;
 };
 
-// Everything that must not have changed since the file was written: the compiler's name and version, the
-// texts of the vertex and geometry shaders, and the fragment shader's text.
+// A saved program can only be used if these texts are still the same:
+//  1. the compiler's name and version
+//  2. the texts of the vertex and geometry shaders
+//  3. the fragment shader's text
 using ProgramTexts = std::array<std::string_view, 3>;
 
 std::optional<ProgramBinary> read_program_file(const std::string& path, const ProgramTexts& texts);

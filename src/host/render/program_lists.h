@@ -25,7 +25,8 @@ struct ProgramLists {
 // Finds a game's lists, and creates the folder of the player's own list.
 ProgramLists program_lists(const std::string& game);
 
-// Builds the listed programs of one kind, and adds new programs to the player's list.
+// Builds the programs in a game's lists before the game needs them. While the game runs, adds new programs to
+// the player's own list. Each object is for a single kind of program.
 class ListedPrograms {
 public:
     // The header line of the lists is "ivra KIND programs 1". `is_key` returns true if there is a program

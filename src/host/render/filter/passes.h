@@ -32,8 +32,8 @@ public:
     static std::unique_ptr<FilterPasses> make(Drawing& drawing, PictureScaler& copier, FilterPreset preset);
 
     size_t count() const { return passes_.size(); }
-    // Draws the picture at `place`. The rest of the window becomes black. Prints an error line and returns
-    // false if the filter does not work. Do not use this object again after that.
+    // Draws the picture at `place`. The rest of the window becomes black. If the filter does not work, prints
+    // an error line and returns false. Do not use this object again after such an error.
     bool show(const PictureInfo& picture, const Area& place, const WindowSize& window);
 
 private:

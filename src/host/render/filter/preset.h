@@ -19,8 +19,9 @@
 
 namespace ivra {
 
-// What a scale's factor is relative to. Source is the size of the pass's input, and Viewport is the size of
-// the game's picture in the window. With Absolute, the factor is a number of pixels.
+// How to compute the size of a pass's picture. With Source, the size is `factor` times the size of the pass's
+// input. With Viewport, it is `factor` times the size of the game's picture in the window. With Absolute, it
+// is `factor` pixels.
 enum class FilterScaleType : uint8_t { Source, Viewport, Absolute };
 
 struct FilterScale {

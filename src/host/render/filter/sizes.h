@@ -16,7 +16,7 @@ inline constexpr uint32_t filter_base_height = screen_height;
 
 struct FilterPictureSize {
     float width = 0, height = 0;                     // scaling may give fractions of a pixel
-    uint32_t texture_width = 0, texture_height = 0;  // powers of two; black outside the picture
+    uint32_t texture_width = 0, texture_height = 0;  // powers of two; the unused part of the texture is black
 
     bool operator==(const FilterPictureSize&) const = default;
 };

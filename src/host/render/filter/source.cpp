@@ -36,8 +36,8 @@ std::string take_version(std::string& text) {
     return version;
 }
 
-// Returns the number for a "#line" directive that makes the next line count as line 1. The number is 0 before
-// GLSL 3.30, but 1 in later versions and in GLSL ES.
+// After a "#line" directive, the compiler must count the next line as line 1. Returns the number that the
+// directive needs for this: 0 before GLSL 3.30, and 1 in later versions and in GLSL ES.
 std::string before_first_line(std::string_view version) {
     constexpr int oldest = 110, changed = 330;
     int number = oldest;

@@ -1,4 +1,5 @@
-// Turns the shader file of a filter's pass into the texts of its two stages.
+// A filter's shader file contains a vertex shader and a fragment shader. These functions turn each shader
+// into a text for the compiler.
 #pragma once
 
 #include <string>

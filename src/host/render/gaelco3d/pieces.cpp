@@ -98,9 +98,9 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Makes the sides of a widened picture black, up to the board's own picture. Without wide edges, a
-    // polygon that fills the board's own picture ends half a pixel inside it. This half pixel also becomes
-    // black.
+    // Makes the sides of a widened picture black, up to the board's own picture. Without wide edges, polygons
+    // end in the middle of the board's outermost pixels, so the outer half of these pixels becomes black,
+    // too.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
@@ -112,7 +112,8 @@ private:
 
     // --- Whole pixels of the board
 
-    // Successive lines with the same columns become one rectangle.
+    // If the polygon covers the same columns in several successive lines, these lines become a single
+    // rectangle.
     void cut_into_whole_pixels(const Polygon& polygon, std::span<const Edge> edges) {
         const auto wide_columns = static_cast<int32_t>(std::ceil(-picture_.left));
         corner_.look |= Vertex::whole_pixels;
@@ -148,7 +149,8 @@ private:
         add_rim(polygon.bottom, 0.5, polygon.bottom == middle_line + 1 - picture_lines, edges);
     }
 
-    // Cuts the part of a polygon between two heights into pieces. Each edge in `across_` spans these heights.
+    // Cuts a horizontal slice of a polygon into pieces. Each edge in `across_` crosses the whole slice from
+    // `top` to `bottom`.
     void cut_slab(double top, double bottom) {
         if (top <= bottom || across_.empty()) return;
         cuts_ = {top, bottom};
@@ -173,9 +175,9 @@ private:
         add_piece(middle_y - top, at_top, middle_y - bottom, at_bottom);
     }
 
-    // Moves a piece's sides outwards. A side that reaches the middle of the outermost pixel moves to the
-    // picture's rim, because the board fills that whole pixel. Any other side moves by half a pixel if the
-    // player chose wide edges.
+    // Moves a piece's sides outwards. The board fills a whole pixel if a polygon reaches the pixel's middle.
+    // So if a side reaches the middle of the outermost pixel, it moves to the picture's rim. Any other side
+    // moves by half a pixel if the player chose wide edges.
     void reach_out(Ends& at_top, Ends& at_bottom) const {
         const bool to_left = at_top.left + at_bottom.left <= 2 * outermost_.left;
         const bool to_right = at_top.right + at_bottom.right >= 2 * outermost_.right;

@@ -15,9 +15,8 @@ namespace ivra::hikaru {
 // How a display list's picture is combined with the two older pictures that the board keeps. These kept
 // pictures have the numbers 0 and 1.
 struct KeepRule {
-    uint32_t keep_into = 0;  // in the next frame, the list's picture replaces this kept picture
-    // After the list has been drawn, this kept picture is mixed into the list's picture. Empty if nothing is
-    // mixed.
+    uint32_t keep_into = 0;  // number of the kept picture that the list's picture replaces in the next frame
+    // Number of the kept picture that is mixed into the list's new picture. Empty if nothing is mixed.
     std::optional<uint32_t> merge_from;
     uint32_t merge_mode = 0;  // the kept picture's share of the mixture, from 0 to 255
 };
@@ -38,9 +37,9 @@ struct alignas(16) Composition {
     // Factors for the colours of layers 1 and 2. 0 if the layer is hidden, or already part of the mixture.
     float mult_1 = 0, mult_2 = 0;
     uint32_t keyed_1 = 0, keyed_2 = 0;  // 1: the layer's transparent pixels are not drawn
-    uint32_t keyed_3d = 0;              // 0: layers below the mixture are never visible
+    uint32_t keyed_3d = 0;              // 1: layers below the mixture can be visible, 0: they cannot
     uint32_t above_1 = 0, above_2 = 0;  // 1: the layer is over the mixture, 0: below it
-    uint32_t scale = 1, widen = 0;      // as in SceneSize; layers are in the middle of a widened picture
+    uint32_t scale = 1, widen = 0;      // as in SceneSize; the layers themselves are not widened
 };
 
 using LayersShown = std::array<bool, 2>;

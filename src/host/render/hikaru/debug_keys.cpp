@@ -4,9 +4,11 @@ namespace ivra::hikaru {
 
 namespace {
 
+// Each press of the key raises a value by 1. After `last`, the value goes back to `first`. Unless the value
+// is `first`, take_away() removes something from the picture.
 struct Key {
     char key;
-    int32_t first, last;  // the key's lowest and highest values; the lowest value removes nothing
+    int32_t first, last;
     void (*take_away)(PictureSwitches& from, int32_t value);
 };
 

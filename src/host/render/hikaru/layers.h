@@ -1,4 +1,5 @@
-// The two layers of plain pixels as textures. They are written again only when the game has changed them.
+// The board's two layers of plain pixels, as textures. If the game has not changed a layer, its texture is
+// not written again.
 #pragma once
 
 #include <array>

@@ -106,8 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // If the previous list lacks fragments, it is drawn again further below, and mixed with its kept picture
-    // again. If keep() is about to overwrite that kept picture, the list must be finished now.
+    // The previous list's picture is about to replace a kept picture. If the list was mixed with this same
+    // kept picture, the list could not be drawn again afterwards, so it must be finished now.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 
@@ -119,7 +119,8 @@ void Picture::next_frame(const Scene& scene) {
     if (before && card_->scenes.lacks_fragments(before->scene)) {
         draw_again(*before);
         keep(*before);
-        // The newest list may have been mixed with the incomplete picture that keep() has just replaced.
+        // The previous list's picture was incomplete until now. The newest list may have been mixed with the
+        // incomplete picture, so it is drawn again, too.
         if (newest_) draw_again(*newest_);
     }
     card_->textures.delete_dropped();

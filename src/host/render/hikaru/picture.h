@@ -1,9 +1,10 @@
-// The Hikaru's finished picture, frame by frame. Each display list goes through these steps:
+// The Hikaru's finished picture, frame by frame. The board keeps two older pictures, which games can mix into
+// new pictures. Each display list goes through these steps:
 //
-//  1. The list is drawn into one of three pictures.
-//  2. The game can mix this picture with one of two older pictures that the board keeps.
-//  3. In the next frame, the picture replaces one of the two kept pictures.
-//  4. Two lists later, the picture is shown, together with two layers of plain pixels.
+//  1. The list is drawn into a picture of its own.
+//  2. If the game wants this, a kept picture is mixed into the list's picture.
+//  3. In the next frame, the list's picture replaces a kept picture. Then the next list is drawn.
+//  4. In the frame after that, the list's picture is shown, together with two layers of plain pixels.
 #pragma once
 
 #include <array>
@@ -81,7 +82,7 @@ private:
 
     std::optional<Card> card_;
     std::array<DrawnList, ListPictures::lists> lists_;
-    DrawnList* newest_ = nullptr;  // null after its picture has been kept
+    DrawnList* newest_ = nullptr;  // null if its picture has already replaced a kept picture
     uint32_t lists_drawn_ = 0;
     uint32_t shown_ = 2;
     std::optional<uint32_t> next_shown_;

@@ -61,7 +61,7 @@ TEST_P(Gaelco3dPicture, LooksTheSameWhoeverDrawsIt) {
         return static_cast<double>(part) / static_cast<double>(boards.size());
     };
     EXPECT_LT(share(difference), 2.3);
-    EXPECT_LT(share(far), 0.015);  // the card's edges are finer, and its shadows smooth
+    EXPECT_LT(share(far), 0.015);  // the graphics card draws finer edges and smoother shadows
 }
 
 // The player switches from the graphics card's picture to the board's own picture, and back again. The card

@@ -1,5 +1,6 @@
-// Draws a floor of planks that reaches to the horizon, for tools/make-menu-pictures. NAME-1.ppm to
-// NAME-16.ppm show 80 by 60 pixels of the floor: one file for each anisotropy that the menu offers.
+// Draws a floor of planks that reaches to the horizon, for tools/make-menu-pictures. The menu offers several
+// levels of anisotropic filtering. For each level, this program writes a picture of 80 by 60 pixels:
+// NAME-1.ppm, NAME-2.ppm, NAME-4.ppm, NAME-8.ppm and NAME-16.ppm.
 #include <SDL3/SDL.h>
 
 #include <cmath>
@@ -27,8 +28,8 @@ uint16_t plank_texel(uint32_t x, uint32_t y) {
     return static_cast<uint16_t>(0x8000 | part(0.55) << 10 | part(0.75) << 5 | part(1));
 }
 
-// Writes the texture in all its sizes. Each smaller level shows the average of the full-size texels. The
-// levels alternate between the two texture banks.
+// Writes the texture and its smaller mip levels. A texel of a smaller level is the average of the full-size
+// texels that it replaces. The levels alternate between the two texture banks.
 void load_planks(GpuMachine& machine) {
     TextureSlot slot = planks;
     for (uint32_t step = 1; slot.width >= 1; step *= 2) {

@@ -65,8 +65,8 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Most of these lists are mixed with kept picture 0, which is then replaced by the result. If a list is drawn
-// again, it must be mixed with the old picture 0, not with the result.
+// Most of these lists are first mixed with kept picture 0, and then replace it. If such a list is drawn
+// again, it must be mixed with the old kept picture again, not with its own result.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
@@ -103,8 +103,8 @@ TEST_P(PictureTest, GoesOnFromAState) {
     EXPECT_EQ(shown, expected);
 }
 
-// The player may change the picture's size while the game is paused, and then load a state. No frame has been
-// drawn in the new size by then, but the loaded picture must still have black sides.
+// The player pauses the game, changes the picture's size and loads a state. No frame has been drawn in the
+// new size yet. The loaded picture must still have black sides.
 TEST_P(PictureTest, StateStandsBetweenBlackSidesWhateverWasShownBefore) {
     constexpr PictureSettings plain = {}, wide = {.widen = 107}, finer = {.scale = 2, .widen = 20};
     const struct {

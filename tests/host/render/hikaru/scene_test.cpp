@@ -311,7 +311,7 @@ TEST(Scenes, AreTheSameWithoutFragmentLists) {
     EXPECT_TRUE(pictures[0] == pictures[1]);
 }
 
-// OpenGL may draw anything if a uniform block is missing, even if no shader reads the block.
+// If a uniform block has no buffer, OpenGL's result is undefined, even if no shader reads the block.
 TEST(Scenes, HaveAllBlocksOfTheirPrograms) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     CardWindow window;
