@@ -16,8 +16,8 @@
 
 namespace ivra::jit {
 
-// A target for jumps. X64Emitter::bind() puts the label at the current position in the code. Jumps to the
-// label can be written before and after that.
+// A target for jumps. X64Emitter::bind() puts the label at the current position in the code. You can write
+// jumps to the label before or after calling bind().
 class Label {
 public:
     Label() = default;
@@ -29,8 +29,8 @@ private:
     static constexpr uint32_t unbound = UINT32_MAX;
 
     uint32_t position_ = unbound;
-    // The last near jump and the last short jump that wait for bind(). Each number is the offset of the
-    // jump's displacement in the buffer, or 0 if there is no such jump.
+    // Until bind() is called, these are the latest near jump and the latest short jump to the label. Each
+    // number is the offset of the jump's displacement in the buffer, or 0 if there is no such jump.
     uint32_t last_near_ = 0;
     uint32_t last_short_ = 0;
 };
@@ -51,8 +51,9 @@ public:
     const uint8_t* here() const { return at_; }
 
     // enter() begins a host function `R entry(context, ...)`. It copies the context to RBX and leaves the
-    // other arguments in place. RBP, R12 to R15 and `scratch_bytes` bytes from [rsp] are then free to use.
-    // Calls do not change them. leave() returns to the caller, with RAX as the result.
+    // other arguments in place. leave() returns to the caller, with RAX as the result. In between, the code
+    // can use RBP, R12 to R15, and `scratch_bytes` bytes from [rsp] for its own values. These values survive
+    // calls of other functions.
     static constexpr int scratch_bytes = 40;
     void enter();
     void leave();

@@ -6,7 +6,8 @@ namespace ivra::jit {
 
 namespace {
 
-constexpr int room_for_an_instruction = 32;  // at most 15 bytes, plus up to 8 bytes that append() overwrites
+// An instruction has at most 15 bytes, but append() can write up to 8 more bytes after its end.
+constexpr int room_for_an_instruction = 32;
 
 uint8_t* append(uint8_t* at, int64_t value, int bytes) {
     store_le<int64_t>(at, value);

@@ -187,7 +187,8 @@ public:
     void cmpss(Xmm to, XmmOrMem<32> from, Compare how) { encode(0xF30FC2, to, from, imm8(how)); }
     void cmpsd(Xmm to, XmmOrMem<64> from, Compare how) { encode(0xF20FC2, to, from, imm8(how)); }
 
-    // Conversions. Functions with "tt" in their name cut off the fraction. All others round as set in MXCSR.
+    // Conversions. Functions with "tt" in their name cut off the fraction. All others use the rounding mode
+    // in MXCSR.
     void cvtsi2ss(Xmm to, GpOrMem<32> from) { encode(0xF30F2A, to, from); }
     void cvtsi2ss(Xmm to, GpOrMem<64> from) { encode(wide(0xF30F2A), to, from); }
     void cvtsi2sd(Xmm to, GpOrMem<32> from) { encode(0xF20F2A, to, from); }

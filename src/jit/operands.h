@@ -125,7 +125,8 @@ struct XmmOrMem : RegisterOrMemory {
     constexpr XmmOrMem(Mem<Bits> mem) : RegisterOrMemory{true, false, 0, mem.address} {}
 };
 
-// A number that is known when the code is written, or the operand that holds the number when the code runs.
+// A number for translated code. If the number is already known when the code is written, it is in `number`.
+// Otherwise, it is in `place` when the code runs.
 struct Value {
     std::optional<uint32_t> number;
     GpOrMem<32> place = eax;

@@ -3,9 +3,9 @@
 // are redirected to the new code.
 //
 // A place is an address in the program and, for some processors, the contents of the pipeline. Registers and
-// flags can differ from visit to visit, so the code for a place must work with all values that they can have
-// there. A block of code begins at one place, but jumps can also enter it at other places. A block that does
-// not fit into the buffer is never used.
+// flags can differ from visit to visit, so the code for a place must work with all possible values. A block
+// of code begins at one place, but jumps can also enter it at other places. A block that does not fit into
+// the buffer is never used.
 #pragma once
 
 #include <algorithm>
@@ -30,15 +30,16 @@ public:
     // The jumps into a block and out of it, for write_block().
     class Links {
     public:
-        // Returns the code at a place, or null if there is none yet. In that case, write a jump that leaves
-        // translated code, and pass it to send_later(). The jump is redirected when the place gets code.
+        // Returns the code at a place, or null if the place has no code yet. In that case, see send_later().
         const uint8_t* code_at(const Place& place) const {
             const auto known = translator_.blocks_.find(place);
             return known != translator_.blocks_.end() ? known->second.code : nullptr;
         }
+        // Call this for a jump to a place that has no code yet. At first, the jump must go to code that
+        // returns to the interpreter. When the place gets code, the jump is redirected there.
         void send_later(const Place& to, JumpSite jump) { jumps_.emplace_back(to, jump); }
-        // Lets jumps to `place` enter the block at `code`. At least five bytes of code must follow, because a
-        // jump may replace them.
+        // Lets jumps to `place` enter the block at `code`. The block must have at least five bytes from there
+        // on, because renew() may overwrite them with a jump.
         void enter_at(const Place& place, const uint8_t* code) { entries_.emplace_back(place, code); }
 
     private:
@@ -73,8 +74,8 @@ protected:
     // Call this when the program reaches a place. Returns the place's code, or null if the place must be
     // interpreted. Translates places that are visited often.
     const uint8_t* visit(const Place& place);
-    // Call this when the instructions at a place have changed. The place is then interpreted for a while
-    // before it is translated again. Each change doubles the number of visits that this takes.
+    // Call this when the instructions at a place have changed. The place is then interpreted for a number of
+    // visits before it is translated again. This number doubles with each change, up to a limit.
     void renew(const Place& place);
 
     CodeBuffer buffer_;

@@ -70,7 +70,7 @@ enum class ControlRole : uint8_t {
     GunX,
     GunY,
     Gear,
-    // The cabinet's fixed controls. No game's entry in the games list has these roles.
+    // The cabinet's own controls. The games list cannot use these roles.
     Coin1,
     Coin2,
     Test,
@@ -128,7 +128,8 @@ struct GameControl {
 
 // The settings can have a line of bindings for the whole control, and a line for each end of its range.
 enum class ControlPart : uint8_t { Whole, LowEnd, HighEnd };
-// Returns the key of the line for this part of the control. Empty if there is no such line.
+// Returns the name of the setting with the bindings for this part of the control, such as "wheel_left". Empty
+// if there is no such setting.
 std::string control_key(const GameControl& control, ControlPart part);
 
 enum class OutputRole : uint8_t { Lamp, Lock, CoinLock, Rumble, Mute, Counter };
@@ -141,12 +142,11 @@ struct GameOutput {
     uint8_t player = 0;
 };
 
-// A byte in a game's own settings that selects the cabinet. `value` selects the GameCabinet that has this
-// SettingByte, and `standard` selects the standard cabinet.
+// The byte in a game's own settings that says which cabinet the game is in. Belongs to a GameCabinet.
 struct SettingByte {
-    uint16_t byte = 0;
-    uint8_t value = 0;
-    uint8_t standard = 0;
+    uint16_t byte = 0;     // the byte's index in these settings
+    uint8_t value = 0;     // the byte's value in this GameCabinet
+    uint8_t standard = 0;  // the byte's value in the standard cabinet
 };
 
 struct GameCabinet {
@@ -248,8 +248,8 @@ struct Game {
 
 class GameList;
 
-// Empty if the list has no such game, or if the game's entry is not valid. For such an entry, only the first
-// call prints an error line.
+// Empty if the list has no such game, or if the game's entry is not valid. If the entry is not valid, the
+// first call for this game also prints an error line.
 std::optional<Game> game_description(const GameList& list, std::string_view name);
 
 // Changes the game to one of its cabinets. Returns false if the game has no cabinet with this id.

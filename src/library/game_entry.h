@@ -23,7 +23,8 @@ std::string place_of_cabinet(std::string_view game, std::string_view id);
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
 void log_fault(const std::string& place, const std::string& fault);  // prints only the line with the fault
 
-// Describes a wrong value in `fault`, together with the valid values from `right`. Always returns false.
+// Sets `fault` to a text about the wrong value of `key`. `right` describes the valid values, such as "0 to
+// 3". Always returns false.
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right);
 
 // Reads a list into `items`, if the entry has such a list. `read` reads one element, and returns an empty

@@ -18,7 +18,7 @@ struct ChipEntry {
     uint64_t size = 0;
     std::optional<uint32_t> crc;
     std::string set;      // the set that contains this chip, if it is not the game's own set
-    std::string cloneof;  // a further set to search, the same for all chips of the game
+    std::string cloneof;  // another set that may contain chips of this game
 };
 std::string size_and_crc(const ChipEntry& chip);  // "1048576 bytes, CRC 0012ABCD"
 
@@ -35,7 +35,7 @@ public:
     RomFinder(std::string rom_dir, std::string bios_dir, std::string opened_dir = {});
 
     // Looks for the chip in the game's folder and archives, then in the chip's sets. If the chip is not
-    // there, looks in the same folders for a file with a different name but the chip's content.
+    // there, looks in the same folders for a file with a different name but the right size and CRC.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
     // Returns lines that explain why the chips were not found. They name the searched folders, for example,
@@ -45,13 +45,12 @@ public:
     // Lines that say why existing archives could not be opened. Each line is returned only once.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
-    // Ends the search and closes its archives. The next search only reads files that have changed in the
-    // meantime. If an archive has not changed, the next search can tell which chips are in it, but cannot
-    // load them.
+    // Ends the search and closes its archives. Load all chips before you call this. The next search only
+    // reads files that have changed. It still finds chips in unchanged archives, but can no longer load them.
     void end_search();
 
-    // Makes searching and loading end early. You can call this on any thread. Chips that exist may then seem
-    // to be missing.
+    // Cancels searching and loading. You can call this on any thread. Chips that exist may then seem to be
+    // missing.
     void stop() { stops_ = true; }
     bool stops() const { return stops_; }
 

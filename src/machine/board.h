@@ -27,8 +27,8 @@ struct LinkStatus {
     bool previous_connected = false;
     bool previous_runs_another_game = false;  // now or in the last two seconds
     bool previous_is_contested = false;       // two cabinets claim to be the previous cabinet
-    // This cabinet's number if the previous cabinet has the same number, otherwise 0. Cabinets with the same
-    // number cannot play together.
+    // The number that this cabinet shares with the previous cabinet, or 0 if their numbers differ. Cabinets
+    // with the same number cannot play together.
     uint8_t shared_number = 0;
     bool next_connected = false;
 };
@@ -39,8 +39,8 @@ struct BoardScene {
     virtual ~BoardScene() = default;
 };
 
-// Pictures that the screen keeps from frame to frame, and that are saved in the board's states. Each kind of
-// board that needs them has its own type.
+// Pictures that the screen keeps from frame to frame, and that are saved in the board's states. Boards with
+// such pictures derive their own struct from this.
 struct ScreenPictures {
     virtual ~ScreenPictures() = default;
 };
@@ -74,12 +74,12 @@ public:
     virtual std::span<const uint8_t> output_levels() const { return {}; }  // one per output, from 0 to 255
     virtual std::optional<int> wheel_force() const { return {}; }          // -63 to 63
     // The force that the game requests from its drive board, -63 to 63. Gamepads vibrate when it changes
-    // suddenly. The wheel may turn with another force, because the drive board's own program decides.
+    // suddenly. The drive board's own program decides how strongly the wheel really turns: see wheel_force().
     virtual std::optional<int> commanded_force() const { return {}; }
     virtual std::optional<std::pair<uint16_t, uint16_t>> rumble() const { return {}; }
     virtual LinkStatus link_status() const { return {}; }
-    // The link settings that the board was started with. Empty if the board cannot link cabinets. If the
-    // cabinet number in these settings is 0, the game uses the number from its own settings.
+    // The link settings that the board was started with. Empty if the board cannot link cabinets. If
+    // NetLinkSettings::cabinet is 0, the game uses the cabinet number that was set in the game itself.
     virtual std::optional<NetLinkSettings> link_settings() const { return {}; }
     virtual CardReader* card_reader() { return nullptr; }
 

@@ -141,7 +141,7 @@ auto xmms_and_mems() {
 const std::vector<Number<8>> counts{{1}, {7}, {31}};
 const std::vector by_cl{cl};
 
-// Operands that are part of the instruction's name.
+// The texts for conditions and comparisons, which are part of an instruction's name: "ne" in "jne".
 std::string text(Cond cond) {
     static constexpr std::array names{"o", "no", "b", "ae", "e", "ne", "be", "a",
                                       "s", "ns", "p", "np", "l", "ge", "le", "g"};

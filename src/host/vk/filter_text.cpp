@@ -54,7 +54,8 @@ std::vector<std::string_view> split(std::string_view list) {
     return parts;
 }
 
-// Returns the declarations that replace a uniform declared as "NAME" or "NAME = VALUE".
+// Declares a uniform for Vulkan, as in the example in filter_text.h. `declaration` is the text after the
+// type: "glow" or "glow = 0.5".
 std::string declare(const std::string& type, std::string_view declaration) {
     const size_t start = std::min(declaration.find_first_not_of(" \t\n"), declaration.size());
     const std::string name(declaration.substr(start, word_end(declaration, start) - start));

@@ -128,8 +128,8 @@ struct Functions {
     IVRA_VK_DEVICE_FUNCTIONS(IVRA_VK_DECLARE)
 #undef IVRA_VK_DECLARE
 
-    // Loads the loader's functions. False if there is no Vulkan loader. SDL_GetError() then returns the
-    // reason.
+    // Finds the functions of the Vulkan loader. False if this computer has no Vulkan loader. SDL_GetError()
+    // then returns the reason.
     bool load();
     void load(VkInstance instance);
     void load(VkDevice device);

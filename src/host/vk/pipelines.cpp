@@ -113,7 +113,7 @@ vk::Owner<VkPipeline> VkDrawing::make_pipeline(const PipelineKey& key, const Pro
     constexpr VkPipelineDepthStencilStateCreateInfo depth = {
         .sType = VK_STRUCTURE_TYPE_PIPELINE_DEPTH_STENCIL_STATE_CREATE_INFO};
 
-    // Writes nothing to a picture if the shader has no output for it.
+    // Turns off writing to pictures for which the shader has no output.
     VkPipelineColorBlendAttachmentState targets[] = {
         first_target(key.blending, key.write_colour, key.write_alpha), first_target({}, true, true)};
     for (uint32_t i = 0; i < std::size(targets); ++i)

@@ -34,7 +34,7 @@ uint32_t VkDrawing::make_stamp() {
         stamped_by_.resize(most);
         for (uint32_t stamp = most; stamp > 0; --stamp) free_stamps_.push_back(stamp);
     }
-    // A freed stamp can be used again only after the card has written it.
+    // A freed stamp cannot be used again until the card has written its time.
     const auto free = std::find_if(free_stamps_.rbegin(), free_stamps_.rend(),
                                    [this](uint32_t number) { return stamp_ready(number); });
     if (free == free_stamps_.rend()) return 0;

@@ -12,8 +12,7 @@ namespace ivra::vk {
 
 namespace {
 
-// Packs the slots, then all stages. Each stage begins with its number of words. Drivers do not notice damaged
-// shaders, so ProgramBinary::format has a checksum of the packed data. unpack() checks it.
+// Packs the slots, then all stages. Each stage begins with its number of words.
 std::vector<uint32_t> pack(const Shaders& shaders) {
     const Shaders::Slots& slots = shaders.slots;
     std::vector<uint32_t> words = {slots.textures, slots.blocks, slots.storages, slots.images, slots.targets};
@@ -24,6 +23,7 @@ std::vector<uint32_t> pack(const Shaders& shaders) {
     return words;
 }
 
+// Empty if the packed data is damaged. Drivers would not notice that. `binary.format` is the data's checksum.
 std::optional<Shaders> unpack(const ProgramBinary& binary) {
     if (crc32c(binary.bytes) != binary.format) return {};
     size_t at = 0;

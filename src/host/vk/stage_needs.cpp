@@ -34,7 +34,8 @@ constexpr uint32_t known_capabilities[] = {0, 1, 2, 50, 51};
 StageNeeds stage_needs(std::span<const uint32_t> stage) {
     StageNeeds needs;
     std::unordered_map<uint32_t, uint64_t> locations, constants, sizes;  // by SPIR-V id
-    std::unordered_set<uint32_t> lists, others, colours;  // others: outputs that are not the picture's colour
+    // `others` contains variables that cannot be the picture's colour, such as gl_FragDepth.
+    std::unordered_set<uint32_t> lists, others, colours;
     std::unordered_set<uint32_t> textures;  // ids of all types that are textures or arrays of textures
     const auto size = [&](uint32_t type) {
         const auto known = sizes.find(type);
@@ -79,8 +80,8 @@ StageNeeds stage_needs(std::span<const uint32_t> stage) {
                 if (lists.contains(words[1])) lists.insert(words[2]);
                 break;
             case AccessChain: {
-                // Only element 0 of an array is the picture's colour. An index that the shader computes may
-                // also be 0, so it counts as 0.
+                // In an array of outputs, only element 0 is the picture's colour. If the index is not known
+                // until the shader runs, assume that it is 0.
                 const auto member = constants.find(words[4]);
                 const bool is_later = lists.contains(words[3]) && member != constants.end() && member->second;
                 if (colours.contains(words[3]) && !is_later) colours.insert(words[2]);

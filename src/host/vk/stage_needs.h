@@ -1,5 +1,5 @@
-// What a compiled stage of a player's filter needs from the card, and whether it sets a colour for the
-// picture. Drivers may crash on a filter that needs too much or sets no colour.
+// Analyses a compiled stage of a player's filter. Drivers may crash on a filter that needs too much from the
+// card, or that sets no colour for the picture.
 #pragma once
 
 #include <cstdint>

@@ -4,8 +4,8 @@
 // is complete, or earlier if a result is needed.
 //
 // Shaders read their slots through three descriptor sets: one for uniform blocks, one for textures, and one
-// for storage buffers and images ("stores"). A draw reuses the sets of the previous draw unless a slot that
-// its shaders read has changed.
+// for storage buffers and images ("stores"). If nothing has changed in the slots that a draw needs, it uses
+// the previous draw's sets again.
 #pragma once
 
 #include <array>

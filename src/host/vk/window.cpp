@@ -113,8 +113,8 @@ void Window::show(bool late) {
         end_frame({}, {});
         return;
     }
-    // A frame may wait in vain for an image, for example while the window is covered. The next frames then
-    // skip the wait, until the display has an image again.
+    // The display may stop providing images, for example while the window is covered. One frame then waits
+    // for `longest_wait`. The next frames only check whether there is an image again.
     const VkSemaphore acquired = acquired_[0].get();
     uint32_t image = 0;
     const VkResult result =

@@ -40,10 +40,10 @@ public:
     // file name must match instead.
     std::optional<size_t> find_entry(std::string_view name, uint64_t size, std::optional<uint32_t> crc) const;
 
-    // Reads the packed data of some entries, which must all be in the same block. The returned function
-    // unpacks them. Call it only once, on any thread, while the archive exists. Entries with a wrong size or
-    // CRC come back empty.
+    // Unpacks the entries that fetch() has read. Call this function only once, on any thread, while the
+    // archive exists. Entries with a wrong size or CRC come back empty.
     using Unpacking = std::function<std::vector<std::optional<Bytes>>()>;
+    // Reads the packed data of some entries, which must all be in the same block.
     virtual Unpacking fetch(const std::vector<size_t>& entries) = 0;
 
     // Closes the file. After this, entries() and find_entry() still work, but fetch() does not.

@@ -10,8 +10,8 @@ class IdleLoop {
 public:
     void forget() { last_visit_ = last_period_ = 0; }
 
-    // Call this whenever the program reaches the first instruction of its idle loop. The wait must last at
-    // least until `end`. Returns the new time: `now` plus all rounds that can be skipped.
+    // Call this whenever the program reaches the first instruction of its idle loop. You must be sure that
+    // the program will keep waiting until `end`. Returns the new time, after any skipped rounds.
     uint64_t visit(uint64_t now, uint64_t end) {
         const uint64_t period = last_visit_ != 0 ? now - last_visit_ : 0;
         if (period != 0 && period == last_period_ && now < end) {

@@ -1,11 +1,11 @@
 // Finds loops in which a program only waits, and skips their rounds. Works for any program.
 //
 // If a processor comes back to an instruction with all registers and memory unchanged, it repeats the same
-// round until something outside changes. The chip around the processor
+// round until something outside changes. The chip that contains the processor must call these functions:
 //
-//   - calls skip() before every instruction, and advances its clock by the time that skip() returns,
-//   - calls before_write() with the old value before the program changes a byte of memory,
-//   - calls disturb() for anything that breaks the repetition: accesses with effects elsewhere, events that
+//   - skip() before every instruction. The chip then advances its clock by the time that skip() returns.
+//   - before_write() before the program changes a byte of memory, with the byte's old value.
+//   - disturb() for anything that breaks the repetition: accesses with effects elsewhere, events that
 //     the program can notice, interrupts, and changes of memory or inputs from outside.
 //
 // Skipping leaves no trace: at every instruction that runs, time, registers and memory are the same as
@@ -31,9 +31,10 @@ public:
         if (period_ == 0) note_write(address, value);
     }
 
-    // Call this before each instruction. Returns the time to skip: all rounds that finish before the time
-    // end(), or 0 if the program is not known to be idle. read(address) returns a byte of memory. On a Z80,
-    // skip() also adds the number of skipped instructions to the register R.
+    // Call this before each instruction. Returns how far to advance the clock, or 0 if no rounds can be
+    // skipped. On a Z80, also adds the number of skipped instructions to the register R.
+    //   - end() returns the time of the next event. All skipped rounds finish before this time.
+    //   - read(address) returns a byte of memory.
     template <class End, class Read>
     uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
         if (period_ == 0 && !closes_round(regs, now, read)) return 0;

@@ -24,7 +24,7 @@ struct Tiles {
     }
 };
 
-// Divides the room into this number of columns. The tiles fill their columns, up to a maximum width.
+// Arranges the tiles in `columns` columns. The tiles are as wide as the room allows, up to a maximum width.
 Tiles tiles_in(float columns, const WidgetContext& widgets, float room, size_t games) {
     const float gap = widgets.scaled(12);
     const float width = std::min(std::floor((room + gap) / columns - gap), widgets.scaled(480));
@@ -219,8 +219,8 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
                           missing_text(*game->missing, width, area.max.y - y), width);
 }
 
-// Draws the folder buttons, with a text to their left. If the text is too long, it extends above the area.
-// Returns the y of the upper edge.
+// Draws the folder buttons, with a text to their left. A long text begins above the area. Returns the y of
+// the area's top, or of the text's top if that is higher.
 float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;

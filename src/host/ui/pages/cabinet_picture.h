@@ -16,8 +16,9 @@ enum class SpeakerLook : uint8_t { Silent, Heard, PointedAt };
 void draw_speaker(const WidgetContext& widgets, const ImVec2& middle, float radius, bool is_woofer,
                   SpeakerLook look);
 
-// Draws the cabinet in `room`. Highlights the part with the index `part`, and all parts that the player hears
-// from `speaker`. Returns the index of the part under the pointer.
+// Draws the cabinet in `room`. Returns the index of the part under the pointer.
+// `part` is the index of a part to highlight. `speaker` is a speaker of this computer, such as LeftSpeaker,
+// or 0. All parts whose sound comes from this speaker are highlighted, too.
 std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room,
                                    const SpeakerRouting& routing, bool is_seated, std::optional<size_t> part,
                                    uint32_t speaker);

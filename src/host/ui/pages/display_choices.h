@@ -1,5 +1,5 @@
-// Labels for the display settings, on the Display page and in the bar. `scales` has the setting's value for
-// each label in `scale_labels`, and `anisotropies` for each label in `anisotropy_labels`.
+// Labels for the display settings, on the Display page and in the bar. `scales` and `anisotropies` are the
+// settings' values, in the same order as `scale_labels` and `anisotropy_labels`.
 #pragma once
 
 #include <array>

@@ -14,7 +14,8 @@ namespace ivra {
 
 namespace {
 
-// The game's own name for the cabinet. If the game has none, the cabinet's role, such as "slave, seat 2".
+// Returns the game's own name for the cabinet. If the game has no name for it, returns the cabinet's role,
+// such as "slave, seat 2".
 std::string part_in_link(const Game& game, uint32_t cabinet, const char* before_seat) {
     if (cabinet >= 1 && cabinet <= game.link_names.size()) return game.link_names[cabinet - 1];
     std::string text = cabinet == 1 ? "master" : "slave";

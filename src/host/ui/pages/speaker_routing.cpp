@@ -10,8 +10,9 @@ namespace {
 constexpr uint32_t front_pair = FrontLeftSpeaker | FrontRightSpeaker;
 constexpr uint32_t rear_pair = RearLeftSpeaker | RearRightSpeaker;
 
-// Returns the player's speakers from `pair` that play the part. A part on the left or right of the screen or
-// seat only plays on that side. All other parts play on both sides.
+// Returns the speakers in `pair` that a part's sound comes from. This is only the left speaker for parts at
+// FrontLeft or SeatLeft, and only the right speaker for parts at FrontRight or SeatRight. For all other
+// parts, it is the whole pair.
 uint32_t side_of(const SoundPart& part, uint32_t pair) {
     const uint32_t left = pair & (LeftSpeaker | FrontLeftSpeaker | RearLeftSpeaker);
     if (part.at == SoundPlace::FrontLeft || part.at == SoundPlace::SeatLeft) return left;

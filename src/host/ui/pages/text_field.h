@@ -11,8 +11,8 @@ namespace ivra {
 
 class TextField {
 public:
-    // Until the player types, the field contains `shown`. An empty field shows `example`. True if the player
-    // has just finished typing a new text. Call text() to get it.
+    // Until the player types, the field contains `shown`. While the field is empty, it displays `example`.
+    // Returns true when the player has finished typing a new text. text() then returns the new text.
     bool draw(WidgetContext& widgets, const RowText& row, std::string_view shown, const char* example);
     std::string_view text() const { return text_.data(); }
     bool is_typed_in() const { return is_active_; }

@@ -12,7 +12,7 @@ using namespace adsp2115;
 
 namespace {
 constexpr unsigned system_control = 31;
-// While this bit of system control is 0, port 1's pins are IRQ0 and IRQ1.
+// A bit of the system control register. While it is 0, port 1's pins are the interrupt inputs IRQ0 and IRQ1.
 constexpr unsigned port_1_enabled = 10;
 
 constexpr uint8_t interrupt_bit(Adsp2115Interrupt source) {

@@ -176,8 +176,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The chip rounds to an even number if the lowest 16 bits of the product are 0x8000. If the product is 0,
-    // the chip checks the unrounded result instead of the product.
+    // The lowest 16 bits of the product decide whether the chip rounds to an even number. If the product is
+    // 0, the lowest 16 bits of `result` decide instead.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

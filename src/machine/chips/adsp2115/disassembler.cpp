@@ -81,7 +81,7 @@ std::string pins_text(uint32_t word) {
     return list.text();
 }
 
-// --- Operands, by the letter that names them
+// --- Operands. Each small letter in an instruction's name stands for an operand, such as x in "a = NOT x".
 
 std::string write(std::string_view name, uint32_t word);
 

@@ -51,8 +51,9 @@ constexpr Adsp2115Computation computations[] = {
     {"a = ABS x", absolute},
 };
 
-// Operations of the shifter, indexed by bits 11 to 14 of an instruction. In a name, s stands for the operand,
-// such as "si". If the instruction contains the shift count, s includes it: "si by 5".
+// Operations of the shifter, indexed by bits 11 to 14 of an instruction. In the disassembly, the operand
+// replaces the letter s: "sr = lshift si (hi)". If the instruction contains the shift count, the count
+// follows the operand: "sr = lshift si by 5 (hi)".
 constexpr Adsp2115Shift shifts[] = {
     {"SR = LSHIFT s (HI)", shift_into_sr<lshift_high>},
     {"SR = SR OR LSHIFT s (HI)", shift_into_sr<lshift_high, true>},

@@ -75,8 +75,8 @@ template <Operation operation, Memory memory>
     operation(dsp, word);
 }
 
-// In an instruction with two loads, bit 18 doesn't select the feedback register: it is part of a loaded
-// register's number.
+// Bit 18 normally selects the feedback register. In an instruction with two loads, it is part of a loaded
+// register's number, so the operation must not see it.
 constexpr uint32_t operation_beside_two_loads(uint32_t word) {
     return word & ~(1u << 18);
 }

@@ -158,7 +158,8 @@ struct Adsp2115Registers {
     };
     Adsp2115Stack<uint32_t, 16> pc_stack;
     Adsp2115Stack<uint32_t, 4> count_stack;
-    // The low 18 bits of each loop's DO instruction: the loop's last address, then 4 bits for its condition.
+    // For each loop, the low 18 bits of its DO instruction. Bits 0 to 3 are the loop's condition. Bits 4 to
+    // 17 are the address of its last instruction.
     Adsp2115Stack<uint32_t, 4> loop_stack;
     Adsp2115Stack<Status, 4> status_stack;
 

@@ -40,8 +40,8 @@ inline uint32_t ashift_high(const Adsp2115Registers&, uint16_t value, int count)
 inline uint32_t ashift_low(const Adsp2115Registers&, uint16_t value, int count) {
     return shift_arithmetic(sign_extended(value), count);
 }
-// `exponent` is the result of EXP. It is positive if the addition that produced `value` overflowed. The carry
-// flag then contains the correct sign.
+// `exponent` is the result of EXP. If it is positive, `value` comes from an addition that overflowed, and the
+// carry flag contains the correct sign.
 inline uint32_t norm_high(const Adsp2115Registers& regs, uint16_t value, int exponent) {
     if (exponent <= 0) return shift_logical(high_half(value), -exponent);
     const uint32_t sign = regs.status.astat & flag_ac ? 1u << 31 : 0;

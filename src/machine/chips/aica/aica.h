@@ -41,7 +41,7 @@ public:
     bool arm_held() const { return regs_[aica::arm_reset] & 1; }
     bool arm_interrupt() const { return arm_interrupt_; }  // the ARM7's FIQ
     bool host_interrupt() const { return regs_[aica::mcipd] & regs_[aica::mcieb] & aica::all_interrupts; }
-    uint32_t ram_mask() const { return memory_.mask; }  // programs choose between 2 and 8 MiB
+    uint32_t ram_mask() const { return memory_.mask; }  // the program selects either 2 MiB or 8 MiB
 
     // --- The clock, in seconds
     uint32_t clock() const { return static_cast<uint32_t>(clock_ / sample_rate); }

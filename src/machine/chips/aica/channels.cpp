@@ -29,12 +29,13 @@ void AicaChannels::read_registers() {
         put(vibrato_, bends);
         put(noisy_, noisy);
         put(sounding_, channels_[n].attenuation != AicaChannel::silent);
+        // Makes next_sample() call follow_loop(), because the end of the loop may have changed.
         channels_[n].straight_until = 0;
         set_up(n);
     });
 }
 
-// Updates what the SoundPath needs from a channel's registers and envelopes.
+// Calculates a channel's values in `path_` from its registers and envelopes.
 void AicaChannels::set_up(uint32_t n) {
     const AicaChannelSettings& settings = settings_[n];
     const bool sounds = in(sounding_, n);

@@ -40,7 +40,7 @@ struct AicaChannel {
 
     // --- Samples
     uint32_t position = 0;        // index of the current sample
-    uint32_t straight_until = 0;  // samples before this index need no check for the loop
+    uint32_t straight_until = 0;  // samples before this index do not need follow_loop()
     int32_t adpcm_step = aica::Adpcm::least_step;
     aica::Adpcm ahead;  // the next sample, decoded from ahead_nibble
     uint32_t ahead_nibble = 0;
@@ -78,8 +78,8 @@ public:
 
     // Adds one sample of every channel to the output and to the effects' inputs.
     void play(aica::StereoSum& output, AicaDsp::Sends& sends);
-    // True if many channels may be played together, which is faster. If only a few channels sound, or if
-    // several of them play noise, they are always played one by one.
+    // If true, play() processes the channels together whenever many are active and at most one uses noise.
+    // This is faster. In all other cases, play() processes the channels one by one.
     bool at_once = true;
 
     uint16_t position(uint32_t number) const { return static_cast<uint16_t>(channels_[number].position); }

@@ -8,8 +8,9 @@ namespace ivra::aica {
 
 enum class Stage : uint8_t { Attack, Decay1, Decay2, Release };
 
-// An envelope moves in steps. Up to a rate of 47, all steps are small, and a higher rate makes them more
-// frequent. From 48 on, there is a step at every second sample, and a higher rate makes the steps larger.
+// An envelope moves in steps. A higher rate makes it faster:
+//   - Up to a rate of 47, all steps are small. A higher rate makes them more frequent.
+//   - From 48 on, there is a step at every second sample. A higher rate makes the steps larger.
 class EnvelopeRate {
 public:
     EnvelopeRate() = default;
@@ -23,8 +24,9 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // Only one in 2^shift() samples gets this far. The envelope moves at five to eight out of eight such
-        // samples, depending on its rate.
+        // The rate selects a byte of `chances`. The byte has a bit for each of eight successive samples that
+        // get this far. The envelope moves if the sample's bit is 1. With the byte 0xD5, for example, it
+        // moves at five of the eight samples.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }

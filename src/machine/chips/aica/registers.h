@@ -43,7 +43,7 @@ public:
     uint16_t operator[](uint32_t offset) const { return values_[offset / 4]; }
 
     bool mono() const { return bit((*this)[aica::master], 15); }
-    // Programs choose between 2 and 8 MiB of wave RAM.
+    // Programs select either 2 MiB or 8 MiB of wave RAM.
     uint32_t ram_mask() const { return bit((*this)[aica::master], 9) ? 0x7FFFFF : 0x1FFFFF; }
 
     // The effects keep samples in a ring buffer in the wave RAM. The mask makes a sample's index wrap around.

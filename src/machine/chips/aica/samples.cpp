@@ -32,6 +32,7 @@ inline void AicaChannels::next_sample(uint32_t n) {
     if (position >= channel.straight_until) [[unlikely]]
         return follow_loop(n);
     if (settings_[n].is_adpcm) {
+        // Decodes the sample again if the ADPCM data has changed since `ahead` was decoded.
         if (nibble(n, position) != channel.ahead_nibble) [[unlikely]]
             return follow_loop(n);
         path_.current[n] = channel.ahead.sample;
@@ -55,9 +56,8 @@ void AicaChannels::next_samples(uint32_t n) {
     }
 }
 
-// Loads the samples at the current position. At the end of a sound, first goes back to the start of the loop,
-// or stops the channel. next_sample() also calls follow_loop() if the channel's registers have changed, or if
-// ADPCM data has changed since it was decoded.
+// Loads the samples at the current position. At the end of the sound, first goes back to the start of the
+// loop, or stops the channel if there is no loop.
 void AicaChannels::follow_loop(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
@@ -109,8 +109,8 @@ void AicaChannels::load_pcm(uint32_t n, uint32_t ahead) {
     }
 }
 
-// Saves the decoder's state when a sound first reaches the start of its loop, and restores the state whenever
-// the sound loops. In a stream, the decoder keeps its state instead.
+// When a sound first reaches the start of its loop, saves the decoder's state. Each time the sound loops,
+// restores this state, except in a stream.
 void AicaChannels::load_adpcm(uint32_t n, uint32_t ahead) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];

@@ -115,7 +115,8 @@ void Arm7Core::set_cpsr(uint32_t value) {
     if (value & thumb) notice("thumb state refused", value);
     const uint32_t old_mode = regs.mode(), new_mode = value & mode_bits;
     if (old_mode != new_mode) {
-        // An illegal mode is reported twice: once for R13 and once for R14, which it shares with user mode.
+        // An illegal mode has no R13 and R14 of its own, and uses user mode's registers instead. This is
+        // reported once for each of the two registers.
         for (const uint32_t mode : {old_mode, old_mode, new_mode, new_mode})
             if (!bank(mode).exists) notice("illegal mode", mode);
     }

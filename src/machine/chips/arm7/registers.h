@@ -42,10 +42,11 @@ constexpr Bank bank(uint32_t mode) {
 struct Arm7Registers {
     std::array<uint32_t, 16> r;  // R15 is the next instruction's address + 4
     uint32_t cpsr;
-    std::array<uint32_t, 22> banked;  // R8 to R14 of the other modes; the current mode's places contain 0
-    std::array<uint32_t, 5> spsrs;    // for FIQ, IRQ, supervisor, abort and undefined mode
-    // The interrupt lines. The bit `irq_off` is set while the IRQ line is active, and `fiq_off` while the FIQ
-    // line is active. In the CPSR, the same bits turn these interrupts off.
+    // R8 to R14 of the other modes. The current mode's elements are 0, because its registers are in `r`.
+    std::array<uint32_t, 22> banked;
+    std::array<uint32_t, 5> spsrs;  // for FIQ, IRQ, supervisor, abort and undefined mode
+    // The interrupt lines. Bit 7 is 1 while the IRQ line is active, and bit 6 while the FIQ line is active.
+    // These bits are called `irq_off` and `fiq_off` because they turn the interrupts off in the CPSR.
     uint32_t lines;
 
     uint32_t pc() const { return r[15] - 4; }
@@ -89,7 +90,7 @@ private:
         const arm7::Bank bank = arm7::bank(mode);
         return number < 13 ? bank.r8 + number - 8 : bank.r13 + number - 13;
     }
-    // Moves the current mode's R8 to R14 into `banked`, or back.
+    // Swaps R8 to R14 with the current mode's elements of `banked`.
     void exchange_bank() {
         for (unsigned number = 8; number < 15; ++number)
             std::swap(r[number], banked[place_of(number, mode())]);

@@ -110,8 +110,8 @@ void Arm7CodeWriter::write_condition(Label& fails) {
     constexpr Test tests[] = {Test::Zero,   Test::Carry, Test::Negative, Test::Overflow,
                               Test::Higher, Test::Less,  Test::LessEqual};
     const uint32_t pair = word_ >> 29;
-    // Most tests check the first condition of a pair, such as EQ in EQ and NE. The last two tests check the
-    // second condition: LT in GE and LT, and LE in GT and LE.
+    // Most tests check for the first condition of a pair, such as EQ in EQ/NE. Test::Less and Test::LessEqual
+    // check for the second condition: LT in GE/LT, and LE in GT/LE.
     const bool is_opposite = pair >= 5;
     const Cond cond = KeptFlags::test(*this, flags, tests[pair]);
     jcc(bit(word_, 28) == is_opposite ? !cond : cond, fails);
@@ -157,8 +157,8 @@ Label& Arm7CodeWriter::slow_call() {
     return slow_calls_.back().begin;
 }
 
-// During an instruction, R15 is the instruction's address + 8. Between instructions, R15 is the next
-// instruction's address + 4. That is the same value, so R15 only has to be set before the call.
+// An instruction at 0x100 reads 0x108 from R15. After the instruction, R15 must be the next address + 4,
+// which is also 0x108. So R15 does not have to be set again after the call.
 void Arm7CodeWriter::write_call(SlowCall& call) {
     bind(call.begin);
     mov(dword[rbx + r15_at], call.pc + 8);

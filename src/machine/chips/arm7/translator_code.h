@@ -1,7 +1,8 @@
 // Writes a block of ARM7 code as x86-64 code.
 //
-// The code of each instruction begins with a check that its word in RAM has not changed, and ends with a
-// check of the cycles left. Instructions without an inline form call the instruction table's function.
+// The code of each instruction first checks that the instruction's word in RAM has not changed. At the end,
+// it checks whether there are any cycles left. Instructions without an inline form call the instruction
+// table's function.
 #pragma once
 
 #include <array>
@@ -130,8 +131,7 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// `write` writes the inline form of an instruction. The instruction is recognised by its
-// Arm7Instruction::function_of, which is equal to `row`.
+// `write` writes the inline form of all instructions whose Arm7Instruction::function_of is `row`.
 struct Arm7InlineForm {
     Arm7Function (*row)(uint32_t word);
     Arm7CodeWriter::Cycles (Arm7CodeWriter::*write)();

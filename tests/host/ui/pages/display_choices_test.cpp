@@ -8,8 +8,8 @@ namespace {
 
 class DisplayChoicesTest : public MenusTest {};
 
-// Blur still works in widescreen if the picture leaves part of the window free. A bezel image is never shown
-// in widescreen.
+// If the widened picture leaves part of the window free, the bezel setting "blur" still works. The bezel
+// setting "image" never works in widescreen.
 TEST_F(DisplayChoicesTest, BezelTellsWhatItDoesInWidescreen) {
     constexpr std::string_view idle = "not in widescreen", blurs = "only Blur in widescreen";
     const struct {

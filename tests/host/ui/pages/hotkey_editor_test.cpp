@@ -98,7 +98,8 @@ TEST_F(HotkeyEditorTest, PadButtonsAreHeldWithTheHotkeyButton) {
     pad(SDL_GAMEPAD_BUTTON_GUIDE, false);
     EXPECT_EQ(kept()[Hotkey::Reset].pad, Hotkeys::guide_button);
 
-    // Pressed alone, East cancels, and West removes the pad button of Hotkey::Reset.
+    // While the player does not hold the hotkey button, the East button cancels, and the West button removes
+    // the pad button of Hotkey::Reset.
     editor_.start_capture({Hotkey::Reset, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_EAST, true);
     EXPECT_FALSE(editor_.asked());
@@ -116,8 +117,8 @@ TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
     EXPECT_EQ(settings_.defaults[0].value, "P");
 }
 
-// The player makes Back the hotkey button. Back alone still cannot be a hotkey, since it already does
-// something in the menu or the game.
+// The player has chosen the Back button as the hotkey button. Pressing only this button still cannot trigger
+// a hotkey, because it already does something in the menu or the game.
 TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
     const std::string before = written();
@@ -131,8 +132,8 @@ TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     EXPECT_EQ(kept()[Hotkey::Quit].pad, SDL_GAMEPAD_BUTTON_WEST);
 }
 
-// The player may choose the pad button that opens the menu for something else, such as another hotkey. The
-// menu then gets a different button.
+// If the player gives the menu's pad button to another hotkey, or makes it the hotkey button, the menu gets a
+// different button.
 TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     constexpr uint8_t guide = SDL_GAMEPAD_BUTTON_GUIDE;
     const auto give = [&](Hotkey hotkey, uint8_t button) {

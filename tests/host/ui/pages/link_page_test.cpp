@@ -30,7 +30,7 @@ protected:
     bool is_typing() { return menus_->menu().kit().takes_text(); }
     std::string next() { return choices_.link().next; }
 
-    // On this page, only the request for a reset has the colour of a warning.
+    // True if the page asks the player for a reset. No other text on this page has the warning colour.
     bool asks_for_reset() {
         const auto picture = menus_->menu().make_picture();
         const Colour warning = menu_theme(choices_.menu().theme).colours.warning;

@@ -39,7 +39,7 @@ TEST(SpeakerRouting, TellsWhatIsHeardWhere) {
         const Game& game;
         SoundMode mode;
         bool cuts_woofer;
-        std::vector<uint32_t> speakers;  // a mask for each part
+        std::vector<uint32_t> speakers;  // for each sound part, a mask of the player's speakers
         std::string sentence;
     } cases[] = {
         {plain, SoundMode::Quad, true, {1, 2}, "You hear the screen speakers."},
@@ -85,7 +85,8 @@ TEST(SpeakerRouting, TellsWhatIsHeardWhere) {
     }
 }
 
-// Plays a tone for each part in turn. The page must light up exactly those speakers that sound.
+// Plays a tone for each of the cabinet's sound parts. The page must light up exactly the speakers that play
+// the tone.
 TEST(SpeakerRouting, LightsTheSpeakersThatSound) {
     Game seats;
     seats.optional_speakers = true;

@@ -115,8 +115,8 @@ TEST(Adsp2115Division, GivesTheTrueQuotient) {
         const int divisor = static_cast<int>(random() % 0xFFFF) - 0x7FFF;
         const int quotient = static_cast<int>(random() % 0xFFFE) - 0x7FFE;
         if (divisor == 0) continue;
-        // The chip divides fractions, so the dividend is 2 * `quotient` * `divisor` plus a remainder. The
-        // remainder has the divisor's sign.
+        // The chip works with fractions, which adds a factor of 2 to every product. The dividend is therefore
+        // 2 * `quotient` * `divisor`, plus a remainder with the divisor's sign.
         const int rest = static_cast<int>(random() % (2u * static_cast<unsigned>(std::abs(divisor))));
         const int left = divisor > 0 ? rest : -1 - rest;
         const int64_t dividend = int64_t{2} * quotient * divisor + left;

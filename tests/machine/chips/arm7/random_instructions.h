@@ -42,7 +42,8 @@ inline std::vector<Arm7Pattern> arm7_patterns() {
         const uint32_t registers = (tests ? 0 : 0x00107000) | (moves ? 0 : 0x000F0000);
         patterns.push_back({word, registers | 0xFEF});                        // shifted by a constant
         patterns.push_back({word | 0x10, (registers & 0x00177000) | 0x767});  // shifted by a register
-        patterns.push_back({word | 0x02000081, registers | 0xF7E});  // immediate value with just one encoding
+        // Bits 0 and 7 of the immediate value are set, so that an assembler can encode it in only one way.
+        patterns.push_back({word | 0x02000081, registers | 0xF7E});  // immediate value
     }
     return patterns;
 }

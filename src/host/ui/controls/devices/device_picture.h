@@ -22,13 +22,15 @@ namespace ivra {
 
 // Something on a device that can be pressed or moved.
 struct DevicePart {
-    // A stick and the ring around it are separate parts. The ring shows which way the stick leans. Controls
-    // that are bound to the stick's directions are labelled at the ring, or at the stick if there is no ring.
+    // A stick and the ring around it are separate parts. The ring shows which way the stick leans. Labels for
+    // the stick's directions point to the ring. If there is no ring, they point to the stick.
     enum Kind : uint8_t { Button, Trigger, Stick, StickRing };
 
     Kind kind;
-    // Identifies the part on its device. On a pad, this is SDL's number for the button or trigger axis, but 0
-    // for the left stick and 1 for the right stick. On a light gun, it is the index in LightGunBindings.
+    // Identifies the part on its device:
+    //   - button or trigger of a pad: SDL's number for this button or axis
+    //   - stick or ring of a pad: 0 on the left, 1 on the right
+    //   - part of a light gun: the index in LightGunBindings
     uint8_t index;
     float travel = 0;      // how far the part moves when it is pressed or pushed all the way
     bool shrinks = false;  // the part gets smaller while it is pressed

@@ -7,8 +7,8 @@ namespace ivra {
 
 namespace {
 
-// Rotates everything that is drawn from now on by the handlebar's angle. This ends when the caller's
-// Canvas::Kept object goes out of scope. `height` is the y of the bar's middle.
+// After this call, everything is drawn at the angle of the handlebar, until the caller's Canvas::Kept object
+// goes out of scope. `height` is the y of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }

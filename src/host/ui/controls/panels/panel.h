@@ -47,7 +47,8 @@ public:
     void service_buttons(const ImVec2& first);
     float service_buttons_middle() const;  // distance from the first service button to the row's middle
 
-    // --- Call set_look_of() first. These parts then light up while its control is used.
+    // --- Call set_look_of() with the control's ID first. The drawing then lights up while the player uses
+    // this control.
     void pedal(const Box& box, float amount, std::string_view label);      // `amount`: 0 to 1
     void cap(const Path& outline, const ImVec2& middle, bool is_pressed);  // a button's cap
     void ridges(float x, float y, float height, int count, float step);    // a grip's ridges
