@@ -74,8 +74,15 @@ std::string input_name(const Binding& binding) {
     return {};
 }
 
-// Cuts the sign or ":invert" off an axis, so that `text` is only the axis's name. If the text has a sign,
-// ":invert" stays. Callers then refuse the name, because half an axis cannot be inverted.
+// Removes the sign or ":invert" from `text`, so that only the axis's name is left. Returns the matching Part:
+//
+//   "-leftx"        NegativeHalf
+//   "+leftx"        PositiveHalf
+//   "leftx:invert"  InvertedAxis
+//   "leftx"         Axis
+//
+// Half an axis cannot be inverted. So "-leftx:invert" only loses its sign, and callers then refuse the rest,
+// because no axis is called "leftx:invert".
 Part cut_axis_part(std::string_view& text) {
     if (cut_prefix(text, "-")) return Part::NegativeHalf;
     if (cut_prefix(text, "+")) return Part::PositiveHalf;
@@ -141,7 +148,8 @@ std::optional<Binding> parse_joystick_part(std::string_view text) {
     return Binding{.kind = Kind::Joystick, .part = part, .number = *number};
 }
 
-// Reads a GUID text, a colon and a part of the joystick.
+// Parses an input of a particular joystick, such as "GUID:button3" or "GUID:axis0". GUID stands for 32
+// hexadecimal digits.
 std::optional<Binding> parse_one_joystick(std::string_view text) {
     constexpr size_t guid_digits = 32;
     if (text.size() <= guid_digits || text[guid_digits] != ':') return {};
@@ -204,8 +212,8 @@ SDL_Keycode key_at(SDL_Scancode place, bool in_event) {
     return SDL_GetKeyFromScancode(place, SDL_KMOD_NONE, in_event);
 }
 
-// Converts a keycode of the player's keyboard layout into the keycode in SDL's events. On a French keyboard,
-// for example, the events have "1" for the key "&".
+// Returns the keycode that SDL's events have for a key of the player's keyboard layout. On a French keyboard,
+// for example, event_key(SDLK_AMPERSAND) returns SDLK_1.
 SDL_Keycode event_key(SDL_Keycode key) {
     const bool events_follow_layout = key_at(SDL_SCANCODE_A, true) == key_at(SDL_SCANCODE_A, false);
     if (key == SDLK_UNKNOWN || !events_follow_layout) return key;

@@ -42,7 +42,7 @@ using BindingList = std::vector<Binding>;
 std::optional<Binding> parse_binding(std::string_view text);
 std::string binding_text(const Binding& binding);
 
-// Triggers and the parts of a wheel work as switches and as analog controls.
+// For triggers and the parts of a wheel, works_as_switch() and works_as_analog() are both true.
 bool works_as_switch(const Binding& binding);
 bool works_as_analog(const Binding& binding);
 bool works_in_menu(const Binding& binding);

@@ -66,8 +66,8 @@ GameControl cabinet_switch(ControlRole role) {
     return control;
 }
 
-// Returns the name of the setting for a list of the control. Empty if the control has no such list. Also
-// empty for a pedal's second list, which is stored in the setting for its main list.
+// Returns the name of the setting that stores this list of bindings, such as "steer_left". Empty if the
+// control has no such list. Also empty for a pedal's SecondList, which is stored in the setting for MainList.
 std::string list_key(const GameControl& control, size_t list) {
     if (list >= PositionList) return control.id + "_" + key_part(control.positions[list - PositionList].name);
     constexpr ControlPart parts[] = {ControlPart::Whole, ControlPart::LowEnd, ControlPart::HighEnd};
@@ -79,7 +79,8 @@ BindingList joined(BindingList list, const BindingList& more) {
     return list;
 }
 
-// All bindings that share a settings line with `list`. A pedal's two lists share one line.
+// Returns all bindings in the setting that stores this list. A pedal's setting stores MainList and SecondList
+// together.
 BindingList line_bindings(const GameControl& control, const std::vector<BindingList>& lists, size_t list) {
     return control.is_pedal() ? joined(lists[MainList], lists[SecondList]) : lists[list];
 }
@@ -171,8 +172,8 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// Collects the control's keyboard keys. `settings_of` gets the settings that use each key. `chosen` gets the
-// keys that the player or the games list has bound, but not the standard defaults.
+// Adds the control's keyboard keys to `settings_of`, with the settings that use them. Adds a key to `chosen`
+// only if the player or the games list has bound it, not if it is a standard default.
 void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& settings_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {
@@ -250,8 +251,8 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
             std::string key = list_key(control, list);
-            // A shifter's position that is called "Up" shares its setting with shifting up. That setting is
-            // already in `lines`. The same applies to "Down".
+            // For a shifter called "gear", the setting "gear_up" is for shifting up. A position called "Up"
+            // has the same setting, which is already in `lines`. The same applies to "gear_down".
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;

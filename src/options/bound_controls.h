@@ -19,9 +19,9 @@ namespace ivra {
 // A control can have several lists of bindings. All bindings in a list have the same effect:
 enum ControlList : size_t {
     MainList,      // press a switch, or set an analog control's value
-    FirstList,     // push a control left or up, or shift to the previous position
-    SecondList,    // push a control right or down, press a pedal, or shift to the next position
-    PositionList,  // shift to the first position; the lists for the other positions follow
+    FirstList,     // push a control left or up, or shift down a gear
+    SecondList,    // push a control right or down, press a pedal, or shift up a gear
+    PositionList,  // shift to the first gear position; the lists for the other positions follow
 };
 
 struct BoundControl {
@@ -34,8 +34,9 @@ struct BoundControl {
 // The game's controls, then the cabinet's own switches: coin1, coin2, test, board_test and board_service.
 using BindingTable = std::vector<BoundControl>;
 
-// Returns the game's controls, followed by the service switches of both players. If `game_controls` is empty,
-// uses standard controls for two players instead. If the player has inverted a control, swaps its two ends.
+// Returns the game's controls, followed by the service switches of players 1 and 2. If `game_controls` is
+// empty, the game has standard controls for two players. Controls that the player has inverted have their
+// ends swapped.
 std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& game_controls,
                                               const Settings& settings, std::string_view game);
 
@@ -43,8 +44,8 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// Logs mistakes in the player's bindings and in the defaults of the games list. Also logs keyboard keys that
-// play several controls, but not if all these bindings are standard defaults. Variants of a game share their
+// Logs invalid bindings in the player's settings and in the games list. Also logs each key that is bound to
+// several controls, unless all of these bindings are standard defaults. Variants of a game share their
 // settings, so a line in the settings is valid if any game in `sharing` can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 

@@ -83,8 +83,8 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-// True if the games list may use this binding as a default. The binding must work as a switch. From a
-// joystick, only the named parts of a wheel are allowed: "joy:gas", for example, but not "joy:button3".
+// True if the games list may use this binding as a default. The binding must work as a switch. Parts of a
+// wheel are allowed, such as "joy:gas". Other joystick inputs are not, such as "joy:button3".
 bool can_be_given(const Binding& binding) {
     return works_as_switch(binding) && (binding.kind != Kind::Joystick || binding.part == Part::Wheel);
 }
@@ -120,8 +120,8 @@ private:
         if (const auto& binding = texts_.parse(device + std::string(input))) list.push_back(*binding);
     }
 
-    // Uses the defaults from the games list. For a kind of device that has no defaults there, uses the
-    // standard defaults.
+    // Returns the default bindings for the keyboard, the gamepad and the joystick. If the games list has
+    // defaults for a device, they replace the standard defaults for this device.
     BindingList role_bindings(const GameControl& control, ControlRole role) const {
         struct Source {
             Kind kind;
@@ -162,8 +162,8 @@ private:
         return list;
     }
 
-    // Returns bindings for the hotkeys that press the cabinet's test or service switch. The keys are only for
-    // player 1, the pad buttons for every player.
+    // Returns the player's hotkeys for the cabinet's test or service switch, as bindings. The keys work only
+    // for player 1, and the pad button works for every player.
     BindingList hotkey_bindings(ControlRole role, uint8_t player) const {
         if (role != ControlRole::Service && role != ControlRole::Test) return {};
         const HotkeySlot& slot = hotkeys_[role == ControlRole::Service ? Hotkey::Service : Hotkey::Test];

@@ -82,8 +82,8 @@ std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
     return key;
 }
 
-// The text in the settings for the hotkey button alone. It always says "guide", even if the player has chosen
-// a different button.
+// The hotkey button's name in the settings is always "guide", even if the player has chosen a different
+// button. "pad:guide" is the button alone, and "pad:guide+x" is the button together with X.
 constexpr std::string_view pad_alone = "pad:guide";
 
 std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {

@@ -68,8 +68,9 @@ public:
 
     static Hotkeys defaults(uint8_t pad_button);
 
-    // Reads the section "hotkeys". Hotkeys without a valid line keep their defaults, except for keys and pad
-    // buttons that the player has given to other hotkeys.
+    // Reads the section "hotkeys". Hotkeys without a valid line have their default keys and pad buttons. But
+    // each key or pad button belongs to only one hotkey: with the line "pause = F2", for example, F2 no
+    // longer saves the state.
     static Hotkeys load(const Settings& settings);
     static bool accept(std::string_view key, std::string_view value);
 
@@ -90,14 +91,20 @@ public:
     // taken the menu's button. Uses `wished` if it is free, and otherwise the first free button.
     void replace_menu_pad(std::optional<uint8_t> wished = {});
 
-    // Removes and logs the keys and pad buttons that the game's controls use. Keys with a modifier, such as
-    // Ctrl+R, stay, and so do pad buttons that the game uses without the hotkey button. The hotkeys for the
-    // cabinet's test and service buttons never change.
+    // Removes the keys and pad buttons that the game's controls use, and logs this. For example, if the game
+    // uses the key R and the pad button X:
+    //
+    //   R        is removed
+    //   Ctrl+R   stays, like all keys with a modifier
+    //   Guide+X  stays, unless the game also uses the combination Guide+X
+    //   Guide    always stays
+    //
+    // The hotkeys for the cabinet's test and service buttons never change.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Makes `new_pad_button` the hotkey button. Hotkeys that still have their default pad button get the
-    // default for the new hotkey button. A pad button that the player has chosen stays, unless it is now the
-    // hotkey button or the default of another hotkey.
+    // Makes `new_pad_button` the hotkey button. Default pad buttons change to the defaults for this hotkey
+    // button. Pad buttons that the player has chosen stay, unless they conflict with the new hotkey button or
+    // with a new default.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:

@@ -10,8 +10,7 @@ namespace ivra {
 
 namespace {
 
-// If the settings name no folder, uses the folder called `name` next to the program. `folder` stays empty if
-// that does not exist.
+// If `folder` is empty, sets it to the folder called `name` next to the program, if there is such a folder.
 void find_folder(std::string& folder, std::string_view name) {
     const std::string beside = path_join(app_dir(), name);
     std::error_code error;

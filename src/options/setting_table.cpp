@@ -138,8 +138,8 @@ SettingValue of_player(size_t player, SettingValue value) {
     return value;
 }
 
-// If `has_part` is false, the game's cabinet lacks what the setting is for, such as a woofer. Every value is
-// then invalid.
+// For settings that need a part of the cabinet, such as a woofer. If the game's cabinet does not have this
+// part, every value is invalid.
 SettingValue only_if(bool has_part, SettingValue value) {
     value.is_used = has_part;
     if (!has_part) value.read = [](SettingRecords&, std::string_view) { return false; };

@@ -43,7 +43,7 @@ struct NumberRange {
     int32_t low, high;
 };
 
-// What a setting accepts, and the field that it is read into.
+// The values that a setting accepts, and how to read and write them.
 struct SettingValue {
     std::string accepted;  // the accepted values, for OPTIONS.md and the log
     std::string standard;  // the default

@@ -17,8 +17,8 @@ std::string without_marks(std::string text) {
     return text;
 }
 
-// Logs the invalid lines of a section. `sharing` describes the same section for each variant of the game. A
-// line that the variants share is valid if any of them accepts it.
+// Logs the invalid lines of a section. All variants of a game use the lines in their parent's section, so
+// such a line is valid if any variant accepts it. `sharing` describes the section for each variant.
 void report_section(const KnownSection& section, const Settings& settings,
                     std::span<const KnownSection> sharing = {}) {
     SettingRecords records;

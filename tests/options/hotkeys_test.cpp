@@ -93,8 +93,10 @@ TEST(Hotkeys, AKeyAndAPadButtonHaveOneHotkey) {
     EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::LoadState]), "none");
     EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::Quit]), "pad:guide+back");
 
-    // Here, the player has made Back the hotkey button. Back can't be pressed while it is already held, and
-    // only the guide button can trigger a hotkey alone. So these lines set no pad buttons.
+    // Here, Back is the hotkey button. These lines set no pad buttons:
+    //
+    //   pad:guide+back  Back cannot be pressed together with itself
+    //   pad:guide       only the guide button can trigger a hotkey alone, not Back
     const Hotkeys held =
         load({{"button", "back"}, {"pause", "P, pad:guide+back"}, {"menu", "F1, pad:guide"}});
     EXPECT_EQ(hotkey_setting_text(held[Hotkey::Pause]), "P");

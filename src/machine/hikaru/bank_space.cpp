@@ -14,7 +14,8 @@ namespace {
 
 constexpr uint32_t mib = 1 << 20;
 
-// Reading this address returns the type of the main sound board. At all other addresses, bit 31 is ignored.
+// Reading this address returns the type of the main sound board. This is the only address where bit 31 makes
+// a difference.
 constexpr uint32_t sound_board_kind = 0x8C000000;
 
 constexpr uint32_t network_board_place = 64 << 10;

@@ -101,8 +101,8 @@ void Hikaru::run_slice(uint32_t cycles) {
     ++slices_;
 }
 
-// Sets the master's interrupt pins. Call this after each slice, and immediately when a chip other than the
-// MIE changes its interrupt request. Requests of the MIE itself wait for the next call.
+// Sets the master's interrupt pins. Call this as soon as a chip changes its interrupt request. The MIE's
+// requests can wait until the end of the slice, when run_slice() calls this.
 void Hikaru::update_irl() {
     const bool sound = sound_[0].interrupt() || sound_[1].interrupt();
     interrupts_ = static_cast<uint8_t>(gpu_.interrupt() | sound << 4);

@@ -74,8 +74,8 @@ public:
     bool netboard_set_seat();
     // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
     void set_seat_later() { sets_seat_later_ = true; }
-    // Call this if Ivra doesn't save the board's memories. If Ivra started the game anew, its settings would
-    // be lost, and the seat with them. So wants_restart() stays false, and the running board is only reset.
+    // Call this if Ivra doesn't save the board's memories. A new start would then lose the seat, so the board
+    // resets itself instead, and wants_restart() stays false.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {
@@ -190,7 +190,7 @@ private:
 
     uint32_t frame_count_ = 0;
     uint64_t line_end_ = 0;   // when the current video line ends
-    uint32_t line_rest_ = 0;  // the remainder of the conversion from the pixel clock
+    uint32_t line_rest_ = 0;  // the fraction of a cycle that is added to the next line
 
     // Errors that were already logged. They are not logged again.
     std::array<bool, 2> unmapped_registers_{};

@@ -100,7 +100,7 @@ private:
     Arm7Core arm_{*this};
     uint32_t arm_ram_mask_ = 0;  // address mask of the RAM that is mapped into the ARM7
     int32_t arm_ahead_ = 0;      // how many cycles the ARM7 is ahead of the samples
-    bool arm_restarts_ = true;   // the ARM7 was held in reset since it last ran
+    bool arm_restarts_ = true;   // true if the ARM7 must be reset before its next run
 
     SampleTime time_;
     SampleTime silent_time_;

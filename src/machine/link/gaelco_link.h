@@ -63,8 +63,8 @@ public:
 private:
     GaelcoLink() = default;
     void send(LinkWord word);
-    // Drops the words from the old connection. Otherwise, a cabinet that has restarted with a new number
-    // would not recognise its own old words, and would pass them on instead of removing them.
+    // Drops the words from the old connection. If a cabinet has restarted with a new number, it would
+    // otherwise pass on its own old words instead of removing them.
     void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 

@@ -1,5 +1,5 @@
-// Links this cabinet into a ring of cabinets. Each cabinet is an Ivra on this or another computer. Frames go
-// to the next cabinet and arrive from the previous one.
+// Links this cabinet into a ring of cabinets. Each cabinet runs in its own Ivra, on this computer or another
+// computer. Frames go to the next cabinet and arrive from the previous one.
 //
 //     auto cable = NetCable::open(arrivals, {.game = game.name, .cabinets = game.link_cabinets, ...});
 //     if (cable) cable->send(frame);

@@ -14,7 +14,8 @@ using namespace std::chrono_literals;
 
 constexpr auto hello_time = 2s, other_game_time = 2s;
 constexpr size_t most_callers = 8;
-// After this many short connections in a row, two cabinets must be replacing each other's connection.
+// After this many short connections in a row, Ivra reports that two cabinets keep replacing each other's
+// connection.
 constexpr unsigned visits_when_contested = 2;
 constexpr size_t received_at_once = 0x10000;
 

@@ -43,12 +43,11 @@ enum class DepthCompare : uint8_t {
 };
 
 // Blending multiplies the new pixel (the source) and the pixel that is already there (the target) by their
-// factors, and adds the results. OtherColour multiplies the source by the target's colour, or the target by
-// the source's colour. The target's alpha is always 1.
+// factors, and adds the results. The target's alpha is always 1.
 enum class BlendFactor : uint8_t {
     Zero,
     One,
-    OtherColour,
+    OtherColour,  // as `source`: the target's colour; as `target`: the source's colour
     OneMinusOtherColour,
     SourceAlpha,
     OneMinusSourceAlpha,
@@ -70,7 +69,7 @@ enum class Fog : uint8_t {
     Table,   // fog_table gives the amount of fog for the pixel's 1/W
     Vertex,  // the alpha of `offset` is the amount of fog, and vertex_fog_colour is its colour
     None,
-    TableAlone  // draws only the fog: fog_colour, with the amount from fog_table as alpha
+    TableAlone  // the pixel is fog_colour, and its alpha is the amount of fog from fog_table
 };
 
 enum class TextureWrap : uint8_t { Repeat, MirroredRepeat, Clamp };
@@ -91,9 +90,9 @@ struct Batch {
     bool add_offset = false;
     bool is_bilinear = false, is_mipmapped = false;
     bool is_native_2d = false;  // drawn at the board's own resolution; needs geometry shaders
-    // True if the batch's fragments are blended from far to near, together with the fragments of adjacent
-    // sorted batches. Sorted batches are always blended with `source` and `target`, even if is_blended is
-    // false. Graphics cards that cannot sort fragments ignore is_sorted.
+    // True if the graphics card should sort the fragments of this batch and of adjacent sorted batches, and
+    // blend them from far to near. `source` and `target` are then used even if is_blended is false. Graphics
+    // cards that cannot sort fragments ignore is_sorted.
     bool is_sorted = false;
 };
 
@@ -114,8 +113,8 @@ struct FogStep {
 
     bool operator==(const FogStep&) const = default;
 };
-// A pixel's 1/W times fog_density selects the step. The first 16 steps cover the values from 1 to 2, the next
-// 16 steps cover 2 to 4, and so on up to 256.
+// The fog for each value of 1/W * fog_density. The first 16 steps cover the values from 1 to 2, the next 16
+// steps cover 2 to 4, and so on up to 256.
 using FogTable = std::array<FogStep, 128>;
 
 struct PmxScene : BoardScene {

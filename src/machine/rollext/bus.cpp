@@ -16,9 +16,9 @@ constexpr uint32_t device_memory = 0x50000000;
 
 // The words that the program writes at A0000000.
 enum Port : uint8_t { PictureEnd, Serial, Lines, Wheel };
-// The bits of the serial word when the program reads it.
+// Bits of the serial word that the program reads.
 constexpr unsigned eeprom_data = 8, flex_started = 9, is_idle = 10;
-// The bits of the serial word when the program writes it.
+// Bits of the serial word that the program writes.
 constexpr unsigned serial_data = 8, eeprom_select = 9, serial_clock = 10;
 
 // Big-endian values of 1 to 8 bytes.
@@ -79,8 +79,8 @@ uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64
     return value;
 }
 
-// A program may access a missing device all the time. To save time, accesses that are still in `logged_` are
-// ignored before a log line is formatted.
+// A program may access a missing device all the time, and formatting a log line is slow. So this function
+// returns early if the access is still in `logged_`.
 void Bus::log_missing_device(const char* access, uint32_t address) {
     const std::pair asked(access, address);
     if (std::ranges::find(logged_, asked) != logged_.end() && !log_shows_repeats()) return;
@@ -96,8 +96,8 @@ uint64_t Bus::advance(uint64_t time) {
     return std::min(parts_.d3plus.advance(time), busy != 0 ? eeprom_time_ + busy : C82::never);
 }
 
-// Runs the EEPROM up to `time`. This is also needed before each write to the EEPROM, because the processor
-// that writes may be ahead of the last call of advance().
+// Runs the EEPROM up to `time`. Call this before each write to the EEPROM, because the EEPROM's time may be
+// behind the processor's time.
 void Bus::pass_time(uint64_t time) {
     if (time <= eeprom_time_) return;
     eeprom.pass(time - eeprom_time_);

@@ -22,8 +22,8 @@ public:
 
     // --- The chip's ports
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
-    // The converter outputs the values of analog channels 0 and 1 bit by bit. Bits 0 and 1 of the result are
-    // the current bits of these channels. While the converter is off, bits 0 and 1 are set.
+    // The analog converter outputs each channel's value bit by bit. Bit 0 of the result is the current bit of
+    // channel 0, and bit 1 is the current bit of channel 1. While the converter is off, the result is 3.
     uint8_t analog_bits() const;
     void write_lines(uint16_t lines);
     void write_wheel(uint16_t force) { wheel_ = static_cast<int8_t>(force); }

@@ -9,7 +9,8 @@
 
 namespace ivra::rollext {
 
-// Writes the setting for the chosen cabinet, and resets the setting of a cabinet that was chosen before.
+// Makes the game's settings select the chosen cabinet. If a setting still selects a different cabinet, it is
+// reset to its standard value.
 void write_cabinet(std::span<uint8_t> eeprom, const Game& game);
 
 }  // namespace ivra::rollext

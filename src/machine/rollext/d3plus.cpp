@@ -61,7 +61,7 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
 }
 
 // Makes sure that the last snapshot in `list` has the current contents of the chip's memory, and returns its
-// index. `now` is the newest snapshot. It is empty if the memory has been written since.
+// index. `now` is the newest snapshot. It becomes empty when the program writes to the memory.
 template <class Number, size_t size, class Read>
 uint8_t snapshot_index(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
     if (!now.memory) {
@@ -92,7 +92,7 @@ uint32_t D3plus::waiting() const {
 }
 
 uint64_t D3plus::advance(uint64_t time) {
-    // In a damaged state, the next packet may be due far in the future.
+    // After loading a damaged state, next_take_ may be far in the future.
     next_take_ = std::min(next_take_, time + packet_cycles);
     while (whole_ != 0 && time >= next_take_) {
         next_take_ += packet_cycles;

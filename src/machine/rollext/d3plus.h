@@ -1,9 +1,9 @@
 // The 3D chip d3plus, which draws textured triangles and quadrilaterals. The code calls these shapes pieces.
 //
 // Packets of 12 doublewords arrive through a FIFO. A packet either sets the clipping area or describes a
-// piece. This class only collects the pieces. With each piece, it keeps the palette and the table of
-// transparent texels as they were when the chip took the piece from the FIFO. At the end of a picture, the
-// board itself or the graphics card draws all pieces.
+// piece. This class only collects the pieces. When it takes a piece from the FIFO, it also keeps the current
+// palette and the current table of transparent texels, because the program may change them later. At the end
+// of a picture, the board itself or the graphics card draws all pieces.
 //
 //     d3plus.begin_frame(inputs.picture);
 //     ... push(), end_picture(), advance() while the board runs
@@ -54,7 +54,7 @@ public:
     // How many columns are added to the picture on each side.
     uint32_t wide_columns() const { return wide_columns_of(drawing_choice_.widen()); }
     void end_frame();
-    std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last picture that ended
+    std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the newest complete picture
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -73,14 +73,13 @@ public:
 
 private:
     using Packet = std::array<uint64_t, 12>;
-    // The FIFO's size in doublewords. A warning is logged if a doubleword arrives while `fifo_warning_level`
-    // or more are waiting.
+    // The FIFO's size in doublewords, and how full it can be before a warning is logged.
     static constexpr uint32_t fifo_size = 1024, fifo_warning_level = 192;
     static constexpr uint32_t most_packets = fifo_size / 12;
     static constexpr size_t most_markers = 16;
 
-    // Marks the end of a picture in the FIFO. The picture ends when all packets before the marker have been
-    // taken.
+    // Marks the end of a picture in the FIFO. The picture is complete when the chip has taken all packets
+    // before the marker.
     struct Marker {
         uint8_t packets;  // how many packets before the marker are still waiting
         uint32_t frame;   // the frame in which end_picture() was called
@@ -118,7 +117,7 @@ private:
     Scene next_;  // the picture whose pieces are still arriving
     std::shared_ptr<const Scene> shown_;
     uint32_t frame_ = 0, first_frame_ = 0;  // the current frame, and the frame in which next_ began
-    uint64_t pictures_ = 0;                 // pictures that have ended
+    uint64_t pictures_ = 0;                 // how many pictures are complete
 
     const std::string picture_prefix_;
     HostDrawingChoice drawing_choice_{"Rolling Extreme's", texture_rows};

@@ -49,8 +49,8 @@ OutputFilter::OutputFilter(const FilterStages& stages, double rate) : gain_(stag
     }
 }
 
-// The sound latch holds each sample's voltage until the next sample, so the input changes in steps. Each of
-// the filter's modes responds to the step and then fades out.
+// The sound latch holds each sample's voltage until the next sample. So the input changes only once per
+// sample, and each mode gets a share of the change.
 int16_t OutputFilter::filter(int16_t sample) {
     constexpr double silence = 1e-24;  // smaller numbers would be slow to calculate
     const double step = sample - before_;

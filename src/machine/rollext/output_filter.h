@@ -1,6 +1,6 @@
 // The filter between a channel of the sound latch and its amplifier: a capacitor that blocks constant
-// voltages, and two low-pass stages. The output is the sum of five values, called modes. Each step of the
-// input adds to the modes, which then fade out at different rates.
+// voltages, and two low-pass stages. The output is the sum of five values, which the code calls modes. When
+// the input changes, a share of the change is added to each mode. Each mode then fades out at its own rate.
 #pragma once
 
 #include <array>

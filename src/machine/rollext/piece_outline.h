@@ -23,8 +23,10 @@ class PieceOutline {
 public:
     PieceOutline(const Piece& piece, const Clip& clip);
 
-    int32_t top() const { return top_; }        // y of the highest row
-    int32_t bottom() const { return bottom_; }  // y of the lowest row; greater than top() if there is no row
+    // The y of the highest and of the lowest row. y counts upwards. If the outline has no rows, bottom() is
+    // greater than top().
+    int32_t top() const { return top_; }
+    int32_t bottom() const { return bottom_; }
     Columns in_row(int32_t y) const;
 
 private:

@@ -6,8 +6,8 @@
 //                      ├─ sound latch ────────── filters
 //                      └─ EEPROM, cabinet
 //
-// The TMS320C82 runs from one sample of sound to the next. After each sample, the board requests the packet
-// transfer (XPT2) that fills the latch again.
+// The board runs the TMS320C82 until the next sound sample is due. It then takes the sample from the latch,
+// and requests the packet transfer (XPT2) that fills the latch again.
 //
 //     if (!Rollext::can_run(game)) return;  // prints why not
 //     Rollext board(game, {});              // switched on; the game must outlive it

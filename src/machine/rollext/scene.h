@@ -24,14 +24,16 @@ inline constexpr int32_t leftmost = -256, rightmost = 255, topmost = 192, lowest
 
 // Sizes of the memories that the chip reads while it draws.
 inline constexpr uint32_t sheet_columns = 2048, sheet_rows = 16384;
-// On the graphics card, two rows of the sheet become one, so that the texture fits on all cards.
+// On the graphics card, each row of the texture has two rows of the sheet, side by side. Otherwise, the
+// texture would be too high for some graphics cards.
 inline constexpr uint32_t texture_columns = 2 * sheet_columns, texture_rows = sheet_rows / 2;
 inline constexpr uint32_t palette_rows = 128, row_colours = 256, palette_colours = palette_rows * row_colours;
 inline constexpr uint32_t table_rows = 2048, table_row_bytes = 256;
 
-// A value that changes linearly across the picture.
+// A value that changes linearly across the picture. It changes by `x` per column to the right, and by `y` per
+// row up. `middle` is the value at the position (0, 0).
 struct Plane {
-    float x, y, middle;  // change per column to the right, change per row up, value at x = y = 0
+    float x, y, middle;
 
     template <class Visitor>
     void visit_state(Visitor& v) {
@@ -43,8 +45,8 @@ struct Plane {
 struct Clip {
     int16_t left = leftmost, right = rightmost, low = -192, high = topmost;
 
-    // Returns the clip for a picture with `columns` more columns on each side. Only a clip of the full width
-    // becomes wider.
+    // Returns the drawing area for a picture with `columns` more columns on each side. An area that is
+    // narrower than the normal picture stays the same.
     Clip widened(uint32_t columns) const {
         if (left != leftmost || right != rightmost) return *this;
         return {static_cast<int16_t>(left - static_cast<int32_t>(columns)),
@@ -118,8 +120,8 @@ using TableSnapshot = Snapshot<uint8_t, table_rows * table_row_bytes>;
 
 struct Scene : BoardScene {
     static constexpr size_t most_pieces = 8192;  // the chip takes fewer than 1,000 in a frame
-    // The most snapshots in `palettes` and in `tables`. If a list is full, a new snapshot replaces the last
-    // snapshot.
+    // The maximum size of `palettes` and of `tables`. If a list is full, a new snapshot replaces the last
+    // element.
     static constexpr size_t most_snapshots = 8;
 
     std::vector<Piece> pieces;  // in the order in which the chip received them

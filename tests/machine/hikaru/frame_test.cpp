@@ -48,7 +48,7 @@ TEST(HikaruFrame, GraphicsChipsRunTheListThatTheMasterStarts) {
     EXPECT_EQ(test.results("ram-m", 2), (Words{0, 0x84}));
 }
 
-// The graphics chips interrupt the master through the MIE, which masks all other interrupts.
+// The graphics chips interrupt the master through the MIE.
 TEST(HikaruFrame, VerticalBlankInterruptsTheMaster) {
     // Sets VBR, ICR and SR, counts interrupts in R7 up to the number in R4, and returns R7. The interrupt
     // handler clears the interrupt's source.

@@ -75,10 +75,10 @@ Step random_access(Dice& dice) {
     return {kind, place.begin + (dice.below(place.bytes) & ~(size - 1)), dice.word()};
 }
 
-// A transfer between two random addresses by the SH-4's own DMA controller.
+// Makes the SH-4's own DMA controller copy data between two random addresses.
 Script random_dma(Dice& dice) {
-    // Bits of the register CHCR1. `counting_up`: both addresses count up, and the transfer starts by itself.
-    // `unit`: the lowest bit of the transfer size, which is a code from 0 to 4.
+    // Values for the register CHCR1. `counting_up` starts a transfer in which both addresses count up. `unit`
+    // times a code from 0 to 4 selects the transfer size.
     constexpr uint32_t counting_up = 0x5401, unit = 0x10;
     constexpr uint32_t areas[] = {0x00820000, 0x02000000, 0x03800000, 0x0C000000,
                                   0x0DF00000, 0x14400000, 0x16000000, 0x1B000000};
@@ -90,8 +90,8 @@ Script random_dma(Dice& dice) {
             {Step::Write32, 0xFFA0001C, 0}};
 }
 
-// Makes the memory controller copy memory, and the graphics chips copy pixels within the framebuffer and load
-// textures.
+// Starts three transfers. The memory controller copies memory. The graphics chips copy pixels within the
+// framebuffer, and load textures.
 Script random_transfers(Dice& dice) {
     return {{Step::Write32, 0xA4000030, dice.word() & ~3u},
             {Step::Write32, 0xA4000034, dice.word() & ~3u},

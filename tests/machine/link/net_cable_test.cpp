@@ -302,8 +302,8 @@ TEST(Ring, CabinetComesBack) {
     EXPECT_EQ(count(told, "the previous cabinet is gone"), 2);
 }
 
-// A cabinet notices when it is linked to itself, under any of its names and addresses. Another cabinet can
-// still connect.
+// A cabinet notices when it is linked to itself, whichever of its names or addresses is used. Another cabinet
+// can still connect.
 TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
     for (const char* address : {"127.0.0.1", "localhost", "127.0.1.1"}) {
         SCOPED_TRACE(address);

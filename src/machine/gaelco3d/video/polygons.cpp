@@ -10,8 +10,8 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// The order of a polygon's words. After the first corner come two words per edge: the corner at the end of
-// the edge, and the edge's slope.
+// The first words of a polygon. They are followed by two words for each edge: the corner where the edge ends,
+// and the edge's slope.
 enum Word : uint32_t { Z, VUp, VRight, WUp, WRight, UUp, URight, V, W, U, Bank, Texel, FirstCorner };
 
 struct Corner {

@@ -8,8 +8,8 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// Puts red, green and blue 16 bits apart, so that colour() can add up whole colours at once. The space is
-// large enough because the weights in colour() add up to 256.
+// Puts red, green and blue 16 bits apart, so that colour() can mix all three at once. The mixed values need
+// 13 bits: 5 for the colour, and 8 for the weights.
 constexpr uint64_t spread(uint16_t colour) {
     return bits<uint64_t>(colour, 10, 5) | bits<uint64_t>(colour, 5, 5) << 16 |
            bits<uint64_t>(colour, 0, 5) << 32;
@@ -89,10 +89,9 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         const size_t below = start_of(line == picture_lines - 1 ? line - 1 : line + 1);
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
-            // Something has moved here if the pixels above and below have both changed. In a see-through
-            // polygon, one changed pixel is enough. Such a polygon only covers every second pixel, like a
-            // chequerboard. The pixels above and below show the background, which often stays the same when
-            // the polygon moves.
+            // Something has moved here if the pixels above and below have both changed. See-through polygons
+            // are an exception, because they look like a chequerboard: the pixels above and below show the
+            // background, which often stays the same when the polygon moves. So one changed pixel is enough.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

@@ -43,7 +43,7 @@ public:
 
 private:
     std::vector<uint64_t> before_;
-    std::vector<uint8_t> moved_;  // per pixel: true if it changed when its field was last drawn
+    std::vector<uint8_t> moved_;  // true for pixels that changed when their field was last drawn
 };
 
 }  // namespace ivra::gaelco3d

@@ -15,13 +15,11 @@ namespace ivra::gaelco3d {
 enum class WideValue : uint8_t {
     Word,       // the value in WidePatch::word
     HalfWidth,  // half the width in pixels, in the lower half of the word
-    // As a TMS32031 float: half the width, divided by the 400 pixels between the eye and the picture.
-    HalfWidthAhead,
-    HeightForWidth,  // height / width, as a TMS32031 float
-    // The next two values are also floats. They depend on the angle at the eye between the middle of the
-    // picture and its left or right edge.
-    SidePlaneAhead,   // the angle's cosine, negated
-    SidePlaneAcross,  // the angle's sine, negated
+    // The next four values are TMS32031 floats. The eye is 400 pixels in front of the picture.
+    HalfWidthAhead,   // half the width / 400
+    HeightForWidth,   // height / width
+    SidePlaneAhead,   // -cos(half the horizontal field of view)
+    SidePlaneAcross,  // -sin(half the horizontal field of view)
     // The whole width in pixels, for the main processor. It is negative if the original value is negative.
     WidthBothWays,
 };

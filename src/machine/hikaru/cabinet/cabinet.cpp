@@ -151,8 +151,8 @@ void Cabinet::run_drive_board(uint64_t cycles) {
     show_drive_board_status();
 }
 
-// The game reads the drive board's status through the players' switches. Status bits 0, 1, 2 and 3 replace
-// player 1's switches 7, 6, 5 and 4. Status bits 4 to 7 replace the same switches of player 2. A switch is
+// The game reads the drive board's status through the players' switches. Status bits 0 to 3 replace player
+// 1's switches 7 down to 4, and status bits 4 to 7 replace player 2's switches 7 down to 4. A switch is
 // closed while its status bit is 0.
 void Cabinet::show_drive_board_status() {
     if (!drive_board_) return;

@@ -147,8 +147,8 @@ private:
     std::vector<uint8_t> mie_rom_;
     CabinetInputs inputs_;
     MieBoard board_;
-    // The I/O board, if it runs its own program. At most one of the two models exists, and io_board_ points
-    // to it. All three pointers are null if the board is imitated.
+    // The I/O board, if it runs its own program. io_board_ points to the model that exists. All of these
+    // pointers are null if the board is imitated.
     std::unique_ptr<Io837_13551> io_837_13551_;
     std::unique_ptr<Io837_13741> io_837_13741_;
     IoLineBoard* io_board_ = nullptr;
@@ -159,7 +159,7 @@ private:
     std::unique_ptr<CardReader> card_reader_;
 
     uint64_t time_ = 0;        // since the last reset, in cycles of the MIE
-    uint32_t time_ahead_ = 0;  // how late the last run ended, in cycles of the MIE
+    uint32_t time_ahead_ = 0;  // how many cycles the MIE has run too far
     uint32_t time_rest_ = 0;   // the remainder of the conversion from the SH-4s' clock
 
     CPointer<std::FILE, std::fclose> mie_trace_;
@@ -168,10 +168,11 @@ private:
 
 template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
+    // In cycles. An instruction can have so many prefix bytes that it fills the whole memory.
+    constexpr int32_t longest_instruction = 5 * 0x10000;
+    constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     // The I/O board's clock is saved relative to the MIE's clock. The difference has a limit, so a damaged
     // state cannot set the two clocks far apart.
-    constexpr int32_t longest_instruction = 5 * 0x10000;  // cycles; prefix bytes could fill all of memory
-    constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
     v.range(time_, 0u, uint64_t{1} << 50);
     v.range(time_ahead_, 0, longest_instruction);

@@ -1,5 +1,5 @@
-// The µPD71054 counter chip of the I/O board 837-13741, as far as the board uses it: counter 2 divides the
-// pulses of counter 0, and interrupts the board's MIE.
+// The µPD71054 counter chip of the I/O board 837-13741. It interrupts the board's MIE at regular intervals:
+// counter 2 divides the pulses of counter 0. Other uses of the chip are not emulated.
 #pragma once
 
 #include <array>

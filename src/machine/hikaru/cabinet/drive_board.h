@@ -3,10 +3,7 @@
 //   Memory  0000-DFFF  ROM
 //           E000-FFFF  RAM
 //
-//   Ports   10, 11  timer channels 0 and 1. A value with bit 0 set is a control word: bit 1 stops the
-//                   channel, and bit 2 means that the next value is the time constant. The time constant
-//                   starts the channel. With bit 6 set, channel 1 counts the pulses of channel 0, and causes
-//                   a non-maskable interrupt after each full count.
+//   Ports   10, 11  out: control words and time constants for timer channels 0 and 1
 //           24-27   in: the next bit of the shift register, highest bit first
 //           24, 27  out: loads the shift register with 00
 //           25      out: loads the shift register with the wheel's position
@@ -15,6 +12,14 @@
 //           29      out: the board's status, which the game reads
 //           2A      out: the motor's force, while port 2E holds FE
 //           2E      out: the motor's mode
+//
+// The bits of a timer channel's control word:
+//
+//   0  set in every control word
+//   1  stops the channel
+//   2  the next value is the time constant, which starts the channel
+//   5  channel 0 divides the clock by 256 instead of 16
+//   6  channel 1 counts the pulses of channel 0, and causes a non-maskable interrupt after each full count
 #pragma once
 
 #include <array>

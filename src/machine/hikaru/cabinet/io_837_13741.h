@@ -3,7 +3,7 @@
 //   Ports 0, 1, 2, 6  switches for buttons and coins, which read 0 while closed
 //   Ports 3, 4, 5     outputs 1 to 22, starting at bit 2 of port 3; an output is on while its bit is 0
 //   Ports A0 to A3    a D71054, whose pulses interrupt the program
-//   Port 90           bit 1 is the line's sense level towards the main MIE
+//   Port 90           bit 1 is the sense level that the main MIE reads from the line
 #pragma once
 
 #include <optional>

@@ -29,8 +29,8 @@ struct IoBoardWiring {
 
 class IoLineBoard : public MieLine {
 public:
-    // How far the board may run ahead of the MIE. Every byte from the MIE takes longer than this to reach the
-    // board, so no byte comes too late.
+    // How far the board may run ahead of the MIE. This must be shorter than the time that a byte takes from
+    // the MIE to the board. Otherwise, the byte would be due before the board's current time.
     static constexpr uint64_t most_lead = 1024 * Mie::cycle;
 
     void reset();

@@ -14,7 +14,7 @@ namespace ivra::hikaru {
 
 class CommandProcessor;
 
-// A command with its address. `words` beyond size() belong to the next commands.
+// A command with its address. Only the first size() elements of `words` belong to the command.
 struct Command {
     uint32_t address = 0;
     std::array<uint32_t, 8> words{};
@@ -40,8 +40,8 @@ struct CommandRow {
     void (*run)(CommandProcessor&, const Command&);  // null if the command has no effect
     uint32_t unknown;                                // bits of the first word whose meaning is unknown
     std::string (*text)(const Command&);
-    // Looks for unknown parts of the command that `unknown` does not cover, and returns true if there are
-    // any. The pointer is null if no such check is needed.
+    // A check for anything that the mask `unknown` cannot express, such as a value that is too large. Returns
+    // true if it finds something unknown. Null if the mask is enough.
     bool (*odd)(const Command&) = nullptr;
 };
 

@@ -34,7 +34,7 @@ struct Viewport {
     std::array<float, 2> depth_range{};
     float queue_p = 0, queue_q = 0;
     std::array<uint8_t, 4> queue_mask{};
-    uint32_t depth_func = 0;  // despite its name, the group (0 to 7) of the meshes drawn with this viewport
+    uint32_t depth_func = 0;  // meshes with this viewport belong to this group (0 to 7)
     uint32_t queue_type = 0;
     uint32_t queue_behind = 0;
     uint32_t queue_bit16 = 0;
@@ -79,8 +79,8 @@ struct TexelArea {
     uint32_t width = 0, height = 0;
 
     bool is_in_bank() const { return x + width <= bank_width && y + height <= bank_height; }
-    // Returns the texture's next smaller mipmap level. It lies in the other bank, halfway towards the lower
-    // right corner. For example, the level after (0, 0) is at (1024, 512).
+    // Returns the texture's next smaller mipmap level, which is in the other bank. After a level at (0, 0),
+    // the next levels are at (1024, 512), (1536, 768), (1792, 896) and so on.
     TexelArea next_level() const {
         return {bank ^ 1, x + (bank_width - x) / 2, y + (bank_height - y) / 2, std::max(width / 2, 1U),
                 std::max(height / 2, 1U)};
@@ -171,7 +171,7 @@ struct Mesh {
     // The state that the triangles are drawn with: indices into the list's tables.
     uint32_t viewport = 0;
     uint32_t modelview = 0;
-    uint32_t projection = 0;  // the index of the second modelview, not of a projection
+    uint32_t projection = 0;  // an index into `modelviews`; some vertices use this instead of `modelview`
     uint32_t instances = 1;   // how many copies are drawn, each with the next modelview in the list
     uint32_t material = 0;
     uint32_t texhead = 0;

@@ -118,7 +118,8 @@ float sphere_radius(const Command& c) {
     return std::bit_cast<float>(c[0] & 0xFFFFF000);
 }
 
-// Tests whether a sphere around the level-of-detail point reaches into the view. NaN counts as inside.
+// Sets the condition: true if any part of a sphere is in view. The sphere's centre is `lod_vector`. NaN
+// counts as in view.
 void test_sphere(Processor& processor, const Command& c) {
     CommandState& state = processor.state;
     const Viewport& view = state.active_viewport;

@@ -64,7 +64,7 @@ void Gpu::state_loaded(uint32_t frame) {
     const auto scene = make_scene(frame);
     scene->is_loaded = true;
     scene_ = scene;
-    memories_replaced();  // this scene may not be drawn, so the next scene has all texels again
+    memories_replaced();  // the next scene has all texels again, in case this scene is never drawn
 }
 
 // --- Command lists

@@ -52,8 +52,8 @@ void set_attenuation(Processor& processor, const Command& c) {
     set_flag(light, Light::AttenuationSet);
 }
 
-// Sets the light's position or its direction, depending on the command's form. `aimed` is the member for the
-// direction: `direction` or `spot`.
+// Sets the light's position or the member `aimed`, depending on the command's form. `aimed` is `direction` or
+// `spot`.
 void set_vector(Processor& processor, const Command& c, std::array<float, 3> Light::*aimed,
                 Light::Flag aimed_set) {
     Light& light = processor.state.current_light;
@@ -122,8 +122,8 @@ void recall_lightset(Processor& processor, const Command& c) {
         state.current_lightset.lights[i] = state.lights[set.lights[i]];
 }
 
-// The command's number becomes the new base. recall_lightset() then adds the same number to this base. For
-// example, number 5 recalls light set 10.
+// Sets the base to the command's number N, and recalls a light set. recall_lightset() adds N to the base, so
+// this is light set 2 * N.
 void set_lightset_base(Processor& processor, const Command& c) {
     processor.state.lightset_base = c.immediate() & 0xFF;
     recall_lightset(processor, c);

@@ -29,7 +29,7 @@ struct GpuRegisters {
         VerticalBlank = 0x1A00000C,
         ListEnd = 0x1A000010,
         LastSource = 0x1A000014,
-        DisplayStatus = 0x1A000018,  // bits 0 to 3: the interrupt requests from FirstSource to LastSource
+        DisplayStatus = 0x1A000018,  // bits 0 to 3: the interrupt requests in the four registers above
         Line = 0x1A00001C,
         Busy = 0x1A000024,
         Layers = 0x1A000180,

@@ -55,7 +55,7 @@ struct Scene : BoardScene {
     std::array<uint8_t, 4> clear_colour{};
 
     std::array<Layer, 4> layers;  // only the first two layers are shown
-    bool keyed_3d = false;        // true if the layers below can be seen where the 3D picture is empty
+    bool keyed_3d = false;        // true if the layers behind the 3D picture show through its empty parts
     // The pixels of the first two layers. If a layer has not changed, its pointer is the same as in the last
     // scene.
     std::array<std::shared_ptr<const LayerWords>, 2> layer_words;

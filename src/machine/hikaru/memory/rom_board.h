@@ -40,7 +40,7 @@ private:
     struct Place {
         std::span<const uint8_t> chips;
         size_t position = 0;
-        size_t left = 0;  // bytes until the bank ends or repeats; 0: no socket
+        size_t left = 0;  // bytes until the bank ends or repeats; 0 if the bank has no socket
     };
     Place place(uint32_t bank_address) const;
 

@@ -49,8 +49,8 @@ inline PlainSample plain_sample(const TestPolygon& polygon, float x, float y) {
             w > 0};
 }
 
-// The x of the leftmost and the rightmost edge at height `y`. The lower end of an edge belongs to the next
-// edge down. Only at the polygon's bottom, where there is no next edge, does it belong to the edge itself.
+// The x of the leftmost and the rightmost edge at height `y`. An edge's lower end counts only at the bottom
+// of the polygon.
 inline std::optional<std::pair<double, double>> plain_span(const TestPolygon& polygon, double y) {
     const auto by_y = [](TestCorner a, TestCorner b) { return a.y < b.y; };
     const int32_t bottom = std::ranges::min(polygon.corners, by_y).y;

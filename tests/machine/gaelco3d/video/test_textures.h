@@ -29,7 +29,7 @@ struct TestTextures {
         }
     }
 
-    // Each of the four chips has every second texel of every second row.
+    // In each square of 2 by 2 texels, every texel is on a different chip.
     Game game() const {
         constexpr uint32_t chips[2][2] = {{2, 0}, {3, 1}};  // [row % 2][column % 2]
         std::vector<std::vector<uint8_t>> parts(4, std::vector<uint8_t>(texels.size() / 4));

@@ -1,6 +1,6 @@
-// Measures how busy a processor core is while it runs the cabinet's boards at full speed. The boards'
-// programs first only wait, and then work. Does the same for a network board in a ring, including all threads
-// of its link.
+// Measures how much of a processor core Ivra needs to run the cabinet's boards at full speed: first with
+// programs that only wait, then with programs that work. Also measures a network board in a ring, including
+// all threads of its link.
 #include <array>
 #include <chrono>
 #include <cstdio>

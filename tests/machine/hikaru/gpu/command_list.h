@@ -118,7 +118,7 @@ public:
     }
 
     // --- Lights. First describe a light, then store it under a number with commit_light(). use_lights()
-    // turns four stored lights into a set, which then lights the following meshes.
+    // selects four stored lights for the following meshes.
     CommandList& light_colour(uint16_t red, uint16_t green, uint16_t blue) {  // 0 to 0x3FF
         return word({0x051, uint32_t{red} | uint32_t{green} << 10 | uint32_t{blue} << 20});
     }

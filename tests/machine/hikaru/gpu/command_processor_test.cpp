@@ -45,8 +45,8 @@ TEST(Commands, JumpsAskForConditions) {
         uint32_t condition, number;
         bool in_view, compared, jumps;
     };
-    // The sphere is smaller than the upper limit, so the comparison sets the value BID to this limit, 200.
-    // Condition 1 jumps if `number` differs from BID. Condition 13 jumps if they are equal.
+    // BID is the result of the comparison. Here, BID is the upper limit, 200, because the sphere's size is
+    // less than 200. Condition 1 jumps if `number` differs from BID. Condition 13 jumps if `number` is BID.
     for (const Case& c : {
              Case{0, 0, false, false, true},       //
              Case{1, 0xFFFF, true, false, false},  // without a comparison, BID is 0xFFFF

@@ -203,8 +203,8 @@ TEST(DisplayList, LightsComeInSetsOfFour) {
     EXPECT_EQ(scene->list->light_tables.at(0)[1][15], 0x5678);
 }
 
-// After the second matrix is set, the modelview is the product of the two matrices. After the first matrix is
-// set again, the modelview is the first matrix alone.
+// If a list sets a second matrix, the modelview is the product of the two matrices. This ends when the list
+// sets the first matrix again.
 TEST(DisplayList, ModelviewsMayBeProducts) {
     GpuMachine machine;
     constexpr CommandList::Matrix turned = {{{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {10, 0, 0}}};

@@ -159,8 +159,7 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(gpu.read(interrupt_status, 4), 1u);
 
     // The texture's levels alternate between banks 0 and 1. They begin at (0, 0), (1024, 512), (1536, 768)
-    // and so on, each time halfway to the bank's lower right corner. In each row, the transfer swaps texels 0
-    // and 1, texels 2 and 3, and so on.
+    // and so on. In each row, the transfer swaps texels 0 and 1, texels 2 and 3, and so on.
     EXPECT_EQ(texel(machine, 0, 0, 0), 1);
     EXPECT_EQ(texel(machine, 0, 1, 0), 0);
     EXPECT_EQ(texel(machine, 0, 15, 15), 254);
@@ -170,7 +169,8 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(texel(machine, 0, 1920, 960), 256 + 64 + 16 + 4);  // a single texel: nothing to swap
     EXPECT_EQ(texel(machine, 0, 1921, 960), 0);
 
-    // In a texture at x = 16, the level that is two columns wide begins at an odd column.
+    // This time, the level that is two columns wide begins at x = 1921. Its two texels are swapped, although
+    // 1921 is odd.
     machine.transfer((256 + 64 + 16 + 4 + 1) * 2 * 4, 1 | 1 << 3, 0xC081);
     EXPECT_EQ(texel(machine, 0, 1921, 960), 1024 + 256 + 64 + 16 + 1);
     EXPECT_EQ(texel(machine, 0, 1922, 960), 1024 + 256 + 64 + 16);

@@ -14,7 +14,8 @@ namespace {
 
 constexpr uint32_t nop = 0;
 
-// A list that draws meshes with the depth bias `mark`. It also holds `commands` commands without effect.
+// A list that draws meshes with the depth bias `mark`. `commands` is the number of additional commands
+// without effect, which only make the list longer.
 CommandList marked_list(int mark, uint32_t commands = 0) {
     CommandList list;
     list.polygons(PolygonType::Opaque).depth_bias(mark).vertex({});

@@ -79,7 +79,7 @@ TEST(LanternRiver, EveryChipAnswersItsTestPage) {
         player.inputs.cabinet.system = CabinetInputs::system_test;
         player.run(10);
         player.inputs.cabinet.system = 0;
-        // The offset of the test page's report. It has the number of tested chips, and then a bit for each
+        // The test page writes a report to this offset: first the number of tested chips, then a bit for each
         // chip that failed.
         constexpr uint32_t report = 0x2000;
         for (unsigned i = 0; i < 60 && player.backup_ram()[report] == 0; ++i) player.run(5);
@@ -132,7 +132,7 @@ TEST(LanternRiver, KeepsARecordWhileThePowerIsOff) {
     const auto before = player.backup_ram();
     for (unsigned seconds = 0; seconds < 150 && player.backup_ram() == before; ++seconds) {
         player.run(52);
-        player.press(paddle);  // at the end, chooses the letters of the player's name
+        player.press(paddle);  // after the game, this chooses the letters of the player's name
     }
     const auto kept = player.backup_ram();
     ASSERT_NE(kept, before);

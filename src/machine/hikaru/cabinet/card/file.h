@@ -19,7 +19,7 @@ struct CardTrack {
     static constexpr size_t data_bytes = 69;
     static constexpr uint8_t written = 0xFF;
 
-    uint8_t marker = 0;  // `written` unless the track is blank
+    uint8_t marker = 0;  // 0 in a blank track, otherwise 0xFF (`written`)
     std::array<uint8_t, data_bytes> data{};
     uint8_t end = 0;
     uint8_t check = 0;

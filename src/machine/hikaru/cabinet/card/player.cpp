@@ -38,12 +38,12 @@ CardReader::Taken CardReader::take_card() {
     return std::exchange(is_new_, false) ? Taken::Lost : Taken::IntoHand;
 }
 
-// Writes the card to its file, if it has one. Returns false if that fails. After loading an old state, the
-// file may be newer than the card in the reader. In that case, the file stays unchanged, and the card is
-// saved to a new file later.
+// Writes the card to its file, if it has one. Returns false if that fails.
 bool CardReader::update_file() {
     if (is_new_) return true;
     const auto there = read_card_file(card_file_);
+    // After loading an old state, the file may be newer than the card in the reader. The file then stays
+    // unchanged, and the card is saved to a new file later.
     if (card_file_.empty() || (there && there != card_ && fingerprint_of(there) != file_fingerprint_)) {
         is_new_ = true;
         return true;

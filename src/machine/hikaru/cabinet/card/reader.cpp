@@ -14,7 +14,7 @@ constexpr uint8_t enquiry = 0x05, acknowledged = 0x06, not_acknowledged = 0x15;
 constexpr size_t shortest_length = 6;  // the smallest valid length byte
 constexpr size_t command_at = 2, data_at = 6, bytes_after_data = 2;
 
-// The check byte for a frame that is complete except for that byte.
+// The check byte that comes after the bytes in `frame`.
 uint8_t check_of(std::span<const uint8_t> frame) {
     return std::accumulate(frame.begin() + 1, frame.end(), uint8_t{0}, std::bit_xor<uint8_t>());
 }

@@ -32,7 +32,7 @@ uint8_t sum_of(std::span<const uint8_t> bytes) {
     return static_cast<uint8_t>(std::accumulate(bytes.begin(), bytes.end(), 0u));
 }
 
-// Makes a packet. Empty if there is no data, or too much for the length byte.
+// Makes a packet. Empty if `data` is empty or longer than 254 bytes.
 std::vector<uint8_t> frame(std::span<const uint8_t> data) {
     if (data.empty() || data.size() + 1 > 0xFF) return {};
     std::vector<uint8_t> bytes = {0, static_cast<uint8_t>(data.size() + 1)};

@@ -38,8 +38,8 @@ struct JvsModel {
 
     uint8_t system_mask;   // a bit for each system switch that the board has
     uint16_t switch_mask;  // a bit for each switch that the board has per player
-    // A Switches request contains a number of players and a number of bytes per player. True if the board
-    // refuses requests in which only one of these numbers is 0.
+    // True if the board refuses a Switches request for 0 players, or for 0 bytes per player. It still accepts
+    // a request for 0 players with 0 bytes.
     bool refuses_empty_switches;
 
     uint8_t most_output_bytes;
@@ -48,11 +48,11 @@ struct JvsModel {
     // data as further commands.
     bool skips_refused_outputs;
 
-    bool any_coin_slot;  // true if every slot number above 1 means the second slot
+    bool any_coin_slot;  // true if slot numbers above 2 count as slot 2
     bool answers_broadcasts;
 
-    // Delays before the answer, in cycles of the MIE. If all are 0, the answer is delayed by the time of one
-    // byte on the line.
+    // The next five values make up the delay before the board answers, in cycles of the MIE. If all of them
+    // are 0, the delay is the time that a byte takes on the line.
     uint32_t (*command_cycles)(std::span<const uint8_t> command, JvsResult result);
     uint32_t packet_cycles, cycles_per_received_byte, cycles_per_sent_byte;
     uint32_t bad_packet_cycles;
@@ -70,11 +70,11 @@ public:
     void add_coin(unsigned slot);  // 0 or 1
     std::span<const uint8_t> outputs() const { return outputs_; }
 
-    // Runs the command at the start of a request and appends its report to the reply.
     struct Outcome {
         JvsResult result;
         size_t taken;  // the command's length in the request, in bytes
     };
+    // Runs the first command in `request`, and appends the answer to `reply`.
     Outcome run(std::span<const uint8_t> request, std::vector<uint8_t>& reply);
 
     template <class Visitor>

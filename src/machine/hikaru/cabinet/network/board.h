@@ -49,7 +49,7 @@ public:
         uint64_t sent = 0, received = 0;
         uint64_t waited = 0;         // frames that arrived before the 68000 was ready for them
         uint64_t lost_in_reset = 0;  // frames that arrived while the 68000 was in reset
-        uint64_t lost_waiting = 0;   // frames that waited too long, or came while too many were under way
+        uint64_t lost_waiting = 0;   // frames that waited too long, or arrived while the queue was full
     };
     const Counters& counters() const { return counters_; }
 

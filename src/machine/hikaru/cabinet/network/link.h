@@ -1,6 +1,6 @@
-// A Hikaru's network board, which is optional, and its link to other cabinets. In a ring, the board sends
-// frames to the next cabinet and runs on its own thread. In a loop, the board receives its own frames and
-// keeps in step with the SH-4s.
+// A Hikaru's optional network board and its cable. In a ring, the cable leads to the next cabinet, and the
+// board runs on its own thread. In a loop, the cable leads back to the board itself, and the board keeps in
+// step with the SH-4s.
 #pragma once
 
 #include <cstdint>
@@ -59,8 +59,8 @@ public:
     NetBoard837_13404::Counters counters() const;
     std::vector<uint8_t> board_state() const;
 
-    // Saves or loads the network board. If this cabinet has no network board, saves nothing, and ignores the
-    // network board in a loaded state. Do not call this for a board in a ring.
+    // Saves or loads the network board. Without a network board, saves nothing, and skips the network board's
+    // data when loading. Do not call this for a board in a ring.
     bool list_state(StateFile& state);
     template <class Visitor>
     void visit_state(Visitor& v);  // 197,288 bytes

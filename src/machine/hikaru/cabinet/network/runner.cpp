@@ -9,7 +9,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Pauses between two runs of the board. The short pause is for a program that exchanges data with the SH-4s.
+// How long the thread waits at most between two runs of the board. `busy_wait` is for a program that
+// exchanges data with the SH-4s.
 constexpr auto busy_wait = 100us, quiet_wait = 250us;
 
 // The most cycles that the board runs in one step. Between two steps, other threads can access the board.
@@ -26,8 +27,8 @@ uint64_t SenderClock::begin_of(uint64_t start, uint64_t arrived) {
 
     std::vector<int64_t> sorted(offsets_.begin(), offsets_.end());
     std::ranges::sort(sorted);
-    // How much longer a frame took than the fastest frame. The subtraction is unsigned, since a frame with
-    // invalid times could make a signed subtraction overflow.
+    // How much longer a frame took than the fastest frame. The subtraction is unsigned, because a signed
+    // subtraction could overflow if a frame has invalid times.
     const auto lateness = [&](int64_t of) {
         return static_cast<uint64_t>(of) - static_cast<uint64_t>(sorted[0]);
     };
@@ -48,8 +49,8 @@ void NetBoardRunner::stop() {
     if (thread_.joinable()) thread_.join();
 }
 
-// The thread that holds board_queue_ gets the board next. Without this second lock, the board's own thread
-// would often take the board again before a waiting thread wakes up.
+// A thread must lock board_queue_ before board_lock_. With board_lock_ alone, the board's own thread would
+// often take the board again before a waiting thread wakes up.
 std::unique_lock<std::mutex> NetBoardRunner::hold_board() {
     const std::lock_guard next(board_queue_);
     return std::unique_lock(board_lock_);

@@ -15,14 +15,14 @@
 
 namespace ivra::hikaru {
 
-// Converts times from the previous cabinet's clock to this board's clock. The offset between the two clocks
-// is estimated from the frames that arrived fastest.
+// Converts times from the clock of the previous cabinet in the ring to this board's clock. The offset between
+// the two clocks is estimated from the frames that arrived fastest.
 class SenderClock {
 public:
     static constexpr uint64_t longest_delay = 2000;
 
-    // Returns a frame's start time on this board's clock. Early frames are held back by up to
-    // `longest_delay`, so that the intervals between frames stay as the sender made them.
+    // Returns a frame's start time on this board's clock. Early frames are delayed by up to `longest_delay`
+    // cycles, so that frames keep the intervals at which they were sent.
     uint64_t begin_of(uint64_t start, uint64_t arrived);
 
 private:

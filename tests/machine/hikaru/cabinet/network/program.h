@@ -8,8 +8,8 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // In the program below, the code for a step begins this many bytes after the code for End. End waits
-    // forever. start_net_program() adds End after the last step.
+    // Each value is the offset of the step's code in the program below, counted in bytes from the code for
+    // End. End waits forever. start_net_program() adds it after the last step.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
