@@ -15,13 +15,12 @@ public:
 
     std::array<uint8_t, 4> inputs = {0x80, 0x80, 0x80, 0x80};
 
-    // Call start() on each falling edge of the start line, and next_bits() on each falling edge of the clock
-    // line. start() lets the program read the last sample. The eighth next_bits() after start() takes the
-    // next sample.
+    // Call this on each falling edge of the clock line. The eighth call after start() samples the inputs.
     void next_bits() {
         for (uint8_t& byte : shift_) byte = static_cast<uint8_t>(byte << 1);
         if (++clocks_ == 8) samples_ = inputs;
     }
+    // Call this on each falling edge of the start line. The program can then read the latest samples.
     void start() {
         clocks_ = 0;
         shift_ = samples_;

@@ -19,7 +19,7 @@ struct MainLoop {
 
     uint32_t address;   // address of the loop's first instruction
     Test test;          // how to check that the program is still waiting
-    uint32_t flag = 0;  // address of a variable that all tests except Test::Counters read
+    uint32_t flag = 0;  // address of a variable; not used by Test::Counters
     uint32_t job = 0;   // address of a second variable, for Test::Bit and Test::Word
 
     bool waits(const Ram& ram) const;

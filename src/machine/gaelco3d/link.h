@@ -6,10 +6,10 @@
 //
 //   bits 12-15  the sender's number
 //   bit 10      1 if a frame has ended; its number is in bits 0 to 7. This only keeps the cabinets in step
-//   bit 9       0 while the sender holds the line low. Receivers store the word until the line is high
+//   bit 9       0 while the sender holds the line low. The word is only delivered when the line is high again
 //   bit 8       1 if the word carries a byte in bits 0 to 7
 //
-// begin_slice() and accesses to the registers can change interrupt(), so the board checks it after them.
+// The board must check interrupt() after each begin_slice(), and after each access to a register.
 #pragma once
 
 #include <algorithm>

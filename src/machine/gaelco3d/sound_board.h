@@ -38,14 +38,13 @@ struct SoundSetup {
 
 class SoundBoard : private Adsp2115Bus {
 public:
-    // Serial port 1 sends the samples in a buffer over and over again. An I register contains the buffer's
-    // address. Only every `step`th word is sent.
+    // Serial port 1 sends the samples in a buffer over and over again.
     struct SerialPort {
         bool on;
         uint64_t period, due;  // cycles
-        uint8_t i_register;
+        uint8_t i_register;    // the number of the I register that points to the buffer
         uint16_t start;
-        uint16_t step;
+        uint16_t step;  // only every `step`th word is sent
         uint16_t length;
 
         // The number of groups in the buffer. A group has one sample for each of the four channels.

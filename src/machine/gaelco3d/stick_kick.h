@@ -11,8 +11,9 @@ class StickKick {
 public:
     static constexpr uint8_t rest = 128;
 
-    // The values of the cabinet's three sensors: the strength of a kick, and the left and the right side of
-    // the ball. They report a kick for a few frames.
+    // The values of the cabinet's three sensors. The first value is the strength of a kick. The second is
+    // greater than the third if the player kicks to the left, and smaller for a kick to the right. The
+    // sensors report a kick for a few frames.
     using Sensors = std::array<uint8_t, 3>;
 
     // Call this once per frame with the stick's position. `side` goes from -1 (left) to 1 (right), and `back`
@@ -23,8 +24,8 @@ private:
     Sensors kick();
 
     Sensors sensors_ = {rest, rest, rest};
-    float pull_ = 0;                  // the farthest recent pull
-    float push_ = 0, push_side_ = 0;  // the farthest point of this push
+    float pull_ = 0;                  // how far the stick was recently pulled back
+    float push_ = 0, push_side_ = 0;  // where the stick was farthest forward in this push
     uint32_t push_frames_ = 0, hold_frames_ = 0, still_frames_ = 0;
     bool kicked_ = false;  // the stick is still forward after a kick
 };

@@ -144,8 +144,8 @@ TEST(Gaelco3dLink, PassesOnWhatOthersSend) {
     EXPECT_EQ(linked.next_word(), word) << "neither its own nor a frame's";
 }
 
-// If cabinet 3 sends a word and is then restarted with another number, no cabinet recognises the word as its
-// own. The other cabinets must not pass it on for ever.
+// Each cabinet removes its own words from the ring. If cabinet 3 is restarted with another number, nobody
+// removes its old words. The other cabinets must not pass them on for ever.
 TEST(Gaelco3dLink, AWordThatNobodyTakesOffTheRingEnds) {
     LinkedPort linked;
     const uint16_t lost = 3 << 12 | byte_word | line_word;
@@ -178,8 +178,8 @@ TEST(Gaelco3dLink, KeepsTheNewestOfTooManyWords) {
     EXPECT_TRUE(bytes.ends_with("ab"));
 }
 
-// While this cabinet is paused, the other cabinet runs 100 frames and then stops. The port must wait for it
-// after a few frames, not after another 100.
+// While this cabinet is paused, the other cabinet runs 100 frames and then stops. When this cabinet goes on,
+// it must only run a few frames before it waits for the other cabinet. It must not run 100 frames first.
 TEST(Gaelco3dLink, WaitsForACabinetThatIsBehind) {
     LinkedPort linked;
     linked.send_often(from_other(frame_word));

@@ -1,5 +1,5 @@
-// Runs the test game without a screen. Prints how many times faster than the real board it runs, and what the
-// main thread spends its time on:
+// Runs the test game without a screen. Prints its speed as a multiple of the real board's, and what the main
+// thread spends its time on:
 //
 //     bench-gaelco3d [FRAMES [GAME [SCALE]]]
 //

@@ -96,7 +96,7 @@ TEST(Gaelco3dSound, IsTheSameInOneStretchAndInManySlices) {
     }
 }
 
-// A byte in the ROM says how long the program is. The ROM may end before the program does.
+// A byte in the ROM contains the program's length. The ROM may be too short for a program of this length.
 TEST(Gaelco3dSound, LoadsAsMuchOfTheProgramAsTheRomSays) {
     struct Case {
         uint8_t length;

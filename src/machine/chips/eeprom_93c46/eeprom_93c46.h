@@ -2,7 +2,7 @@
 // 512 bytes.
 //
 // The board calls set_pins() whenever a pin may have changed, and reads data_out(). It also calls pass() with
-// the number of cycles since the last call. Any clock will do, but `write_cycles` must count the same clock.
+// the number of cycles since the last call. `write_cycles` must be in cycles of the same clock.
 #pragma once
 
 #include <algorithm>
@@ -34,7 +34,7 @@ public:
     void pass(uint64_t cycles) { busy_ -= static_cast<uint32_t>(std::min<uint64_t>(busy_, cycles)); }
     uint32_t busy_cycles() const { return busy_; }  // until the chip is ready again
 
-    // The saved state takes `size` + 24 bytes, or `size` + 16 bytes without the gaps.
+    // A saved state has `size` + 24 bytes. 8 of them are unused, and are left out if `with_gaps` is false.
     template <class Visitor>
     void visit_state(Visitor& v, bool with_gaps = true) {
         const auto gap = [&](size_t count) {

@@ -17,8 +17,9 @@ struct BitField {
     uint32_t offset;   // the field's first bit, counted from the operand's highest bit
     unsigned width;    // 1 to 32
     uint32_t address;  // the address of the first bit's byte, if the field is in memory
-    // The lower 40 bits contain the field. If it is in memory, they are the five bytes from `address` on. If
-    // it is in a register, they are the register's value, rotated left by `offset`, and then eight zeros.
+    // The field and the bits around it, in the lower 40 bits:
+    //   in memory      the five bytes from `address` on
+    //   in a register  the register's value, rotated left by `offset`, and then a zero byte
     uint64_t bytes;
     unsigned shift;  // how many bits of `bytes` follow the field
 

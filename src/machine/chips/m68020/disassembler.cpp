@@ -66,7 +66,7 @@ protected:
         return Disassembly::write_operand(letters);
     }
 
-    // "([8,a0],d1.w*4,2)": the brackets hold the address of a pointer.
+    // In "([8,a0],d1.w*4,2)", for example, the square brackets contain the address of a pointer.
     std::string indexed(const std::string& base) override {
         const uint32_t here = next_address();
         const uint16_t extension = next_word();

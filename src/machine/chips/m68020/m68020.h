@@ -67,7 +67,8 @@ public:
     // --- addresses.cpp
     uint32_t address_of(unsigned operand, unsigned size);  // `size` is the operand's size in bytes
 
-    // --- Called by the instructions in m68k/, to reproduce the 68000's timing and order of accesses
+    // --- Only the 68000 needs these functions, for its timing and order of accesses. The instructions in
+    // m68k/ also call them on the 68020.
     void work(unsigned /*cycles*/) {}  // takes no extra time, since a 68020 computes while the bus is busy
     void prefetch() {}
     void read_one_more(uint32_t /*address*/, m68k::Space) {}

@@ -60,8 +60,8 @@ void link(M68020Core& cpu, uint16_t opcode) {
     sp += size;
 }
 
-// --- CAS and CAS2. If memory doesn't contain the expected value, the register that holds the expected value
-// is set to the value in memory.
+// --- CAS and CAS2. CAS compares Dc with a value in memory. If they are equal, Du is written to memory.
+// Otherwise, Dc is loaded from memory.
 
 template <class T>
 void cas(M68020Core& cpu, uint16_t opcode) {
@@ -97,8 +97,8 @@ void cas2(M68020Core& cpu, uint16_t) {
         cpu.write(first.address, static_cast<T>(first.replacement));
         cpu.write(second.address, static_cast<T>(second.replacement));
     } else {
+        // Keep this order: if the two registers are the same, `first.found` must remain in the register.
         set_low(second.expected, second.found);
-        // This comes last because `first` wins if the two registers are the same.
         set_low(first.expected, first.found);
     }
 }

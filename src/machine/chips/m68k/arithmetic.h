@@ -124,20 +124,21 @@ constexpr Flagged<T> negate_extended(T x, uint8_t ccr) {
     return subtract_extended<T>(0, x, ccr);
 }
 
-// --- Decimal arithmetic with two digits in a byte. V is set if the decimal correction changes bit 7: from 0
-// to 1 for a sum, or from 1 to 0 for a difference.
+// --- Decimal arithmetic with two digits in a byte
 
 constexpr Flagged<uint8_t> decimal_piece(unsigned result, bool overflow, bool carry, uint8_t ccr) {
     const auto value = static_cast<uint8_t>(result);
     const unsigned flags = sign_zero(value) | (overflow ? flag_v : 0) | (carry ? flag_c | flag_x : 0);
     return piece<uint8_t>({value, static_cast<uint8_t>(flags)}, ccr);
 }
+// V is set if the decimal correction changes bit 7 from 0 to 1.
 constexpr Flagged<uint8_t> add_decimal(uint8_t x, uint8_t y, uint8_t ccr) {
     const unsigned sum = x + y + (ccr & flag_x ? 1 : 0);
     const bool low_carry = ((x ^ y ^ sum) & 0x10) || (sum & 0x0F) > 9, carry = sum > 0x99;
     const unsigned corrected = sum + (low_carry ? 0x06 : 0) + (carry ? 0x60 : 0);
     return decimal_piece(corrected, ~sum & corrected & 0x80, carry, ccr);
 }
+// V is set if the decimal correction changes bit 7 from 1 to 0.
 constexpr Flagged<uint8_t> subtract_decimal(uint8_t x, uint8_t y, uint8_t ccr) {
     const int difference = x - y - (ccr & flag_x ? 1 : 0);
     const bool low_borrow = (x ^ y ^ difference) & 0x10;
@@ -157,8 +158,8 @@ constexpr Flagged<T> lsl(T value, unsigned count, uint8_t ccr) {
     const uint64_t wide = uint64_t{value} << count;
     return shifted(static_cast<T>(wide), wide >> width<T> & 1, false, count, ccr);
 }
-// V is set if the sign bit changes at any point during the shift. Shifting the result back then gives a
-// different value.
+// V is set if the sign bit changes at any point during the shift. To find out, this shifts the result back
+// and compares it with `value`.
 template <class T>
 constexpr Flagged<T> asl(T value, unsigned count, uint8_t ccr) {
     using Signed = std::make_signed_t<T>;

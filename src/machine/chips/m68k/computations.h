@@ -155,8 +155,8 @@ void shift_memory(auto& cpu, uint16_t opcode) {
     change_operand<uint16_t>(cpu, opcode, [&](uint16_t value) { return shift(value, 1, cpu.ccr()); });
 }
 
-// --- Single bits. The bit number is taken modulo 32 in a register, and modulo 8 in memory. Z is set if the
-// bit was 0.
+// --- Single bits. A register has 32 bits, and an operand in memory has 8. Greater bit numbers wrap around,
+// so 9 means bit 1 in memory. Z is set if the bit was 0.
 
 unsigned bit_number(auto& cpu, uint16_t opcode) {
     return opcode & 0x0100 ? cpu.regs.d(reg_x(opcode)) : immediate<uint8_t>(cpu);

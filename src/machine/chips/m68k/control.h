@@ -21,8 +21,8 @@ constexpr bool compute_condition(unsigned number, unsigned ccr) {
     const bool holds[8] = {true, !c && !z, !c, !z, !v, !n, n == v, n == v && !z};
     return holds[number >> 1] != (number & 1);
 }
-// Each condition has a 16-bit word. The low four bits of CCR (N, Z, V and C) are the number of a bit in this
-// word. The bit is 1 if the condition holds.
+// Contains a 16-bit word for each condition. If the condition holds when the low four bits of CCR (N, Z, V
+// and C) are 5, for example, bit 5 of the word is 1.
 inline constexpr std::array<uint16_t, 16> condition_table = [] {
     std::array<uint16_t, 16> table{};
     for (unsigned number = 0; number < 16; ++number) {

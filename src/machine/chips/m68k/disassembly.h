@@ -57,8 +57,7 @@ public:
 
 protected:
     // Called before the operands are written as text. Reads the instruction's extension word, if there is
-    // one, because this word comes before the operands' own words. In MOVEM, for example, it lists the
-    // registers.
+    // one. In MOVEM, for example, this is the list of registers.
     virtual void begin(std::string_view& name) {
         const size_t dot = name.find('.');
         const char size = dot != name.npos ? name[dot + 1] : 'W';

@@ -75,7 +75,7 @@ struct Instruction {
     uint16_t value;
     const char* name;               // "ADD.z e,Dx": small letters stand for operands
     ModeSet modes;                  // allowed addressing modes, or 0 if there is no effective address
-    Function execute[3];            // for each size in bits 6 and 7, or only execute[0] if the size is fixed
+    Function execute[3];            // for bytes, words and longs; only execute[0] if the size is fixed
     ModeSet destination_modes = 0;  // MOVE only: the allowed addressing modes of its destination
 
     bool has_sizes() const { return execute[1] != nullptr; }

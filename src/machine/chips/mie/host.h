@@ -24,8 +24,8 @@ public:
 
     virtual uint8_t analog_read(unsigned /*channel*/) { return 0; }  // channels 0 to 7
 
-    // Called for ports that the MIE itself does not have. If the board does not have the port either,
-    // io_read() returns empty and io_write() false.
+    // Called for ports that the MIE itself does not have. The result is empty or false if the board does not
+    // have the port either.
     virtual std::optional<uint8_t> io_read(uint8_t /*port*/) { return {}; }
     virtual bool io_write(uint8_t /*port*/, uint8_t /*value*/) { return false; }
 

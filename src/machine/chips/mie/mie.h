@@ -99,8 +99,8 @@ public:
     uint8_t latch(unsigned port) const { return regs_.latches[port]; }
 
     // --- trace.cpp
-    // Begins a trace in `file`. It lists all accesses by the board's processors. The Z80's accesses are only
-    // listed for `instructions` instructions, beginning when the Z80 first reaches `start`.
+    // From now on, writes all accesses by the board's processors to `file`. When the Z80 reaches `start` for
+    // the first time, the accesses of its next `instructions` instructions are also written.
     void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 

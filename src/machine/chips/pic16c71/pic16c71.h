@@ -1,4 +1,4 @@
-// Microchip PIC16C71, without its watchdog, the timer's external clock and its pin interrupts.
+// Microchip PIC16C71. The watchdog, the timer's external clock and interrupts from pins are not emulated.
 //
 // To use it, create a core with a program, set the levels of its pins and call run_until(). All times are in
 // instruction cycles. To skip a loop that only waits for pins or timers, set `idle_address` to the loop's

@@ -70,7 +70,7 @@ float square_root(float a) {
 double square_root(double a) {
     return _mm_cvtsd_f64(_mm_sqrt_sd(_mm_set_sd(a), _mm_set_sd(a)));
 }
-// FTRC returns 0x80000000 for numbers that don't fit, as does the host's instruction.
+// For numbers that don't fit, FTRC returns 0x80000000, and the host's instruction does the same.
 uint32_t truncate(float a) {
     return static_cast<uint32_t>(_mm_cvttss_si32(_mm_set_ss(a)));
 }

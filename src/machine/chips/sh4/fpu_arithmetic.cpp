@@ -52,8 +52,8 @@ float exact_fmac(float a, float b, float c) {
     const double sum = product + c;
     if (std::isnan(sum)) return nan_of(a, b, c);
     if (std::isinf(sum)) return static_cast<float>(sum);
-    // The sum is rounded to a double and then to a float, which can give a different result than rounding
-    // once. To prevent this, the last bit of the double must be 1 if the double isn't exact.
+    // Rounding the sum to a double and then to a float can give a wrong result. Rounding to odd prevents
+    // this: if the double isn't exact, its last bit becomes 1.
     const double added = sum - product;
     const double lost = (product - (sum - added)) + (c - added);
     auto bits = std::bit_cast<uint64_t>(sum);

@@ -1,5 +1,5 @@
-// Sums of products for the FPU. Each product is added with a single rounding, as by an FMA instruction. For
-// computers without FMA, there are slower functions with the same results.
+// Sums of products for the FPU. A multiplication and the addition after it are only rounded once, like in an
+// FMA instruction. For computers without FMA, there are slower functions with the same results.
 #pragma once
 
 #include <array>

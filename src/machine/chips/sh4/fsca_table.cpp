@@ -8,10 +8,15 @@ namespace ivra {
 
 namespace {
 
-// Some of the processor's sines and cosines are one float above or below the result of std::sin() or
-// std::cos(). Each of these values has a code. Bit 0 is 1 if the processor's value is further from 0, bit 1
-// is 1 for a cosine, and the upper bits are the index in the table. The array holds the first code, and then
-// the distance from each code to the next.
+// Some of the processor's sines and cosines differ from std::sin() and std::cos() by one unit in the last
+// place. Each of these values has a code:
+//
+//   bit 0       1 if the processor's value is further from 0
+//   bit 1       1 for a cosine
+//   upper bits  index in the table
+//
+// The array contains the codes in ascending order, each as the difference from the previous code. So the
+// first code is 2893, and the second code is 2893 + 1376.
 constexpr uint16_t corrections[] = {
     2893, 1376, 252, 508, 36,   188, 72,   88,   32,  132,  168,  696,  516,  28,   180, 48,  160, 12,   12,
     52,   120,  240, 128, 26,   66,  64,   304,  22,  26,   184,  128,  56,   28,   72,  32,  20,  4,    76,

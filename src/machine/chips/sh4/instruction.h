@@ -53,12 +53,12 @@ constexpr bool sh4_allowed_in_slot(Sh4Kind kind) {
     return kind == Sh4Kind::Ordinary || kind == Sh4Kind::EndsBlock;
 }
 
-// What runs after an instruction's function has returned.
+// What to do after an instruction's function has returned.
 enum class Sh4Flow : uint8_t {
-    Next,      // the next instruction
-    Stop,      // like Next, after the run loop has checked for interrupts, changed code and the slice's end
-    Jump,      // the branch's target, which PC already holds
-    SlotJump,  // like Jump, but the delay slot runs first
+    Next,      // run the next instruction
+    Stop,      // check for interrupts, the slice's end and modified code, then run the next instruction
+    Jump,      // continue at the branch's target, which is already in PC
+    SlotJump,  // run the delay slot, then continue at the branch's target, which is already in PC
 };
 
 // A decoded instruction. PC-relative addresses are already absolute.
@@ -96,8 +96,8 @@ struct Sh4Instruction {
     Sh4Kind kind;
     Sh4Effects effects;  // with placeholders such as Rn, which sh4_effects() replaces
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // 0 if the result can both rise and fall while an operand only rises and keeps its sign. Otherwise, this
-    // is how much the result can change if an integer operand rises by 1, for example 4 for SHLL2.
+    // How much the result can change if an integer operand rises by 1, for example 4 for SHLL2. 0 if the
+    // result is not monotonic. It only needs to be monotonic for operands of the same sign.
     uint32_t most_change = 0;
 };
 

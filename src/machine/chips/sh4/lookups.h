@@ -10,9 +10,11 @@ namespace ivra {
 struct Sh4Lookups {
     static constexpr size_t pages = 1 << 20;  // number of 4 KiB pages in the program's address space
 
-    // 0 for pages of main memory that translated code may write to directly, and 7 for all others. The code
-    // ORs this value with the address, so that a single test finds closed pages and unaligned addresses. The
-    // last entry is always 7, for addresses above 4 GiB.
+    // 0 if the page is in main memory and translated code may write to it directly. 7 for all other pages.
+    // The last entry is always 7, for addresses above 4 GiB.
+    //
+    // Translated code ORs this value with the address. If the lowest bits of the result are 0, the page is
+    // open and the address is aligned.
     std::array<uint8_t, pages + 1> closed;
     uintptr_t main_memory;  // the entry in `read` for the memory that holds the stack
 
@@ -38,7 +40,8 @@ struct Sh4Lookups {
     };
     static constexpr uint32_t doors_in_reach = 4096, most_doors = 1 << 16;
     std::array<std::array<Door, doors_in_reach>, 4> doors;  // indexed by FPSCR.SZ and PR, then by PC
-    std::array<uint64_t, most_doors> door_generations;  // the core's generation when a door was last opened
+    // A door is open if its entry equals Sh4Core::generation_.
+    std::array<uint64_t, most_doors> door_generations;
 };
 
 }  // namespace ivra

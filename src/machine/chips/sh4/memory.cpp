@@ -36,8 +36,8 @@ void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     }
 }
 
-// Calls function(index, mask) for each element of Frame::code that has bits for these halfwords. `mask`
-// selects the bits, one for each halfword.
+// Frame::code has a bit for each halfword, and 64 bits in each element. This calls function(index, mask) for
+// each element that contains bits of the given halfwords. These bits are 1 in `mask`.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);
@@ -170,8 +170,8 @@ const Sh4Block* Sh4Core::block_at(uint32_t pc) {
     return renew_block(pc, block);
 }
 
-// Returns the block at `pc`. Decodes it first if it is new or its code has changed. Null if the next
-// instruction has to run without a block, for example because it comes from the bus.
+// Returns the block at `pc`. Decodes it first if it is new or its code has changed. Null if there can't be a
+// block, for example because no memory is mapped at `pc`. The caller must then run a single instruction.
 const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
     if (pc & 1) return nullptr;
     Sh4Block* block = &old;
@@ -217,7 +217,7 @@ bool Sh4Core::Frame::has_code_at(uint32_t offset, uint32_t bytes) const {
     return found != 0;
 }
 
-// Forgets which halfwords are code. They are marked again before they next run.
+// Clears the marks of all code in the frame. guard_code() marks the code again before it runs.
 void Sh4Core::code_changed(Frame& frame) {
     frame.code = {};
     frame.has_code = false;

@@ -183,7 +183,7 @@ void Sh4OnChip::write_frqcr(unsigned, uint32_t value) {
 }
 
 // Only accesses to areas with a multiplexed bus take extra cycles. The fields of WCR2 for areas 1 and 2 are
-// deliberately one bit higher than in the manual, because the boards' timing depends on it.
+// one bit higher than in the manual. Don't correct this: the boards' timing depends on these positions.
 uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
     const uint32_t control = get(bcr1);
     const uint32_t dram_type = bits(control, 2, 3);

@@ -1,4 +1,5 @@
-// The on-chip registers of the SH-4 that Ivra emulates. Addresses are written without their top byte.
+// The on-chip registers of the SH-4 that Ivra emulates. The addresses leave out the top byte. For example,
+// 0xC00000 stands for 0xFFC00000.
 #pragma once
 
 #include <cstdint>

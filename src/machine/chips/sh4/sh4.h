@@ -69,7 +69,7 @@ public:
 
     // --- run.cpp
     void reset();
-    uint32_t run(int32_t cycles);  // returns the cycles that passed; fewer than `cycles` after an end_run()
+    uint32_t run(int32_t cycles);  // returns how many cycles have passed; end_run() makes run() end early
     void step();                   // like run(1), but never uses decoded or translated blocks
     void end_run();                // ends run() after the current step
     RunState run_state() const { return run_state_; }
@@ -103,9 +103,9 @@ public:
     // for the devices in this range. The board must then call memory_changed() if an access to them changes
     // code.
     void mark_quiet(uint32_t address, uint32_t bytes, bool on);
-    // Lets the core skip loops that wait for these devices. This is only allowed if reads have no side
-    // effects, and return the same value until run() returns or the program writes to a device. Mapping or
-    // unmapping memory clears the marks of its pages.
+    // Lets the core skip loops that wait for a device in this range. Reads from the device must not have side
+    // effects. Their value must stay the same until run() returns or the program writes to a device. Mapping
+    // or unmapping memory in this range undoes the call.
     void mark_repeatable(uint32_t address, uint32_t bytes, bool on);
 
     // Call this for memory in which code may change without a call to memory_changed(). The core then checks
@@ -235,8 +235,8 @@ private:
 
     RunState run_state_ = RunState::Running;
     int32_t budget_ = 0;  // cycles left in the slice, including the current instruction
-    // Translated code runs until budget_ is used up. To stop the code at next_look_, the cycles after this
-    // time are taken off budget_, and kept here until the code returns.
+    // While translated code runs, this contains the cycles from next_look_ to the end of the slice. They are
+    // missing from budget_, so that the code stops at next_look_.
     int32_t held_back_ = 0;
     int32_t slice_ = 0;  // cycles that the slice began with
     uint32_t overrun_ = 0;

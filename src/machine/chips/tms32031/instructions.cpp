@@ -17,7 +17,7 @@ constexpr Tms32031Function only(uint32_t) {
     return function;
 }
 
-// Returns `nothing`, which is a no-op, if the operand is not in memory.
+// If the operand is not in memory, the instruction does nothing.
 template <Tms32031Function (*function)(uint32_t word)>
 constexpr Tms32031Function from_memory_only(uint32_t word) {
     const uint32_t source = bits(word, 21, 2);

@@ -20,8 +20,9 @@ constexpr uint32_t reversed(uint32_t value) {
     return swap_bytes(value);
 }
 
-// Steps through a circular buffer of `size` words. The buffer begins at a multiple of the next higher power
-// of two. For example, this is 8 for 4 to 7 words, and 16 for 8 words.
+// Steps through a circular buffer of `size` words. The buffer begins at a multiple of the next power of two
+// above `size`. For example, a buffer of 4 to 7 words begins at a multiple of 8, and a buffer of 8 words
+// begins at a multiple of 16.
 inline uint32_t circular(uint32_t address, uint32_t size, bool backward, uint32_t step) {
     const auto mask = static_cast<uint32_t>((uint64_t{1} << std::bit_width(size)) - 1);
     uint32_t place = address & mask;

@@ -1,7 +1,7 @@
 // Texas Instruments TMS320C31 without its timers, serial port and DMA.
 //
 // A board creates a core with its Tms32031Bus and the contents of the boot ROM, maps its data ROM and calls
-// run_until(). Memory consists of 32-bit words. Only the lower 24 bits of an address count. An instruction
+// run_until(). Memory consists of 32-bit words. The upper 8 bits of an address are ignored. An instruction
 // takes one cycle, or four if it jumps.
 #pragma once
 

@@ -145,7 +145,7 @@ TEST(Eeprom93c66, HasEightTimesTheWords) {
     EXPECT_EQ(word(254), 0x1234);
     command(
         "10001000000"
-        "1111000011110000");  // writes to all words, which can only clear bits
+        "1111000011110000");  // writes to all words; this command can only clear bits
     EXPECT_EQ(word(254), 0x1030);
     EXPECT_EQ(word(0), 0xF0F0);
 

@@ -1,4 +1,4 @@
-// One or two cases for each operation, each with different flags. The public step tests have thousands.
+// Tests each operation once or twice, with different flags. The public step tests cover thousands of cases.
 #include <gtest/gtest.h>
 
 #include "machine/chips/m68000/m68000_machine.h"

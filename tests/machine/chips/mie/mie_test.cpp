@@ -57,8 +57,8 @@ TEST(Mie, BytesTakeTheirTime) {
 }
 
 TEST(Mie, AnswersComeByteByByte) {
-    // The first byte begins after the devices' delay, and takes a while to arrive. If the delay is unknown
-    // (0), the MIE assumes the time of a byte instead.
+    // The devices begin to send after a delay, and the first byte then takes some time to arrive. If the
+    // delay is 0, it is unknown, and the MIE uses the duration of a byte instead.
     for (const auto& [cycles, first] : {std::pair{0u, 2 * cycles_a_byte}, {5000u, 5000 + cycles_a_byte}}) {
         MieTestBoard board(waits);
         open_line(board);

@@ -1,5 +1,5 @@
-// Reads the analog inputs in turn and sends their values over RB1, one bit for each pulse on RB4. The
-// PIC16C71 in a cabinet works like this. Meanwhile, a timer interrupt increments a register.
+// Like the PIC16C71 in a cabinet, this program reads the analog inputs in turn and sends their values over
+// RB1, one bit for each pulse on RB4. A timer interrupt increments a register.
 #pragma once
 
 #include <array>

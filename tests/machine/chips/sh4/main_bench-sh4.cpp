@@ -80,8 +80,8 @@ struct Comparison {
     bool same_output() const { return host.output == qemu.output && host.output == translated.output; }
 };
 
-// Returns the fastest run of each kind, since other work on this computer can only make a run slower. Runs of
-// different kinds take turns.
+// Runs the program in four ways, and repeats this several times. For each way, returns the fastest run,
+// because other work on this computer can only make a run slower.
 Comparison compare(const Program& program) {
     Comparison best;
     const auto keep_faster = [](Run& run, Run next) {

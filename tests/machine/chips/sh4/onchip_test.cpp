@@ -116,7 +116,7 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
 }
 
 // With some settings of FRQCR, a bus cycle is not a whole number of CPU cycles. The core does not support
-// this, but only reports the error when an access has to wait for the bus.
+// these settings. It reports the error when an access has to wait for the bus, and not earlier.
 TEST(Sh4OnChip, BusRatioIsLookedAtWhenTheBusIsUsed) {
     Sh4Machine machine;
     machine.core.write(frqcr, 2, 0x0052);

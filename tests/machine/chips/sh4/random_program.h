@@ -1,5 +1,5 @@
-// Writes random SH-4 programs that never end. They contain all instructions that can run anywhere, loops,
-// calls, interrupts and code that changes itself. They access memory, devices and the addresses in between.
+// Writes random SH-4 programs that never end. They contain loops, calls, interrupts, self-modifying code and
+// all instructions that can run anywhere. They access memory, devices and the addresses in between.
 //
 //   R0         a small index
 //   R1 to R7   data

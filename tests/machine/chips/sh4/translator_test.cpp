@@ -20,8 +20,8 @@ namespace {
 
 constexpr uint32_t ram = Sh4Machine::ram;
 
-// An inline form is never used if its function is missing from the instruction table. Programs would still
-// work, only more slowly, so nobody would notice.
+// If an inline form's function is missing from the instruction table, the form is never used. This only makes
+// programs slower, so nobody would notice it without this test.
 TEST(Sh4Translator, InlineFormsFindTheirRows) {
     for (const auto& forms : {sh4_integer_forms(), sh4_memory_forms(), sh4_branch_forms(), sh4_fpu_forms()}) {
         for (const Sh4InlineForm& form : forms) {

@@ -16,9 +16,13 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// The program sets registers from a list at 0x4000. Each entry holds the low byte of a register's address and
-// the new value. A zero ends the list. If the next byte is also 0, the program halts. Otherwise it polls port
-// 0. Interrupt handlers write their address, or the received byte, to 0x5000.
+// The program reads pairs of bytes from 0x4000 on:
+//
+//   REGISTER VALUE  writes VALUE to the register at 0xFF00 + REGISTER
+//   0 0             halts
+//   0 NONZERO       polls port 0
+//
+// Interrupt handlers write their address, or the received byte, to 0x5000.
 const Bytes& rom() {
     static const Bytes code = [] {
         const TemporaryFolder folder;

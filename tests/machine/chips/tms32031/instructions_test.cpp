@@ -28,7 +28,8 @@ uint32_t some_word(std::mt19937& random) {
 
 // --- Integers
 
-// The expected flags come from exact results: V from signed operands, and C from unsigned operands.
+// Calculates with 64 bits to find out which flags to expect. V must be set if the signed result does not fit
+// into 32 bits, and C if the unsigned result does not fit.
 TEST(Tms32031Instructions, SumsAndDifferences) {
     struct Case {
         uint32_t word;

@@ -32,8 +32,8 @@ void Sh4Core::look_soon() {
     next_look_ = idle_skip_ ? time() : never;
 }
 
-// Brings forward the next search for an idle loop. Called when the program reads from a device, because loops
-// that do this are slow to emulate.
+// Makes the core search for an idle loop a little sooner. Called when the program reads from a device,
+// because it is slow to emulate a loop that waits for a device.
 void Sh4Core::look_earlier() {
     constexpr uint64_t cycles = 100;
     next_look_ = std::max(next_look_, cycles) - cycles;
@@ -64,8 +64,9 @@ void Sh4Core::look_for_idle_loop() {
     }
     const uint32_t pc = regs.pc;
     const bool whole_slice = budget_ == slice_;
-    const bool known = idle_places_.has(pc);  // if so, each slice that begins here searches for a loop
+    const bool known = idle_places_.has(pc);
     if (skip_idle_loop()) {
+        // A known place needs no short pause: each slice that begins there looks for the loop at once.
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
     } else if (budget_ <= 0 && !whole_slice) {
@@ -86,15 +87,14 @@ bool Sh4Core::skip_idle_loop() {
     while (doubts < most_doubts && record_until(home)) {
         const int32_t length = round_.length(time());
         if (round_.timer_pc().value_or(home) != home) {
-            // Let each round begin with the instruction that reads the timer. If it began anywhere else, a
-            // register might still hold the timer's previous count, and no two rounds would begin with the
-            // same values.
+            // Let each round begin with the instruction that reads the timer. Elsewhere, a register may
+            // contain the timer's previous count. This count is different in every round, so the loop would
+            // look busy.
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
-            // Some values have changed, which usually means that the program is busy. The exception is a
-            // change of PR: `home` is then in a subroutine that the loop calls from several places, and the
-            // round is not over yet.
+            // Some values have changed, so the program may be busy. But if PR has also changed, `home` is in
+            // a subroutine that the loop calls from several places. In this case, the round is not over yet.
             doubts += regs.pr == round_.start().pr;
         } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);

@@ -43,8 +43,8 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
     return found;
 }
 
-// True if an instruction's result only rises or only falls, without wrapping around, while an operand of the
-// instruction changes from `from` to `to`.
+// True if an instruction's result is monotonic for all values of an operand between `from` and `to`, and does
+// not wrap around.
 bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t most_change) {
     const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);
     const auto is_nan = [](int32_t bits) { return std::isnan(std::bit_cast<float>(bits)); };
@@ -125,9 +125,12 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
     differs_ = false;
 }
 
-// True if the next `rounds` rounds do the same as the recorded round. Only the last of them is run. This is
-// enough if every value only rises or only falls from round to round, because the values of the other rounds
-// then lie in between. Returns false if this is not certain.
+// True if the next `rounds` rounds take the same branches and access the same addresses as the recorded
+// round. False if this is not certain.
+//
+// For example, if `rounds` is 100, this only runs round 100. It also checks that each value only rises or
+// only falls from the recorded round to round 100. In rounds 1 to 99, all values are then in between, so
+// these rounds can't take another branch.
 bool Sh4IdleRound::repeats(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();
@@ -149,8 +152,8 @@ bool Sh4IdleRound::repeats(Sh4Core& core, int32_t length, int32_t rounds) {
         moved += std::exchange(moved_loads_, 0);
         if (differs_ || moved > 1) return false;
         if (moved == 0) continue;
-        // An instruction with a changed operand must not write to more than one register, and a load or store
-        // must be of four bytes. DT may also set T, because T follows from the register that DT changes.
+        // An operand is different from the recorded round. Only accept this if the instruction changes at
+        // most one register. T doesn't count: DT changes Rn and T, but T only depends on Rn.
         const uint64_t results = step.effects.writes & ~(reg_memory | reg_t);
         if (results > single_registers || (results & (results - 1)) != 0) return false;
         if (copies && accesses_[next_access_ - 1].size != 4) return false;
@@ -186,8 +189,8 @@ void Sh4IdleRound::store_later(uint32_t address, uint64_t value) {
     differs_ |= address != store.address;
     store.later_value = value;
     if (value == store.value) return;
-    // The recorded round stored a different value here. The next round may do something else if it reads the
-    // new value.
+    // The value is not the same as in the recorded round. If the next round loads it, that round may do
+    // something different.
     differs_ |= std::ranges::any_of(
         accesses_, [&](const Access& load) { return load.finds_old && overlap(load, store); });
 }

@@ -22,7 +22,7 @@ public:
         bool stores = false;
         uint32_t timer_period = 0;  // cycles per count, if this reads a running timer
         uint64_t time = 0;          // when the timer was read
-        bool finds_old = false;     // true for a load from memory that the round has not written yet
+        bool finds_old = false;     // true if this loads a value from before the round
         uint64_t later_value = 0;
     };
 
@@ -51,15 +51,15 @@ public:
     // changes something. Only valid after closes() has returned true.
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
-    // Returns how many of the next rounds will do the same as the recorded round, up to `most`. The caller
-    // can skip all these rounds except the last. Call this right after the recorded round, because it tries
-    // out later rounds on the core. The core's registers are restored afterwards.
+    // Call this right after recording a round. Returns how many of the next rounds will do the same, up to
+    // `most`. The caller can skip these rounds, but must let the program run the last round. This function
+    // tries out rounds on the core, and restores the core's registers at the end.
     int32_t count_repeats(Sh4Core& core, int32_t length, int32_t most);
     // Updates the counters in `regs`. Call this when you skip rounds.
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
-    // While count_repeats() runs a later round, these functions replace the loads and stores of the core.
-    // They check that the round makes the same accesses as the recorded round.
+    // While count_repeats() tries out a round, the core calls these functions instead of accessing memory.
+    // They compare each access with the recorded round.
     uint64_t load_later(uint32_t address);
     void store_later(uint32_t address, uint64_t value);
 
@@ -89,7 +89,7 @@ private:
     //   calculated_  the round changes these registers in any other way
     uint64_t read_first_ = 0, counted_ = 0, calculated_ = 0;
 
-    // --- The round that repeats() is running
+    // --- Only used by repeats(), for the round that it tries out
     uint64_t cycles_later_ = 0;
     size_t next_access_ = 0;
     unsigned moved_loads_ = 0;  // loads whose value differs from the recorded round

@@ -171,11 +171,11 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// The interpreter's function may leave translated code, so T must be in memory before the call. A comparison
-// that is still `waiting` for its branch therefore runs twice: before the call and at the branch. In between,
-// Rn gets its old value back if the comparison has changed it, as DT does.
+// After the call, the program may continue outside translated code, so T must be in memory. If a comparison
+// is still `waiting` for its branch, it runs before the call, and again at the branch.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
+    // DT, for example, also changes Rn. Restore Rn after the call, so that DT can run again at the branch.
     if (changes_n) move(old_rn, r(waiting->n));
     if (waiting) {
         decide_branch({});
@@ -200,8 +200,9 @@ void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
     jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// Returns the host address for an access to main memory. If the address is unaligned or in other memory, the
-// host's flags meet the condition `other`, and the code jumps to a slow path.
+// Returns the host address for an access to main memory. The caller must first write a test of the address.
+// If the test meets the condition `other`, the address is unaligned or outside main memory, and the
+// translated code jumps to a slow path.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     SlowPath& slow_path = add_slow_path(op);
     slow_path.accesses_memory = true;
@@ -210,8 +211,7 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
 }
 
 // If base + displacement exceeds 4 GiB, the program's address wraps around to a low address, but the host
-// address does not. The slow path must handle such accesses, so this tests all 64 bits of the sum. If main
-// memory is in the upper half, 32 bits are enough, because all low addresses are outside main memory.
+// address does not. Such accesses must take the slow path.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
@@ -221,9 +221,12 @@ Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t 
     if (to_start == 0) {
         test(address.base, outside);
     } else if (static_cast<int32_t>(start) >= 0) {
+        // Test all 64 bits, so that a sum above 4 GiB is found.
         lea(rax, from_start);
         test(rax, outside);
     } else {
+        // Main memory is above 2 GiB. A sum above 4 GiB wraps around to a low address, which is outside main
+        // memory, so 32 bits are enough.
         lea(eax, from_start);
         test(eax, outside);
     }
@@ -236,7 +239,7 @@ Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t 
         mov(eax, address.base);
     else if (address.displacement < 0)
         lea(eax, Gp64(address.base) + address.displacement);
-    else  // the sum may exceed 4 GiB: the last entry of Sh4Lookups::closed rejects it
+    else  // for a sum above 4 GiB, the next lines read the last entry of `closed`, which is always 7
         lea(rax, Gp64(address.base) + address.displacement);
     shr(rax, 12);
     if (bytes == 1) {
@@ -274,9 +277,9 @@ void Sh4CodeWriter::pop(const Sh4Op& op, Mem<32> to) {
     add(r(op.n), 4);
 }
 
-// Writes the code for all cases that the inline code does not handle. For a load or store, this is a second
-// version that works for all memory. In the remaining cases, such as an access to a device, the interpreter's
-// function is called.
+// Writes the code for everything that the inline code does not handle:
+//   - Loads and stores outside main memory look up the host address in Sh4Lookups.
+//   - In all other cases, for example for devices, the interpreter's function is called.
 void Sh4CodeWriter::write_slow_paths() {
     for (SlowPath& slow_path : slow_paths_) {
         const uint8_t* const resume = shared_.calls[slow_path.call].resume;
@@ -343,8 +346,8 @@ bool Sh4CodeWriter::can_swap(const Sh4Op& op, const Sh4Op& other) const {
     return !(other_writes & (reads | writes)) && !(other_reads & writes);
 }
 
-// Returns the value of T for which the next branch is taken. Empty if this branch has to test T in memory,
-// for example because the host's flags change before it.
+// Finds the branch that tests the comparison's result. Returns true for BT, and false for BF. Empty if T has
+// to be stored in memory, for example because another instruction changes the host's flags first.
 std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) const {
     const Sh4Effects& effects = row_of(comparison).effects;
     if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};
@@ -355,9 +358,10 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
     return {};
 }
 
-// Call this before writing an instruction that sets T. If `t_when_taken` is empty, the instruction stores T
-// in memory, and the next branch tests it there. Otherwise, the branch tests the host's flags, and is taken
-// if T equals `t_when_taken`.
+// Call this before writing an instruction that sets T. `t_when_taken` means:
+//   true   the next branch is a BT, and tests the host's flags
+//   false  the next branch is a BF, and tests the host's flags
+//   empty  the instruction must store T in memory
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);

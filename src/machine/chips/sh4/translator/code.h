@@ -7,9 +7,9 @@
 // T is in memory, except between a comparison and its branch, where the host's flags hold it. If instructions
 // in between would change the flags, the comparison is postponed until just before the branch.
 //
-// A run that jumps back to its own start is written twice, so that it does not store T in every round. The
-// first copy is for the first round, which finds T in memory. The second copy is for all later rounds. There,
-// the value of T is known from the jump back, and is only stored if other code needs it.
+// If a run is a loop, its code is written twice: for the first round, and for all later rounds. A later round
+// only begins after the loop's branch has jumped back, so T is known. After a BT, for example, T is 1. The
+// code for later rounds therefore only stores T if other code needs it.
 #pragma once
 
 #include <cstdint>
@@ -53,7 +53,7 @@ struct Sh4RowCall {
 // A way out of translated code.
 struct Sh4Exit {
     uint32_t pc;
-    int32_t paid = 0;       // cycles subtracted in advance, which the exit gives back
+    int32_t paid = 0;       // cycles that were subtracted in advance, and must be added again
     bool can_link = false;  // the jump may be redirected to the translation of `pc`
     Sh4TNow t = {};
     jit::JumpSite jump = {};
@@ -119,8 +119,9 @@ public:
     void call_row_if(jit::Cond cond, const Sh4Op& op);
 
     // These functions return the host address for `address`. The host address is valid until RAX, RCX or the
-    // register in `address` changes. Call these functions before the instruction changes anything, because
-    // the interpreter may have to run the whole instruction instead.
+    // register in `address` changes. Call these functions before writing code that changes the program's
+    // registers or memory. If there is no host address, the interpreter runs the whole instruction from the
+    // beginning.
     jit::Address readable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
     jit::Address writable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
 
@@ -192,7 +193,7 @@ private:
     std::vector<Source> sources_;
     std::deque<std::pair<uint32_t, jit::Label>> doors_;
     std::deque<SlowPath> slow_paths_;
-    SlowPath* slow_path_ = nullptr;  // the slow path being written; null until all runs are written
+    SlowPath* slow_path_ = nullptr;  // the current slow path in write_slow_paths(); null before that
     const size_t first_exit_;
 
     std::span<const Sh4Op> run_;

@@ -1,5 +1,5 @@
 // The inline forms of the FPU's instructions. Code is translated separately for each setting of FPSCR.PR and
-// SZ, so it does not test these bits.
+// SZ, so the translated code does not test these bits.
 #include "machine/chips/sh4/fpu.h"
 #include "machine/chips/sh4/fpu_arithmetic.h"
 #include "machine/chips/sh4/fsca_table.h"
@@ -39,8 +39,8 @@ void set_double(W& w, unsigned n, Xmm from) {
     w.move_float(w.fr(n & ~1u), from);
 }
 
-// Returns the operand `n` of an FMOV. If SZ is set, the operand is a pair of registers, and `half` selects
-// one of them. An odd `n` then means a pair in the other bank.
+// Returns the operand `n` of an FMOV. If SZ is set, FMOV moves pairs of registers. `half` selects the first
+// or second register of the pair, and an odd `n` stands for a pair in the other bank.
 XmmOrMem<32> moved(const W& w, unsigned n, unsigned half) {
     if (!w.moves_pairs()) return w.fr(n);
     if (n & 1) return w.xf((n & ~1u) + half);
@@ -116,7 +116,7 @@ void fmov_store_r0(W& w, const Sh4Op& op) {
 
 // --- One register
 
-// The code after FSCHG is written for the other setting of SZ.
+// Inverts SZ. The program continues in code that is translated for the new setting.
 void fschg(W& w, const Sh4Op& op) {
     if (w.double_precision()) return w.call_row(op);
     w.xor_(w.control(&Regs::fpscr), sh4::fpscr_sz);

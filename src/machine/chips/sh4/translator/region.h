@@ -28,8 +28,8 @@ struct Sh4Region {
     const Run* run_at(uint32_t pc) const;
 };
 
-// The program's memory around a region's entry, in one contiguous piece of host memory. It never includes the
-// address of the board's hook.
+// The part of the program's memory that a region may come from. It is also contiguous in host memory, and
+// never includes the address of the board's hook.
 struct Sh4CodeAround {
     uint32_t start;
     std::span<const uint8_t> bytes;
@@ -40,8 +40,8 @@ struct Sh4CodeAround {
 Sh4Region sh4_find_region(uint32_t entry, const Sh4CodeAround& code,
                           const std::function<bool(uint32_t pc)>& is_translated);
 
-// True if translated code can run the delay slot before its conditional branch. A delay slot runs whether the
-// branch is taken or not, so it only has to leave T alone, which the branch tests.
+// True if translated code can run the delay slot before its conditional branch. The branch tests T, so the
+// delay slot must leave T alone.
 bool sh4_slot_runs_first(const Sh4Op& slot);
 
 }  // namespace ivra

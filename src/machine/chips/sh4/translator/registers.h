@@ -71,7 +71,7 @@ public:
     void move_float(jit::XmmOrMem<32> to, jit::XmmOrMem<32> from);
     void combine(jit::Alu op, jit::GpOrMem<32> to, jit::GpOrMem<32> from);
 
-    // Jumps to `closed` unless the door was opened in the core's current generation.
+    // Writes code that jumps to `closed` if the door is closed. `generation` is Sh4Core::generation_.
     void pass_door(uint32_t door, const uint64_t& generation, jit::Label& closed);
 
     void load_registers();

@@ -133,8 +133,8 @@ bool Sh4Translator::is_unchanged(Region& region) {
 // --- Translating
 
 // Main memory is the memory that holds the stack. If there is no stack yet, it is the memory that holds the
-// code. Choosing other memory drops all translations, so this only happens after the stack has been elsewhere
-// for a while.
+// code. A change of main memory drops all translations. For this reason, the stack must have been elsewhere
+// for a while before main memory changes.
 void Sh4Translator::choose_main_memory() {
     const auto& pages = core_.lookups_->read;
     const bool none_yet = shared_.main_memory.bytes == 0;
@@ -179,8 +179,8 @@ void Sh4Translator::drop_and_restart() {
     ++core_.statistics_.drops;
 }
 
-// Returns the page that holds `pc`. The previous and the next page are included if they are next to this page
-// in host memory as well. The address of the board's hook is never included.
+// Returns the page that holds `pc`, together with the pages before and after it if they are also neighbours
+// in host memory. The address of the board's hook is never included.
 Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
     uint32_t start = pc & ~(page_size - 1), end = start + page_size;
     const uint8_t* memory = core_.memory_at(start);
@@ -218,8 +218,8 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
 
 // --- Doors
 
-// Makes the last exit from translated code jump directly to the translation of PC from now on. Does nothing
-// if this exit cannot be redirected. Returns false if there is no more room for code.
+// Redirects the last exit from translated code: next time, it jumps directly to the translation of PC. Does
+// nothing if this exit cannot be redirected. Returns false if there is no more room for code.
 bool Sh4Translator::link_last_exit() {
     const uint32_t pc = core_.regs.pc;
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;

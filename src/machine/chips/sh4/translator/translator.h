@@ -6,8 +6,8 @@
 // Regions jump to each other through doors. When code in memory may have changed, all doors close. The first
 // jump to a closed door compares the code with memory, and opens the door again if nothing has changed.
 //
-// Translated code itself only checks how many cycles are left. An instruction that may end a slice early,
-// cause an interrupt or change code is left to the interpreter's function.
+// Translated code itself only checks how many cycles are left. It calls the interpreter's functions for
+// instructions that may end a slice early, cause an interrupt or change code.
 #pragma once
 
 #include <array>
@@ -38,7 +38,7 @@ private:
         std::vector<Sh4CodeWriter::Source> sources;
         std::vector<uint8_t> copy;  // the contents of `sources` when they were translated
         std::vector<Key> entries;
-        uint64_t generation;  // the core's generation when the code was last found unchanged
+        uint64_t generation;  // while this is the core's generation, the code is unchanged
     };
     struct Translation {
         const uint8_t* code = nullptr;  // null if there is no translation
