@@ -1,9 +1,11 @@
 // Skips the idle loops of a TMS320C82's processors.
 //
-// A processor is idle if it comes back to an instruction with the same registers, and has written nothing in
-// between. It then repeats this round until it reads a different value. So one round is recorded: the
-// registers at each instruction, and everything that is read, including the program. From then on, the
-// processor doesn't run until a recorded value changes. Only its position in the round is updated.
+// An idle loop writes nothing, and the processor has the same registers after each round. So the loop only
+// ends when it reads a different value, or when the processor is interrupted.
+//
+// To skip the loop, a single round is recorded: the registers at each instruction, and everything that the
+// round reads, including the program. The processor then doesn't run until a recorded value changes. Only its
+// position in the round is updated.
 //
 // The memory is compared when the processor's turn begins. That is enough, because nothing else runs during
 // the turn. Call wake() before changing the processor's registers from outside.
@@ -63,8 +65,8 @@ private:
     };
 
     C82& chip_;
-    // When each instruction begins, in cycles after began_. After the last instruction comes the duration of
-    // the whole round.
+    // When each instruction begins, in cycles after `began_`. starts_[length_] is the duration of the whole
+    // round.
     std::array<uint32_t, longest + 1> starts_{};
     uint64_t began_ = 0;
     unsigned length_ = 0, place_ = 0;
@@ -154,7 +156,8 @@ public:
         state_ = State::Runs;
     }
 
-    // Called before the board changes. Reports the skipped reads to the board.
+    // Reports the skipped reads to the board. This has to happen before the board changes, since the loop
+    // would have read the old values.
     void report_skipped_reads() {
         if (waits() && round_.asks_board()) round_.go_on(waited_until_);
     }
@@ -178,7 +181,8 @@ private:
         processor_.take(registers_[round_.place()]);
     }
 
-    // Runs the processor step by step, and looks for an idle loop. The search can take several turns.
+    // Runs the processor step by step, and looks for an idle loop. A search that isn't finished by `time`
+    // continues in the processor's next turn.
     void look_now(uint64_t time) {
         if (state_ == State::Runs) {
             state_ = State::Looks;
@@ -204,8 +208,8 @@ private:
         } else if (is_full && began_again_) {
             stop_looking();
         } else if (is_full || (is_back && !began_again_)) {
-            // When the search began, registers may still have had values from before the loop. So the search
-            // gets a second try.
+            // The search may have begun before the loop, or the first round may have set registers that stay
+            // the same from now on. So the search begins again, but only once.
             began_again_ = true;
             begin_look();
         }
@@ -255,7 +259,9 @@ private:
     unsigned steps_ = 0;
     bool began_again_ = false;
     uint64_t began_waiting_ = 0, waited_until_ = 0;
-    uint32_t pause_ = 0, next_pause_ = 0;  // turns until the next search for a round
+    // How many of the processor's turns pass before it looks for an idle loop again: this time, and the next
+    // time.
+    uint32_t pause_ = 0, next_pause_ = 0;
 };
 
 }  // namespace ivra

@@ -17,9 +17,9 @@ struct C82MemoryAccess {
     jit::Gp32 cycles_left = jit::ebp;
 };
 
-// Writes code that turns `address` into a host address: rdx + rax. This address is rounded down to a multiple
-// of the access's size. If the memory can't be accessed directly, the code jumps to `elsewhere` and leaves
-// `cycles_left` unchanged. Overwrites rcx.
+// Writes code that finds `address` in the host's memory. The host address is rdx + rax. An unaligned
+// `address` is rounded down to a multiple of the access's size. If the memory can't be accessed directly, the
+// code jumps to `elsewhere` and leaves `cycles_left` unchanged. Overwrites rcx.
 void write_c82_memory_place(jit::X64Emitter& e, const C82& chip, jit::Gp32 address,
                             const C82MemoryAccess& access, jit::Label& elsewhere);
 

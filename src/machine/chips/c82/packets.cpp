@@ -26,7 +26,8 @@ bool is_reserved(uint32_t options) {
            options_access(options) == 3;
 }
 
-// The name of a feature that the entry needs but that is not emulated. Null if there is none.
+// If the entry's options ask for a feature that is not emulated, returns the feature's name. Otherwise,
+// returns null.
 const char* left_out(uint32_t options) {
     if (bit(options, is_short)) return bit(options, 17) ? "VRAM read transfer" : nullptr;
     if (bits(options, 4, 3) != 0 || bits(options, 12, 3) != 0) return "guided or fill packet transfer";
@@ -76,7 +77,7 @@ Side memory_of(const Words& word) {
     return destination_of(word).start == 0 ? source_of(word) : destination_of(word);
 }
 
-// Goes through the bytes of a side in order, starting at byte number `from`.
+// Goes through the bytes of a packet's source or destination, starting at byte number `from`.
 class Walk {
 public:
     Walk(const Side& side, uint64_t from, bool down)
@@ -251,8 +252,8 @@ bool C82::Tc::move_memory(Packet& packet, uint64_t end, uint64_t time) {
     return true;
 }
 
-// Gives the same result as copying byte by byte. So if the destination begins a few bytes after the source,
-// these few bytes are repeated again and again.
+// Gives the same result as copying byte by byte. This matters if the source and the destination overlap: if 6
+// bytes of ABCDEFGH are copied from A to C, the result is ABABABAB.
 bool C82::Tc::copy(uint32_t from, uint32_t to, uint32_t count, bool down, uint64_t time) {
     while (count != 0) {
         const uint32_t run = down ? 1 : std::min({count, bytes_to_boundary(from), bytes_to_boundary(to)});

@@ -14,7 +14,7 @@ namespace ivra::quick_floats {
 
 struct Quick {
     uint64_t bits = 0;
-    // True or false. If this were a bool, returning the struct would take longer than calculating a sum.
+    // True or false. With a bool here, returning the struct would be slower.
     uint64_t is_sure = 0;
 };
 

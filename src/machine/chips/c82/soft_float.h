@@ -32,15 +32,15 @@ struct SoftFloat {
     bool flush = false;          // denormal operands and tiny results become 0
     bool keep_tiny = false;      // tiny results stay denormal, even with `flush`
     bool wrap_overflow = false;  // results that are too large get a wrapped exponent
-    // Tiny results get a wrapped exponent. Only tiny sums and differences stay denormal.
+    // Tiny results get a wrapped exponent, but tiny sums and differences stay denormal.
     bool wrap_underflow = false;
 
     // --- What operations report
     uint32_t flags = 0;
     bool limited = false;            // a result was out of range for an integer, and was clamped
     bool product_too_large = false;  // an integer product didn't fit into 32 bits, and lost its high half
-    // If a double is converted to a single and the exponent wraps around, the single only has room for bits 0
-    // to 7 of the exponent. Bits 8 and 9 are stored here.
+    // Bits 8 and 9 of a wrapped exponent, after a double was converted to a single. The single itself only
+    // contains bits 0 to 7.
     uint8_t exponent_extension = 0;
 
     uint64_t add(Operand x, Operand y, Type result);
@@ -61,8 +61,8 @@ private:
         Kind kind;
         bool negative;
         int32_t exponent;
-        // In a finite number, bit 63 is always set, and is worth 2^exponent. A NaN has its fraction here,
-        // from bit 63 down.
+        // A finite number is digits * 2^(exponent - 63), and bit 63 of its digits is always set. A NaN has
+        // its fraction here, in the highest bits.
         uint64_t digits;
     };
     using Digits = unsigned __int128;  // like Number::digits, but bit 127 is worth 2^exponent

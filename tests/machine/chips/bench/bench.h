@@ -17,9 +17,9 @@ struct BenchResult {
     double clock;    // the clock of the chip on its board, in Hz
 };
 
-// Calls `run` many times and returns the cycles per second of the fastest call, because other programs can
-// only slow a call down. `run` emulates some milliseconds and returns its cycles. Only this thread's
-// processor time counts.
+// Returns how many cycles per second `run` can emulate. `run` emulates some milliseconds and returns the
+// number of cycles. It is called many times, and only the fastest call matters, since other programs can slow
+// a call down. Only this thread's processor time is measured.
 template <class Run>
 double fastest_run(Run run, std::chrono::milliseconds time = std::chrono::seconds(1)) {
     const auto seconds_of_thread = [] {

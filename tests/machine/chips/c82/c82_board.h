@@ -21,7 +21,7 @@ namespace ivra {
 class C82Board : public C82Bus {
 public:
     static constexpr uint32_t memory_address = 0x40000000;
-    static constexpr uint32_t clock_address = 0x60000000;  // a read returns when the board last changed
+    static constexpr uint32_t clock_address = 0x60000000;  // returns the time of the board's last change
     static constexpr uint32_t wait = 0x00208000;  // bsr.a r0, which branches to itself and takes 2 cycles
 
     std::vector<uint8_t> memory = std::vector<uint8_t>(1 << 20);

@@ -37,8 +37,11 @@ public:
     static constexpr uint32_t ram = 0x40000000, ram_bytes = 1 << 20;
     static constexpr uint32_t slow_ram = ram + ram_bytes, slow_bytes = 1 << 14;
     static constexpr uint32_t rom = 0xC0000000;
-    // The device has three registers of eight bytes: its state (0 while it is busy after a write, otherwise
-    // all ones), the number of periods that have passed, and the value that was written last.
+    // The device has three registers of eight bytes:
+    //
+    //     device       0 while the device is busy, otherwise all ones
+    //     device + 8   how many periods have passed (see `period`)
+    //     device + 16  the value that was last written
     static constexpr uint32_t device = 0xA0000000;
 
     static constexpr size_t usual_bytes = 0x8000;  // programs normally stay within this part of the RAM
@@ -48,8 +51,9 @@ public:
     uint64_t period = 256;  // the length of the device's periods, in cycles
     C82 chip{*this};
 
-    // An access to the board. Reads (kind 'r') have no time, but say how often `value` was read from
-    // `address` since the last comparison.
+    // An access to the board. If `kind` is 'r', this stands for all reads of `value` from `address` since the
+    // last comparison, and `time_or_count` is their number. For all other kinds, `time_or_count` is the time
+    // of the access.
     struct Access {
         char kind;
         uint32_t address;
@@ -58,8 +62,8 @@ public:
         bool operator==(const Access&) const = default;
         auto operator<=>(const Access&) const = default;
     };
-    // Returns the accesses since the last call. The reads are at the end and have no times, because a
-    // processor in an idle loop reports its reads late.
+    // Returns the accesses since the last call. The reads come after all other accesses. Their order and
+    // times can't be compared, since a processor that skips an idle loop reports its reads late.
     std::vector<Access> take_log() {
         for (const auto& [read, count] : reads_) log_.push_back({'r', read.first, read.second, count});
         reads_.clear();

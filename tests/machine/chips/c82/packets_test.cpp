@@ -273,7 +273,7 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
         board.run(arrives - board.chip.time());
         EXPECT_EQ(board.chip.tc().queued(C82::Tc::for_pp1), interrupts);
         board.run(4);
-        // An XPT delays the packet that it interrupts by at most 4 cycles.
+        // An interrupted packet arrives at most 4 cycles late.
         EXPECT_FALSE(board.chip.tc().queued(C82::Tc::for_pp1));
         board.run(100);
         EXPECT_EQ(board.log.size(), 9u);

@@ -101,7 +101,7 @@ inline void divide_points(C82& chip) {
     chip.mp().regs.ie = 1;  // switches floating point on
 }
 
-// A parallel processor lights the texels of a line and puts them into a picture, one pixel every ten cycles.
+// A parallel processor draws a line of pixels with a texture and lighting. Each pixel takes ten cycles.
 inline void light_texels(C82& chip, unsigned number) {
     const uint32_t start = memory_address + 0x8000 + (number << 12), loop = start + 7 * 8;
     const uint32_t memory = number << 12;

@@ -1,8 +1,10 @@
 // Random programs for all processors of a TMS320C82, as cases for lockstep.h.
 //
-// They consist of phrases in random order. A phrase is a few lines of assembler, like those in real programs.
-// A word in capitals stands for a random text from texts_of_pp or texts_of_mp, chosen once for the whole
-// phrase. If a word is in neither table, it stands for a random number.
+// A program consists of random phrases. A phrase is a few lines of assembler, in which words in capitals are
+// placeholders. For example, "add A, A, 4 || if IF:r" can become "add a2, a2, 4 || if z:r".
+//
+// texts_of_pp and texts_of_mp contain the possible texts for words such as A and IF. Within a phrase, a word
+// always gets the same text. A word that is in neither table becomes a random number.
 #pragma once
 
 #include <algorithm>
@@ -217,8 +219,8 @@ private:
 
     static constexpr uint32_t shared_data = Board::ram + 0x4000, flags = shared_data + 0x20;
 
-    // Programs are in mapped RAM, on the chip, behind the bus or in ROM. A few programs continue beyond the
-    // end of their memory.
+    // Puts programs into mapped RAM, unmapped RAM, ROM or the chip's own RAM. A few programs continue beyond
+    // the end of their memory.
     uint32_t place_for_program(uint32_t number, uint32_t bytes) {
         if (case_.seed % 32 == number) return pick({Board::slow_ram, 0x9000u, 0xA000u}) - (bytes / 2 & ~7u);
         const uint32_t on_chip = pick({0x8200u, 0x9200u, 0x01000200u, 0x01001200u}) + 0x400 * number;
@@ -227,8 +229,8 @@ private:
                      on_chip, on_chip, Board::slow_ram + offset, Board::rom + offset});
     }
     uint32_t in_code(const Program& program) { return program.start + (below(program.bytes) & ~7u); }
-    // Returns the address of a word of code that will be overwritten. This word is usually a number that an
-    // instruction writes to a register. The program still works with another number there.
+    // Returns the address of a word of code to overwrite. This is usually the constant in an instruction such
+    // as "set d1, 0x1234", so that the program still works afterwards.
     uint32_t place_to_change() {
         if (numbers_.empty() || one_in(changes_mostly_numbers_ ? 200 : 20))
             return in_code(pick_of(programs_)) + 4 * below(2);
@@ -461,7 +463,8 @@ private:
             return add_lines({kind_ == Pps || one_in(6) ? "bsr.a r0, AGAIN" : "bsr.a r0, START"});
         }
         while (program.end < program.start + program.bytes) add_phrase(program);
-        // Jumps back to the start, even if the program comes here in the delay slots of another jump.
+        // Jumps back to the start. The jump is repeated, in case the first jump is in another jump's delay
+        // slots.
         for (unsigned n = 0; n < 3; ++n) add_lines({"jump START", "REPEATED", "REPEATED"});
     }
 

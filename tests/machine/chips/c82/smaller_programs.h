@@ -1,5 +1,5 @@
-// Shortens programs that run differently on a TMS320C82 with shortcuts (C82::Shortcuts) than without. Only
-// what is needed to show the difference remains.
+// Helps to find bugs in the shortcuts of a TMS320C82 (C82::Shortcuts). If programs run differently with
+// shortcuts, make_smaller() removes everything that isn't needed to show the difference.
 //
 //     std::vector<LockstepCase> programs = ...;  // programs that run one after another
 //     make_smaller(programs, shortcuts);
@@ -69,7 +69,8 @@ public:
 private:
     using Step = LockstepCase::Step;
 
-    // Makes a change, but undoes it if the programs no longer show the difference.
+    // Makes a change if the programs still run differently with and without shortcuts afterwards. Otherwise,
+    // returns false.
     template <class Change>
     bool attempt(Change change) {
         LockstepPrograms smaller = programs_;

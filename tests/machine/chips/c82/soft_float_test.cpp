@@ -174,7 +174,8 @@ TEST(SoftFloat, ConvertsAsTheHostInAllRoundingModes) {
     }
 }
 
-// A double holds a product of singles exactly, so the host rounds only once, like SoftFloat.
+// SoftFloat adds the exact product. The host does the same, since a double can hold any product of two
+// singles exactly.
 TEST(SoftFloat, AccumulatesAsTheHost) {
     Numbers numbers;
     for (int i = 0; i < 300'000; ++i) {

@@ -72,7 +72,7 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts. A shift rotates a number, and then replaces the bits outside a mask.
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
-// Which bits of the mask are used after a rotation to the left by n places.
+// Which bits a shift's mask can include. The shift rotates to the left by n places.
 enum class ShiftMask : uint8_t {
     End,    // all 32 bits
     Moved,  // bits 0 to n - 1: the bits that have wrapped around
@@ -82,8 +82,8 @@ enum class ShiftMask : uint8_t {
 struct Rotation {
     uint32_t amount, mask;
 };
-// A rotation by 0 places moves no bits. With ShiftMask::Moved, the mask then becomes empty if `empty_unmoved`
-// is true. Otherwise, the mask stays as it is.
+// `empty_unmoved` is for a special case: a shift with ShiftMask::Moved that rotates by 0 places. If
+// `empty_unmoved` is true, the mask is then empty. Otherwise, the mask can include all 32 bits.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);
@@ -107,10 +107,12 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     if (outside == Outside::Sign) {
         // Fills each gap in the mask with copies of the bit just below the gap. An example with 4 bits:
         //
-        //     mask     0011  bits 2 and 3 are a gap
-        //     rotated  0010  bit 1 is 1, so the gap has to become 11
-        //     ones     0100  a 1 at the start of the gap
-        //     others   1111  ~(1100 + 0100): the sum is 0000, since the carry is lost
+        //     mask          0011  bits 2 and 3 are a gap
+        //     rotated       0010  bit 1 is 1, so the gap has to become 11
+        //     ones          0100  a 1 at the start of the gap, because bit 1 is 1
+        //     ~mask         1100
+        //     ~mask + ones  0000  the carry has cleared the gap
+        //     others        1111  the opposite, with 11 in the gap
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

@@ -16,8 +16,8 @@ using Type = SoftFloat::Type;
 
 constexpr unsigned fpst_keep_denormals = 19, fpst_at_once = 21;
 
-// True if the floating-point unit is ready. If it is switched off, or if the program has not dealt with an
-// earlier exception, takes an exception and returns false.
+// Returns true if the floating-point unit is ready. Otherwise, takes an exception. This happens if the unit
+// is switched off, or if the program has not dealt with an earlier exception.
 bool begin(Mp& mp) {
     if ((mp.regs.ie & interrupts_on) && !bit(mp.regs.fpst, fpst_unsettled)) return true;
     mp.take_exception(exception_floats_off);
@@ -159,8 +159,8 @@ struct Target {
 template <VectorOperation operation>
 Target target_of(uint32_t word) {
     if (operation >= MultiplyAdd) {
-        // If the instruction also loads or stores, it needs field d for that. The result then goes to an
-        // accumulator.
+        // If the instruction also loads or stores, field d is the register for that access. The result then
+        // goes to an accumulator.
         const bool accesses_memory = bit(word, 6) || bit(word, 10), in_pair = bit(word, 9);
         if (!bit(word, 7) && !accesses_memory && !in_pair) return {SoftFloat::Single, false, field_d(word)};
         if (accesses_memory || !in_pair || field_d(word) == 0) return {SoftFloat::Double, true, 0};

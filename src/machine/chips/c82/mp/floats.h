@@ -1,4 +1,5 @@
-// The master processor's floating-point instructions.
+// The master processor's floating-point instructions. If interrupts are switched off (interrupts_on in IE),
+// all of these instructions cause an exception.
 #pragma once
 
 #include <cstdint>
@@ -9,14 +10,19 @@
 
 namespace ivra::c82_mp {
 
-// The interrupts of the floating-point unit. Even if none of them is enabled, an operation causes an
-// exception in two cases: interrupts are switched off altogether, or bit fpst_unsettled of FPST is set.
+// The interrupts that a floating-point operation can trigger, for example after an overflow.
 constexpr uint32_t float_interrupts =
     1 << int_invalid | 1 << int_zero_divisor | 1 << int_overflow | 1 << int_underflow | 1 << int_inexact;
+// This bit of FPST is set when an operation triggers an enabled interrupt. Until the program clears the bit,
+// every floating-point instruction causes an exception.
 constexpr unsigned fpst_unsettled = 20;
 
-// FPST contains the rounding mode, the last operation with its flags, and all flags that were set since
-// the program last cleared them.
+// Bits of FPST:
+//
+//     0 to 16   the last operation: its flags, types and so on
+//     17 to 21  the rounding mode, other modes and fpst_unsettled
+//     22 to 26  all flags that were set since the program last cleared them
+//     27 to 31  the last operation's destination
 constexpr unsigned fpst_rounding = 17, fpst_raised = 22;
 constexpr uint32_t fpst_kept = 0x07FE0000;  // bits that an operation leaves unchanged
 constexpr uint32_t last_operation(uint32_t word, SoftFloat::Rounding rounding, SoftFloat::Type type,

@@ -17,8 +17,11 @@ namespace {
 constexpr uint32_t reset_address = 0xFFFFFFF8;
 constexpr uint32_t vector_address = 0x01010180;
 
-// Bits of FLTOP, which describes a refused access. fault_apart is set for instructions of two words, and for
-// instructions in a delay slot.
+// Bits of FLTOP, which describes a refused access:
+//
+//     fault_in_fetch  the processor was fetching an instruction
+//     fault_in_data   an instruction was loading or storing data
+//     fault_apart     this instruction has two words, or is in a delay slot
 constexpr uint32_t fault_in_fetch = 0x1000, fault_in_data = 0x400, fault_apart = 0x200;
 
 }  // namespace
@@ -146,10 +149,11 @@ void C82::Mp::take(const C82MpRegisters& kept) {
     if (idle_skip_.round().reads_timer()) update_timer(idle_skip_.round().last_timer_read());
 }
 
-// Returns the time when the timer will next affect the idle loop. If the loop reads control registers, it can
-// see the timer's bit in INTPEN. So the timer affects this loop even if its interrupt is disabled.
+// Returns the time when the timer will next affect the idle loop, or `never`.
 uint64_t C82::Mp::next_change() const {
     if (!idle_skip_.round().reads_timer()) return next_timer_interrupt();
+    // The loop reads control registers. So it can see the timer's bit in INTPEN, even if the timer's
+    // interrupt is disabled.
     return bit(regs.intpen, int_timer) ? never : regs.timer_due;
 }
 

@@ -162,8 +162,7 @@ Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t>
 
 void C82MpCodeWriter::jump_to(const C82MpPlace& place) {
     if (!place.pc) return (void)jmp(shared_.jump);
-    // This happens if a jump is in another jump's delay slot. `pc` is the first jump's target, but the second
-    // jump's target is unknown.
+    // If only `next_pc` is unknown, a jump to an unknown address was in another jump's delay slot.
     if (!place.is_known()) return jmp(exit_to(place));
     if (const uint8_t* const code = links_->code_at(place.key())) return (void)jmp(code);
     jmp(exit_to(place));

@@ -61,14 +61,14 @@ public:
     C82MpCodeWriter(jit::CodeBuffer& buffer, C82& chip, const C82MpSharedCode& shared)
         : X64Emitter(buffer), chip_(chip), shared_(shared) {}
 
-    void write_entry();  // void entry(registers, code, frame)
+    void write_entry();  // writes the function C82MpTranslator::enter_, which starts translated code
     void write_leave();
     void write_leave_called();
     void write_jump();
     void write_exit(const C82MpPlace& place);
     void write_block(const C82MpPlace& begin, RunInstruction run_instruction, Links& links);
 
-    // --- The inline forms. They return false if the instruction table's function has to be called instead.
+    // --- The inline forms. These functions return false if the current instruction has no inline form.
     template <uint32_t table>
     bool logic();
     template <bool subtracts, bool may_overflow>
@@ -128,7 +128,9 @@ private:
     jit::Label& exit_to(const C82MpPlace& place, std::optional<uint64_t> changed = {});
     void jump_to(const C82MpPlace& place);
     void keep_place(const C82MpPlace& place);
-    jit::Label& slow_call();  // where an inline form jumps if it can't handle the operands after all
+    // Code that calls the instruction's function in the instruction table. Inline forms jump here if they
+    // can't handle the operands.
+    jit::Label& slow_call();
     void write_call(SlowCall& call);
 
     // --- translator_forms.cpp
@@ -167,8 +169,8 @@ private:
 
     uint32_t instructions_ = 0;  // number of instructions written so far
     C82MpPlace place_;           // the place of the instruction being written
-    // The C82MpPlace::key() of the last place where the code can be entered. If the code finds that a later
-    // instruction has changed in memory, the program is translated again from this place.
+    // Where to translate the program again if the instruction being written changes in memory later. This is
+    // the last place where the code can be entered, as a C82MpPlace::key().
     uint64_t last_entry_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;

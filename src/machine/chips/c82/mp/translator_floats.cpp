@@ -1,5 +1,5 @@
-// Inline forms of the master processor's floating-point instructions, mostly for singles. Instructions
-// without an inline form call the instruction table's function.
+// Inline forms of the master processor's floating-point instructions. Most inline forms can only handle
+// singles. For everything else, the code calls the instruction's function in the instruction table.
 #include <cstddef>
 
 #include "machine/chips/c82/mp/floats.h"
@@ -14,8 +14,8 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
-// The bits of 2^exponent, shifted to the left by one. Before a number is compared with them, it is shifted in
-// the same way, which drops its sign.
+// Returns the bits of 2^exponent, shifted to the left by one. To compare an absolute value with 2^exponent,
+// shift the number's bits in the same way. This drops the sign.
 static constexpr uint32_t power_of_2(int exponent) {
     return static_cast<uint32_t>(exponent + 127) << 24;
 }
@@ -23,7 +23,7 @@ static constexpr uint64_t double_power_of_2(int exponent) {
     return static_cast<uint64_t>(exponent + 1023) << 53;
 }
 
-// If the operation may raise an exception, the instruction table's function takes over.
+// Jumps to slow_call() if the operation may raise an exception.
 void C82MpCodeWriter::exclude_exceptions() {
     mov(eax, ie);
     and_(eax, float_interrupts | interrupts_on);
@@ -135,7 +135,7 @@ bool C82MpCodeWriter::calculate_alone(bool accesses_memory) {
     return true;
 }
 
-// If the single is a denormal, the instruction table's function takes over.
+// Jumps to slow_call() if the single is a denormal number.
 void C82MpCodeWriter::load_single(Xmm to, const Value& from) {
     mov(eax, from);
     movd(to, GpOrMem<32>(eax));
@@ -144,7 +144,7 @@ void C82MpCodeWriter::load_single(Xmm to, const Value& from) {
     jcc(Cond::Below, slow_call());
 }
 
-// Loads FPST into EDX. If the rounding mode isn't "to nearest", the instruction table's function takes over.
+// Loads FPST into EDX. Jumps to slow_call() if the rounding mode isn't "to nearest".
 void C82MpCodeWriter::load_status() {
     mov(edx, fpst);
     test(edx, 3u << fpst_rounding);
@@ -161,7 +161,7 @@ void C82MpCodeWriter::keep_status(SoftFloat::Type type, uint32_t destination, So
     mov(fpst, edx);
 }
 
-// The host's result may be wrong if it is tiny or huge. The instruction table's function then takes over.
+// The host's result may be wrong if it is tiny or huge. The code then jumps to slow_call().
 void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, const Value& b,
                                         uint32_t destination) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
@@ -173,7 +173,7 @@ void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, cons
     movaps(result, x);
     mov(is_inexact, 0);
     if (operation <= Subtract) {
-        // If the sum is exact, subtracting one operand gives the other.
+        // A sum is exact if result - x is y, and result - y is x. A difference is checked in the same way.
         const bool adds = operation == Add;
         alu_ss(adds ? FloatAlu::Add : FloatAlu::Sub, result, y);
         movaps(other, adds ? result : x);
@@ -247,7 +247,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
 
     movaps(result, y);
     alu_sd(subtracts ? FloatAlu::Sub : FloatAlu::Add, result, x);
-    // If the sum is exact, subtracting one operand gives the other.
+    // A sum is exact if result - y is x, and result - x is y. A difference is checked in the same way.
     movaps(other, subtracts ? y : result);
     subsd(other, subtracts ? result : y);
     ucomisd(other, x);
@@ -260,8 +260,8 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     movq(rsi, result);
 }
 
-// The absolute value of the result in RSI must be at least 2^least, and less than 2^limit. Otherwise, the
-// instruction table's function takes over.
+// Jumps to slow_call() if the result in RSI is too small or too large: its absolute value must be at least
+// 2^least, and less than 2^limit.
 void C82MpCodeWriter::expect_size(int least, int limit) {
     lea(rax, Address(rsi * 2));
     mov(rdi, double_power_of_2(least));
@@ -289,9 +289,8 @@ void C82MpCodeWriter::keep_truncated_single(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    // The sum in RSI was rounded to a double, perhaps away from zero. If RSI already fits in a single,
-    // cutting off its lowest bits doesn't correct that. For example, 1 - 2^-60 was rounded to 1, but the
-    // right single is 1 - 2^-24.
+    // If the sum in RSI was rounded, but the bits to cut off are all 0, it may have been rounded away from
+    // zero. For example, 1 - 2^-60 was rounded to 1, but the correct single is 1 - 2^-24.
     jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);

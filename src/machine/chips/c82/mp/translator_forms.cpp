@@ -38,8 +38,8 @@ bool C82MpCodeWriter::call_without_exceptions() {
 
 // --- Logic and arithmetic
 
-// `table` is the truth table of c82_mp::logic(). Every table in use needs just one AND, OR or XOR, and
-// sometimes a NOT.
+// `table` is the truth table of c82_mp::logic(). An AND, OR or XOR is enough for all tables in use, but some
+// tables also need a NOT.
 template <uint32_t table>
 bool C82MpCodeWriter::logic() {
     constexpr bool a_inverted = table == 2 || table == 11, b_inverted = table == 4 || table == 13;
@@ -191,8 +191,8 @@ bool C82MpCodeWriter::call() {
 
 // --- Memory
 
-// Writes code that turns the emulated address in EAX into a host address, and returns the host address. If
-// the host has no memory for the emulated address, the instruction table's function takes over.
+// Writes code that turns the emulated address in EAX into a host address, and returns this host address. The
+// code jumps to slow_call() if it can't access the memory directly.
 Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
     if (writes) {
         // In user mode, some of the RAM is write-protected. The instruction table's function checks that.

@@ -21,9 +21,8 @@ public:
     constexpr AluFunction() = default;
     constexpr explicit AluFunction(uint32_t code) : without_c_(code), change_(code ^ code >> 1) {}
 
-    // Returns the result in two parts. `without_c` is the result that c = 0 would give, and `change` contains
-    // the bits in which the actual result differs. A Boolean operation returns without_c ^ change. A sum adds
-    // the two parts instead.
+    // Returns two terms. A Boolean operation XORs them, and a sum adds them. `without_c` is the result if c
+    // is 0. `change` contains the bits in which the actual result differs from `without_c`.
     constexpr Terms operator()(uint32_t a, uint32_t b, uint32_t c) const {
         return {without_c_(a, b), change_(a, b) & c};
     }
@@ -63,11 +62,12 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
            uint32_t{z} << status_z;
 }
 
-// There are several variants of a sum. Some add in lanes. Others search source 1 for a certain bit, and use
-// the bit's position as input a.
+// True if this variant of a sum adds numbers in lanes.
 constexpr bool is_in_lanes(unsigned variant) {
     return variant >= 8 && variant <= 14;
 }
+// True if this variant of a sum searches `source1` for a certain bit, and uses the bit's position as input a.
+// If input a is a mask, there is no search: see C82PpInstruction::none_is_all.
 constexpr bool is_search(unsigned variant) {
     return variant < 8 && (variant & 2);
 }
@@ -105,7 +105,7 @@ constexpr uint32_t mask(uint32_t count, unsigned lanes, bool none_is_all) {
     return ones * first_bits(lanes);
 }
 
-// A sum in each lane. Carries, zeros and signs have a bit for each lane.
+// The sums of all lanes, side by side in `value`. In `carries`, `zeros` and `signs`, lane n has bit n.
 struct LaneSum {
     uint32_t value = 0;
     uint32_t carries = 0, zeros = 0, signs = 0;
@@ -145,8 +145,8 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     return scatter(flags, lanes) * lane_bits(lanes);
 }
 
-// Returns the new MF after an operation has used the lanes' flags. If SR makes MF rotate, the next operation
-// uses other flags.
+// Returns the new MF after an operation that has used the lanes' flags. If SR makes MF rotate, the next
+// operation gets the next flags. Otherwise, MF stays unchanged.
 constexpr uint32_t next_flags(const C82PpRegisters& regs) {
     return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
 }

@@ -6,8 +6,11 @@
 // The data unit's operation comes first. Common operations have a name, such as "add". All others are written
 // as numbers. For example, "sum4.12.3" means that C82PpWord::operation is 4, sum() is 12 and variant() is 3.
 //
-// In "if ge:rt/nz", the letters after the colon say what depends on the condition "ge" (s: source 1, r: the
-// result, t: the transfer). The letters after the slash are the flags of SR that stay unchanged.
+// A condition such as "if ge:rt/nz" has three parts:
+//
+//     ge  the condition itself
+//     rt  what depends on the condition: source 1 (s), the result (r) or the transfer (t)
+//     nz  the flags of SR that stay unchanged
 #pragma once
 
 #include <array>

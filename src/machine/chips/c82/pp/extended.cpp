@@ -25,8 +25,12 @@ uint32_t search(uint32_t value, unsigned variant) {
     return static_cast<uint32_t>(from_left ? std::countl_zero(value) : 31 - std::countr_zero(value));
 }
 
-// Returns the new MF after a sum in lanes. The sum gives a flag for each lane. The variant decides whether MF
-// keeps these flags, and where.
+// Returns the new MF after numbers were added in lanes. Each lane gives a new flag:
+//
+//     variants 8 and 9    the new flags replace the lowest flags in MF
+//     variants 10 and 11  MF moves to the left, and the new flags follow on the right
+//     variants 12 and 13  the new flags replace the whole MF
+//     variant 14          `mf` stays unchanged
 uint32_t with_lane_flags(const C82PpRegisters& regs, uint32_t mf, unsigned variant, const LaneSum& sum,
                          uint32_t half_sum, unsigned lanes) {
     uint32_t flags = sum.carries;
@@ -144,7 +148,7 @@ uint32_t directed_product(Directions d, uint32_t a, uint32_t b, bool is_unsigned
         result = product(a, b, is_unsigned);
     }
     result <<= d.product_shift();
-    // The largest signed product, -0x8000 times -0x8000. If products are limited, it is reduced by one.
+    // The largest signed product is -0x8000 times -0x8000. If `limits` is true, this product is reduced by 1.
     const uint32_t too_large = 0x40000000u << d.product_shift();
     const bool limits = d.limits_product() && !d.two_products() && !is_unsigned;
     if (!d.rounds()) return limits && result == too_large ? result - 1 : result;

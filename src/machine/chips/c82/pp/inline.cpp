@@ -137,8 +137,8 @@ bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
            (i.moves_part || move.to != command_word);
 }
 
-// Counts an instruction's writes to pc and IPA, which are jumps. `all` includes writes that depend on a
-// condition, `certain` leaves them out.
+// Counts an instruction's jumps, which are writes to pc or IPA. `certain` leaves out jumps that depend on a
+// condition.
 struct Jumps {
     unsigned all = 0, certain = 0;
 
@@ -199,15 +199,15 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
     return *base_of(t).number + (t.subtracts ? 0 - distance : distance);
 }
 
-// If an address differs from dba in any of these bits, it is outside the PP's own memory. The PP's own memory
-// has three parts, which begin at dba, dba + 0x8000 and pba.
+// A PP's own memory has 4 KB at dba, 4 KB at dba + 0x8000 and 4 KB at pba. All these addresses are the same
+// as dba in the bits that this mask contains.
 static constexpr uint32_t own_memory_mask = ~0x01008FFFu;
 
-// Finds the memory of all transfers before any of them changes something.
+// Writes code that finds the host addresses for all transfers. This comes before the transfers themselves,
+// since the code can only jump to `otherwise` while nothing has changed.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
-    // If the code jumps to `otherwise`, EBP must be unchanged. With two transfers, the first transfer may
-    // already have cost cycles when the second transfer jumps there. So the cycles are subtracted from a copy
-    // of EBP.
+    // If there are two transfers, their cycles are subtracted from a copy of EBP. So EBP is still unchanged
+    // if the code jumps to `otherwise` after the cycles of a transfer were subtracted.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
     if (i.transfer_count == 2) mov(cycles_left, ebp);
     for (unsigned n = i.transfer_count; n-- > 0;) {

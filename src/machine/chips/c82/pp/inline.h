@@ -34,17 +34,18 @@ public:
                (kept & Kept::c) << 22 | (kept & Kept::v) << 29;
     }
 
-    // Writes the execute stage, or returns false if there is no inline form. The code subtracts waiting times
-    // from EBP. If only the interpreter can handle the operands, the code jumps to `otherwise` before it
-    // changes anything. `i` must outlive the code.
+    // Writes code for the execute stage. Returns false if there is no inline form. The code subtracts waiting
+    // times from EBP. If only the interpreter can handle the operands, the code changes nothing and jumps to
+    // the label `otherwise`. `i` must outlive the code.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
-    // Like write_execute(), but for an unconditional jump. The code puts the jump's target into ECX. It
-    // doesn't update IPRS and pc's flags, so the caller has to write code for that.
+    // Like write_execute(), but for an unconditional jump. The code only puts the jump's target into ECX. The
+    // caller has to write the code that sets IPRS and pc, including pc's flags.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
     // Writes the address stage, which calculates addresses and updates base registers.
     void write_addresses(const C82PpInstruction& i);
-    // True if `executing` writes to a register that `addressing` uses for an address. If so, the code of
-    // write_execute() must not run first, since the address depends on the register's old value.
+    // True if the executing instruction writes to a register that the next instruction uses for its
+    // addresses. In this case, the code of write_execute() must not run before the code of write_addresses(),
+    // since the addresses depend on the register's old value.
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
     // Writes code that tests a condition. Returns the host's condition for "true". EAX is overwritten.
@@ -55,8 +56,8 @@ private:
     enum Input : uint8_t { A, B, C, Count };  // A to C: the ALU's inputs; Count: for masks and rotations
     // The truth table of a function of A, B and C. Bit 4a + 2b + c is the result for the inputs a, b and c.
     using Truth = uint8_t;
-    // A function that is split into two simpler functions. The result is if_0 where the input `by` has a 0,
-    // and if_1 where it has a 1.
+    // A function that is split into two simpler functions by the input `by`. For example, A ^ B can be split
+    // by A: where A is 0, the result is B (`if_0`), and where A is 1, the result is ~B (`if_1`).
     struct Split {
         Input by = A;
         Truth if_0 = 0, if_1 = 0;

@@ -1,5 +1,5 @@
-// The inline forms of the data unit. The ALU's function is known when its code is written, and many of its
-// inputs are constants, so little code is left.
+// The inline forms of the data unit. The translator already knows the ALU's function, and often some of the
+// inputs. So a few host instructions are usually enough.
 #include <bit>
 #include <cstddef>
 #include <ranges>
@@ -37,8 +37,8 @@ static constexpr uint8_t with_constant_input(uint8_t truth, unsigned input, bool
 struct Terms {
     uint8_t x, y;
 
-    // i.alu() calculates each bit on its own. Its inputs are the truth tables of a, b and c here, so its
-    // results are truth tables, too.
+    // `columns` contains all combinations of a, b and c, with a bit for each combination. So this call of
+    // i.alu() returns truth tables.
     explicit Terms(const C82PpInstruction& i) {
         const auto [without_c, change] = i.alu(columns[0], columns[1], columns[2]);
         x = static_cast<uint8_t>(i.parts.sums ? without_c : without_c ^ change);
@@ -96,8 +96,8 @@ unsigned C82PpInlineForms::length(Truth f) const {
 }
 
 // Writes code that calculates a function of the ALU's inputs. The result goes to `to`. Overwrites ECX. The
-// code also sets the host's flags to match the result. But if plain() returns a value, the code is only a
-// MOV, which sets no flags.
+// code also sets the host's flags to match the result, unless it is only a MOV. This is the case if plain()
+// returns a value.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);
@@ -280,8 +280,8 @@ bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     const bool has_carry = i.carry.one || i.carry.sign || i.carry.status || i.carry.input_a;
     if ((i.parts.operation != 3 && i.parts.operation != 4) || has_carry || !(left || right)) return false;
     const Value count = input(Count, i);
-    // A shift to the right is by 32 - count bits. If the count is 0, this is a shift by 32 bits, which x86-64
-    // doesn't have.
+    // To shift to the right by 8 bits, `count` is 24. So a `count` of 0 can mean a shift by 32 bits, which
+    // x86-64 doesn't have.
     if (right && !i.none_is_all && (!count.number || *count.number % 32 == 0)) return false;
 
     const Shift op = left ? Shift::Shl : i.inverts_by_sign ? Shift::Sar : Shift::Shr;

@@ -201,10 +201,12 @@ struct Sum {
     bool carry;
     enum : uint8_t {
         Plain,
-        // If source 1 is negative, the first term is XORed with ~a.
+        // If `source1` is negative, the first term is XORed with ~a.
         BySign,
-        // If input a consists of flags, a flag of 1 inverts the carry-in. With any other input a, a negative
-        // source 1 inverts the carry-in and also changes the first term, as in BySign.
+        // The effect depends on uses_flags(operation):
+        //
+        //     true   a flag of 1 inverts the carry-in of its lane
+        //     false  a negative `source1` inverts the carry-in, and changes the first term as in BySign
         ByInput,
     } kind = Plain;
 };

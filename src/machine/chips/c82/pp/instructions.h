@@ -1,5 +1,7 @@
 // A decoded instruction of a parallel processor. It depends on the instruction word, but not on the address.
-// Memory that is filled with zeros can be used as the decoded word 0, which is an illegal instruction.
+//
+// If all bytes of a C82PpInstruction are 0, it stands for the word 0, which is an illegal instruction. So a
+// table of decoded instructions can begin as zeroed memory.
 //
 // A register's place is its index in C82PpRegisters::r, or the code of a control register.
 #pragma once
@@ -25,10 +27,10 @@ struct C82PpTransfer {
     uint8_t data = c82_pp::zero;
     bool data_is_pair = false;     // the condition chooses one of two d registers
     bool needs_condition = false;  // the register only changes if the condition holds
-    // True if the instruction's other transfer accesses memory first. This transfer then waits for a cycle,
-    // unless it accesses the processor's own memory.
+    // True for the first of two transfers. It has to wait a cycle for the second transfer, unless it accesses
+    // the processor's own memory.
     bool shares_cycle = false;
-    uint8_t flags_of_jump = 0;  // for a transfer to pc or IPA: the flags of pc that it changes, too
+    uint8_t flags_of_jump = 0;  // for a load into pc or IPA: which flags of pc the loaded word replaces
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
     uint8_t updated = c82_pp::nowhere;
@@ -71,7 +73,8 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    // True if a negative source 1 changes the sum's first term x to x ^ ~a.
+    // If this is true and `source1` is negative, the sum's first term is XORed with the inverse of the ALU's
+    // input a.
     bool inverts_by_sign = false;
     bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                   // which values are XORed to give the carry-in
@@ -82,14 +85,15 @@ struct C82PpInstruction {
     bool moves = false, moves_part = false;  // moves a register to another one, or only a part of it
     C82PpWord parts;
 
-    // Returns the new value of `pc`. EI sets its flag interrupts_enabled, and DI clears it.
+    // Returns `pc` with its new flag interrupts_enabled: EI sets this flag, and DI clears it. All other
+    // instructions leave `pc` unchanged.
     uint32_t switched(uint32_t pc) const {
         using c82_pp::interrupts_enabled;
         if (!switches_interrupts) return pc;
         return enables_interrupts ? pc | interrupts_enabled : pc & ~interrupts_enabled;
     }
-    // Calls see(place, may_not) for each register that the instruction writes. If `may_not` is true, the
-    // write depends on the condition, and may not happen. Products and updated base registers are left out.
+    // Calls see(place, may_not) for each register that the instruction writes. `may_not` is true if the write
+    // depends on the condition. Products and updated base registers are left out.
     template <class See>
     void see_results(See see) const {
         const bool may_not = condition != 0;

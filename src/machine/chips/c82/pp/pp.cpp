@@ -74,7 +74,7 @@ void C82::Pp::end_run() {
     catch_up();
     idle_skip_.end_run();
 }
-// Updates pc, SR's flags and the pipeline, whose values may be old after translated code has run.
+// Brings pc, SR's flags and the pipeline up to date. Translated code doesn't always do that.
 void C82::Pp::catch_up() {
     if (translator_) translator_->catch_up();
 }
@@ -185,8 +185,8 @@ inline C82::Pp::Bases C82::Pp::make_addresses() {
     return moved;
 }
 
-// Updates the base registers of transfers. If the executing instruction has just written to the same
-// register, its value is kept.
+// Updates the base registers of transfers, except for a register that the executing instruction has just
+// written.
 inline void C82::Pp::move_bases(const Bases& moved) {
     const C82PpInstruction& i = *addressing_->instruction;
     for (unsigned n = 0; n < i.transfer_count; ++n) {
@@ -227,9 +227,9 @@ inline C82::Pp::Next C82::Pp::next_of(uint32_t pc) const {
     return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{pc_after(pc)};
 }
 
-// Finds the next instruction at the end of a loop. If the loop has rounds left, the program returns to its
-// start. Otherwise, it continues with the following instruction. If several loops end here, the loop with the
-// highest number is checked first.
+// Finds the instruction that runs after the last instruction of a loop. If the loop has rounds left, this is
+// the first instruction of the loop. Otherwise, it is the next instruction in memory. If several loops end
+// here, the loop with the highest number is checked first.
 C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
     Next next{pc_after(pc), true, regs.lc};
     for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
@@ -258,13 +258,19 @@ bool C82::Pp::begin_sequence_step() {
     fetching_->instruction = &sequence_steps[1 + step];
     if (sequence_.kind == Sequence::Reset || step > 2) return false;
     if (step == 0) fetching_->pc |= no_loop_ends;
-    // The next three instructions run after the interrupt's handler. So the interrupt saves their addresses.
+    // The interrupt saves the addresses of the next three instructions, so that the handler can return to
+    // them.
     const bool advances = step < 2;
     sequence_.saved[2 - step] = advances ? regs.pc | no_loop_ends : regs.pc & ~no_loop_ends;
     return advances;
 }
 
-// The steps push the three saved words and, for an interrupt, SR. The third step also jumps to the vector.
+// The steps of an interrupt or a reset:
+//
+//     0 and 1  push a saved word
+//     2        pushes the third saved word, and jumps to the handler
+//     3        pushes SR (only for an interrupt), and updates the stack pointer
+//     4        ends the sequence
 void C82::Pp::run_sequence_step(Pp& pp, const C82PpInstruction& i, const C82PpInstruction::Addresses&) {
     constexpr C82PpTransfer word{.size = 2};
     const Sequence& sequence = pp.sequence_;
@@ -310,8 +316,9 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
-// Halts the processor if its reset is over. take_turn() also does that, but the MP may read the processor's
-// state earlier.
+// At the end of a reset, the processor is halted. take_turn() does this. But the MP may ask for the
+// processor's state or send a command before the next turn, so errors() and command() call this function,
+// too.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
 }

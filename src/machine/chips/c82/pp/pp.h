@@ -114,7 +114,7 @@ private:
     };
     static constexpr unsigned sequence_length = 5;
     using SequenceSteps = std::array<C82PpInstruction, 1 + sequence_length>;
-    static const SequenceSteps sequence_steps;  // element 0 does nothing, and fills an empty pipeline
+    static const SequenceSteps sequence_steps;  // element 0 stands for an empty stage, and does nothing
     static bool is_step(const C82PpInstruction& i) { return i.function == run_sequence_step; }
     bool has_steps() const {  // true if the pipeline contains a step
         return is_step(*addressing_->instruction) || is_step(*executing_->instruction);
@@ -123,7 +123,7 @@ private:
     using Bases = std::array<uint32_t, 2>;  // the base registers after the transfers
     struct Next {
         uint32_t pc;
-        bool counts = false;  // true if the loops' counters change to `counters`
+        bool counts = false;  // true if `counters` has new values for the loops' counters
         std::array<uint32_t, 3> counters{};
     };
 
@@ -190,11 +190,12 @@ private:
     std::array<Stage, 3> stages_;
     Stage *fetching_ = &stages_[0], *addressing_ = &stages_[1], *executing_ = &stages_[2];
     Sequence sequence_;
-    // Shows where loops may end. If a loop ends at `address`, bit address / 8 % 64 is set.
+    // Shows where loops may end. Each bit stands for every 64th instruction. For example, bit 3 is set if a
+    // loop ends at 0x18 or 0x218.
     uint64_t loop_ends_ = 0;
 
-    // Three decoded instructions that share an index in decoded_. The pipeline may still use two of them, so
-    // there is always one that can be replaced.
+    // Each index of `decoded_` has room for three instructions. The pipeline still needs at most two of them,
+    // so there is always room for a new instruction.
     using Places = std::array<C82PpInstruction, 3>;
     static constexpr uint32_t decoded_addresses = 4096;
     Places& places_of(uint32_t address) { return decoded_[address / 8 % decoded_addresses]; }

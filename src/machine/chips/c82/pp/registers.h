@@ -31,7 +31,8 @@ constexpr bool is_jump(unsigned code) {
     return code == pc_code || code == ipa_code;
 }
 
-// The place of the register with this code. A control register's place is the code itself.
+// place_to_read() and place_to_write() turn a register's code into its place. This is the index in
+// C82PpRegisters::r, or for a control register, the code itself.
 constexpr uint8_t place_to_read(uint8_t code) {
     return code == sp_of_lower_unit ? sp : code == nowhere ? zero : code;
 }
@@ -49,7 +50,7 @@ constexpr uint32_t status_flags = 0xF0000000;
 constexpr uint32_t loops_on = 0x888;  // in LCTL
 
 // Flags in the lowest bits of pc. The upper bits are the address of the next instruction to be fetched.
-constexpr uint32_t no_loop_ends = 1;  // the processor ignores loops that end at this address
+constexpr uint32_t no_loop_ends = 1;  // if this is set, loops that end at pc's address are ignored
 constexpr uint32_t interrupts_enabled = 2;
 constexpr uint32_t flags_of_pc = no_loop_ends | interrupts_enabled;
 

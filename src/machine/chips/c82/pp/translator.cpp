@@ -161,8 +161,8 @@ const uint8_t* C82PpTranslator::code_after(C82PpStop& stop) {
     auto& known = jump.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
-    // If interrupts were disabled before the jump and are enabled now, an interrupt may be due. run() has to
-    // check this after each such jump, so the target must not be cached.
+    // Translated code jumps to a cached target without checking for interrupts. So if the jump has enabled
+    // interrupts, its target must not be cached.
     if (code && (jump.interrupts_enabled || !(pc & interrupts_enabled))) known = {pc, code};
     return code;
 }
@@ -188,14 +188,15 @@ const uint8_t* C82PpTranslator::find() {
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});
-    // Each hash is stored in two elements, since another place may overwrite one of them.
+    // Each hash is stored in two elements of `seen_`, in case another hash overwrites an element.
     const bool in_one = std::exchange(seen_[here % seen_.size()], here) == here;
     const bool in_other = std::exchange(seen_[(here >> 32) % seen_.size()], here) == here;
     return in_one || in_other;
 }
 
-// True if the processor is still at `place`, where translated code left it. The pipeline then still points to
-// the translator's decoded instructions. The interpreter has decoded instructions of its own.
+// True if the processor is still at `place`, where translated code stopped. It is enough to compare the
+// pointers: if the interpreter has run since then, the pipeline points to instructions that the interpreter
+// has decoded.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;
@@ -234,8 +235,8 @@ const uint8_t* C82PpTranslator::program_at(uint32_t pc) {
     return pp_.chip_.readable_at(pc & ~7u, C82::code_reach);
 }
 
-// Call this before deleting elements of `instructions_`. The pipeline may point to them, so this function
-// makes it point to the interpreter's decoded instructions instead.
+// Call this before deleting elements of `instructions_`, since the pipeline may still point to them. Replaces
+// these pointers with pointers to the interpreter's decoded instructions.
 void C82PpTranslator::give_instructions_back() {
     for (C82::Pp::Stage* const stage : {pp_.addressing_, pp_.executing_}) {
         const C82PpInstruction& i = *stage->instruction;

@@ -4,9 +4,11 @@
 // and the active loops. C82PpPlace contains all of them. The code first checks that the next instruction
 // hasn't changed since it was translated.
 //
-// The interpreter runs resets, interrupts, and instructions that control interrupts, packets or other
-// processors. Translated code doesn't check for interrupts, since it ends wherever an interrupt may become
-// due.
+// The interpreter handles resets and interrupts. It also runs all instructions that write to INTEN, INTFLG or
+// COMM, or that command other processors.
+//
+// Translated code doesn't check for interrupts. So it stops after each instruction that enables interrupts,
+// and run() checks for them.
 #pragma once
 
 #include <array>
@@ -80,7 +82,8 @@ struct C82PpFrame {
 
 // Code that is written once, and used by all blocks.
 struct C82PpSharedCode {
-    // Code that leaves translated code, for each value of C82PpFrame::Why. RAX points to the C82PpStop.
+    // Code that returns from translated code to C82PpTranslator::run(), for each value of C82PpFrame::Why.
+    // RAX points to the C82PpStop.
     std::array<const uint8_t*, 3> leave{};
     const uint8_t* cycle = nullptr;  // calls run_cycle(); RSI points to the C82PpStop
     const uint8_t* jump = nullptr;   // jumps to the address in ECX; RAX points to the C82PpJump
@@ -93,8 +96,8 @@ public:
 
     // Runs translated code until `end`. False if the interpreter has to run the next cycle.
     bool run(uint64_t end);
-    // Updates pc, SR's flags and the pipeline. run() leaves old values in them when its time is up, because
-    // the next run() usually does not need them.
+    // Brings pc, SR's flags and the pipeline up to date. run() doesn't do that when its time is up, because
+    // the next run() usually doesn't need these values.
     void catch_up();
 
 private:

@@ -9,8 +9,7 @@ using namespace c82_pp;
 
 namespace {
 
-// RBX points to the registers, R15 to the frame. R12 and R13 hold the addresses of the executing
-// instruction's transfers.
+// R15 points to the C82PpFrame. inline.h describes all other registers.
 constexpr Gp64 frame = r15;
 constexpr Gp32 cycles_left = ebp, address1 = r12d, address2 = r13d;
 
@@ -176,8 +175,8 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // --- Ways out
 
-// Writes code that counts a cycle, and stops at `next` if no cycles remain. Returns false if the code always
-// stops at `next`. This is so after an EI instruction, since an interrupt may be due.
+// Writes code that counts a cycle, and stops at `next` if no cycles remain. After an EI instruction, the code
+// always stops there, since an interrupt may be due. The function then returns false.
 bool C82PpCodeWriter::count_cycle(C82PpStop& next) {
     sub(cycles_left, 1);
     if (next.place.addressing->enables_interrupts) {

@@ -1,7 +1,11 @@
 // Translates a block of a parallel processor's program into x86-64 code.
 //
-// A block ends after a jump that is always taken, and where an interrupt may become due. It also ends before
-// a cycle that the interpreter has to run, or that has been translated already.
+// A block ends
+// - after a jump that is always taken, or at the end of an endless loop;
+// - after an EI instruction, since an interrupt may be due;
+// - before a cycle that the interpreter has to run;
+// - before a cycle that has been translated already;
+// - when it has reached its maximum length.
 #pragma once
 
 #include <deque>
@@ -18,7 +22,7 @@ public:
 
     explicit C82PpCodeWriter(C82PpTranslator& translator);
 
-    void write_entry();  // void entry(registers, code, frame)
+    void write_entry();  // writes the function C82PpTranslator::enter_, which starts translated code
     void write_leave(C82PpFrame::Why why);
     void write_call_cycle();
     void write_jump();
@@ -60,15 +64,15 @@ private:
     static bool can_jump(const C82PpInstruction& i);
     static bool sets_up_loop(const C82PpInstruction& i);
 
-    // The next two functions return false if the program never continues with the following instruction.
+    // write_loop_ends() and write_jump() return false if the block ends here.
     bool write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links);
     bool write_jump(C82PpStop& at, const C82PpPlace& next, Links& links);
     void write_known_jump(const C82PpPlace& here, C82PpPlace next, Links& links);
     void take_target(const C82PpPlace& here);
     void jump_to_ecx(const C82PpPlace& here, const C82PpPlace& next);
 
-    // Writes an instruction that sets up a loop, and returns the active loops after this instruction. Writes
-    // nothing and returns an empty value if the translator can't know which loops will be active.
+    // Writes an instruction that sets up a loop, and returns the loops that are active after it. If the
+    // translator can't know these loops, writes nothing and returns an empty value.
     std::optional<C82PpLoops> write_loop_register(C82PpStop& at);
     C82PpLoops loops_after(uint8_t place, uint32_t value, C82PpStop& at);
     void begin_loop(uint8_t place, const C82PpPlace& here);

@@ -102,8 +102,9 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // The destination's lowest three bits also choose an input of the ALU. These bits differ between LRSE and
-    // LR. So if the instruction uses this input, its destination can't be changed from LRSE to LR.
+    // If the ALU writes to LRSE, this can't be changed to LR. The last three bits of the destination's code
+    // also choose an input of the ALU, and LR would choose a different input. But an instruction that writes
+    // a constant doesn't use this input.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
@@ -136,8 +137,8 @@ std::optional<C82PpLoops> C82PpCodeWriter::write_loop_register(C82PpStop& at) {
     return loops;
 }
 
-// Returns the active loops after `value` was written to a loop register. `value` only has to be right for
-// LCTL, and for the LS and LE of an active loop.
+// Returns the active loops after `value` was written to a loop register. `value` is only used for LCTL, and
+// for LS and LE of an active loop. For all other registers, the caller can pass any value.
 C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop& at) {
     C82PpLoops loops = *at.place.loops;
     const unsigned n = loop_of(place);
@@ -165,8 +166,8 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
     return loops;
 }
 
-// Returns the last known value of an LS or LE. This value seldom changes, so the translated code only checks
-// that it is still the same.
+// Returns the last known value of an LS or LE, which translated code can use as a constant. The code first
+// checks that the register still has this value. If not, the interpreter runs the cycle.
 uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     const uint32_t value = starts_and_ends_[place - ls_code];
     const size_t row = place < le_code ? offsetof(C82PpRegisters, ls) : offsetof(C82PpRegisters, le);
@@ -189,7 +190,7 @@ void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
 
 // --- Jumps
 
-// False if the program always jumps.
+// Returns false if the program always jumps here, so that the block ends.
 bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& links) {
     const C82PpPlace& here = at.place;
     const C82PpInstruction& i = *here.executing;

@@ -21,13 +21,13 @@ struct C82PpWord {
     struct Transfer {
         uint8_t mode = 0;  // how the address is calculated: see the functions below
         bool load = false;
-        // In a load: extends the value's sign. Otherwise: stores nothing, and writes the address to the
-        // register.
+        // If `load` is true: extends the loaded value's sign. If `load` is false: writes the address to the
+        // register, and doesn't access memory.
         bool sign_or_address = false;
         uint8_t size = 0;  // 0: byte, 1: halfword, 2 and 3: word
         bool scaled = false;
         uint8_t data, base;   // codes of registers
-        uint8_t place = 0;    // what the offset is added to. 2: dba, 3: pba, otherwise the base register
+        uint8_t place = 0;    // the offset is relative to dba (2), pba (3) or the base register (0 or 1)
         uint16_t offset = 0;  // the offset if has_number(), otherwise the number of an index register
 
         bool is_there() const { return mode >= 4; }
@@ -67,8 +67,8 @@ struct C82PpWord {
     bool condition_for_source = false, condition_for_result = false, condition_for_transfer = false;
     uint8_t kept_flags = 0;  // which of SR's N, C, V and Z stay unchanged
 
-    // For a sum, `function` contains two numbers, whose bits alternate. sum() decides which terms are added,
-    // and variant() how they are added.
+    // For a sum, the even bits of `function` are sum(), which decides what is added. The odd bits are
+    // variant(), which decides how it is added.
     unsigned sum() const { return every_other_bit(function); }
     unsigned variant() const { return every_other_bit(function >> 1); }
 
@@ -86,8 +86,8 @@ private:
     }
 };
 
-// Instructions such as "set d1, 0x1234" and "jump 0x40000100" only copy source 2. Their `operation` is 1, and
-// this is their `function`.
+// The `function` of instructions that only copy source 2, such as "set d1, 0x1234" and "jump 0x40000100".
+// Their `operation` is 1.
 constexpr uint8_t c82_pp_gives_number = 0xF0;
 
 // What a word can contain besides the data unit's operation.
@@ -99,9 +99,10 @@ struct C82PpLayout {
 };
 extern const std::span<const C82PpLayout> c82_pp_layouts;
 
-// These functions call v(field, bit, width) for each field. For example, v(t.mode, 35, 4) means that bits 35
-// to 38 of the word contain t.mode. Some fields are split. For example, v(t.data, 18, 4, 3) means that bits
-// 18 to 21 of the word contain bits 3 to 6 of t.data.
+// These functions call `v` for each field of the word. If a field is split, they call `v` for each part:
+//
+//     v(t.mode, 35, 4)     bits 35 to 38 of the word contain t.mode
+//     v(t.data, 18, 4, 3)  bits 18 to 21 of the word contain bits 3 to 6 of t.data
 namespace c82_pp {
 
 template <class Visitor>

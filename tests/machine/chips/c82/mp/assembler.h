@@ -84,12 +84,13 @@ private:
         }
     }
 
-    // Finds the bits of an operand. If several values match, the longest text wins. For example, "r12, r3"
-    // begins with "r1", but also with "r12". The current bits are tried first, since another operand may
-    // already have set some of them.
+    // Finds the bits of an operand. If several texts match, the longest text wins. For example, "r12, r3"
+    // begins with "r1", but also with "r12".
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;
+        // If several values have the same text, the first value wins. So the search begins with the current
+        // bits, since another operand may already have set some of them.
         uint32_t best = 0, value = first;
         do {
             const std::string text = c82_mp_operand(letter, (word_ & ~mask) | value, 0, address_);

@@ -45,9 +45,9 @@ protected:
     }
 };
 
-// An interrupt must not change the program's result, whether it comes in a loop, at the end of a loop or
-// after a jump. Shortly after the interrupt, the state is copied to a second chip, which must also get this
-// result.
+// Interrupts a program after 1 cycle, after 2 cycles and so on. The result must always be the same, even if
+// the interrupt comes at the end of a loop or after a jump. 7 cycles later, the state is copied to a second
+// chip, which must get the same result.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {

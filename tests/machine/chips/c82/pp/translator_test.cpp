@@ -71,8 +71,9 @@ TEST_F(PpTranslation, ClosesLoops) {
     }
 }
 
-// While an interrupt saves the addresses of the next instructions, the loops that end there already count a
-// round. They must not count it again when these instructions run after the handler.
+// Interrupts a program with a loop at many different moments. If the interrupt comes at the last instruction
+// of the loop, the loop has already counted this round. It must not count the round again when the
+// instruction runs after the handler.
 TEST_F(PpTranslation, ComesBackFromInterrupts) {
     constexpr uint32_t vector = 0x01000180 + 4 * 14, interrupt_pp0 = 0x00004001, interrupts_enabled = 2;
     put(program,
