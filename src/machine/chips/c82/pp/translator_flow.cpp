@@ -33,8 +33,9 @@ bool gives_number(const C82PpInstruction& i) {
 
 }  // namespace
 
-// True for instructions that control interrupts, packets or other processors. Also true for an instruction
-// that jumps and writes to IPRS or a loop register at the same time. No known program does that.
+// True for instructions that write to INTEN, INTFLG or COMM, or that command other processors. Also true for
+// an instruction that jumps and writes to IPRS or a loop register at the same time. No known program does
+// that.
 bool C82PpCodeWriter::is_for_interpreter(const C82PpInstruction& i) {
     return writes(i, [](uint8_t place) { return place >= inten_code && place < lctl_code; }) ||
            (i.moves && !i.moves_part && i.parts.move.to == command_word) ||
