@@ -57,7 +57,8 @@ public:
     void use(std::span<const Use> uses);
     void use(std::initializer_list<Use> uses) { use(std::span(uses.begin(), uses.size())); }
     std::vector<uint8_t> read(Image& image);  // waits for the card; texels must have four bytes
-    void make_copies_visible();               // lets the processor read data that the card has copied
+    // Call this after a copy to shared memory. The processor can read the copy when the submission is done.
+    void make_copies_visible();
     // Call this for each copy or draw that uses a storage buffer or storage image. The next use() then adds a
     // barrier, so that later commands see the results.
     void work_on_stores() { works_on_stores_ = true; }

@@ -94,8 +94,8 @@ std::string directive(std::string_view line) {
     return std::string(version_word) + (line.find("300") == line.npos ? " 450\n" : " 330\n");
 }
 
-// new_word() replaces some of GLSL's variables and functions. This declares the replacements that the
-// fragment shader uses.
+// Declares the outputs, variables and functions that new_word() uses in a fragment shader, such as
+// `ivra_place`. `seen` contains the original shader's words.
 std::string declarations(const std::set<std::string_view>& seen) {
     const std::string rows = filter_window_rows;
     std::string needs_rows;

@@ -203,9 +203,9 @@ bool VkDrawing::set_pipeline(const Pipeline& pipeline, const Program& program) {
         vk_.vkCmdBindPipeline(buffer, VK_PIPELINE_BIND_POINT_GRAPHICS, wanted);
     if (changes(&Pipeline::cull_back))
         vk_.vkCmdSetCullMode(buffer, pipeline.cull_back ? VK_CULL_MODE_BACK_BIT : VK_CULL_MODE_NONE);
-    // Pictures begin with the bottom row, but Vulkan expects the top row first. It therefore sees each
-    // triangle upside down: clockwise becomes counter-clockwise. The window begins with the top row, so its
-    // triangles stay as they are.
+    // Pictures begin with the bottom row, but Vulkan expects the top row first. Vulkan therefore sees the
+    // triangles upside down, and clockwise becomes counter-clockwise. In the window, clockwise stays
+    // clockwise.
     if (changes(&Pipeline::front_clockwise))
         vk_.vkCmdSetFrontFace(buffer, pipeline.front_clockwise == pass_.window
                                           ? VK_FRONT_FACE_CLOCKWISE

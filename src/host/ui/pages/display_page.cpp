@@ -116,7 +116,7 @@ PictureKind DisplayPage::pictures() const {
     return world_.game ? machine_traits(world_.game->mach).picture : PictureKind::Usual;
 }
 
-// True if the picture is neither finer nor wider than the cabinet's.
+// True if the internal resolution is 1× and the picture is not widened.
 bool DisplayPage::is_as_on_cabinet() const {
     return world_.choices.run().display.scale == 1 && widening() == 0;
 }

@@ -101,8 +101,8 @@ void HotkeyEditor::take_pad(const SDL_Event& event) {
         asked_->place == HotkeyPlace::Pad ? give_pad({}) : give_key({});
 }
 
-// Returns the button that was pressed while the player held the hotkey button. If the hotkey button was
-// pressed alone, returns Hotkeys::guide_button, even if the player has chosen a different hotkey button.
+// Returns the button that the player has pressed together with the hotkey button. Hotkeys::guide_button means
+// that the hotkey button was pressed alone.
 std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
     if (event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION) return {};
     const SDL_GamepadButtonEvent& button = event.gbutton;
@@ -118,8 +118,8 @@ std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
 
 void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
     Hotkeys changed = hotkeys();
-    // Pressing the hotkey button alone is a valid hotkey only if this button is Guide. All other buttons
-    // already do something in the menu.
+    // Only the Guide button can be a hotkey by itself. Any other hotkey button already does something in the
+    // menu.
     if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) return;
     const Hotkey hotkey = asked_->hotkey;
     const auto had = changed[hotkey].pad;

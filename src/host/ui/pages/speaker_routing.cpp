@@ -10,9 +10,8 @@ namespace {
 constexpr uint32_t front_pair = FrontLeftSpeaker | FrontRightSpeaker;
 constexpr uint32_t rear_pair = RearLeftSpeaker | RearRightSpeaker;
 
-// Returns the speakers in `pair` that a part's sound comes from. This is only the left speaker for parts at
-// FrontLeft or SeatLeft, and only the right speaker for parts at FrontRight or SeatRight. For all other
-// parts, it is the whole pair.
+// Returns the speakers in `pair` that play the part. Parts at FrontLeft or SeatLeft play only on the left,
+// and parts at FrontRight or SeatRight only on the right. All other parts play on both sides.
 uint32_t side_of(const SoundPart& part, uint32_t pair) {
     const uint32_t left = pair & (LeftSpeaker | FrontLeftSpeaker | RearLeftSpeaker);
     if (part.at == SoundPlace::FrontLeft || part.at == SoundPlace::SeatLeft) return left;

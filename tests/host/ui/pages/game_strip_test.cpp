@@ -58,7 +58,7 @@ TEST_F(GameStripTest, GameThatIsChosenOnTheLinkPageIsEditedOnTheNextOne) {
     EXPECT_EQ(edited(), "dog");
     open(MenuTab::Audio);
     EXPECT_EQ(edited(), "dog");
-    tap(SDLK_G);  // after the last game comes the first
+    tap(SDLK_G);  // goes from the last game to the first
     EXPECT_EQ(edited(), "ant");
     open(MenuTab::Link);
     EXPECT_EQ(edited(), "bee") << "the running game does not link";

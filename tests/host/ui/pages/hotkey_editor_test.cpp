@@ -132,8 +132,7 @@ TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     EXPECT_EQ(kept()[Hotkey::Quit].pad, SDL_GAMEPAD_BUTTON_WEST);
 }
 
-// If the player gives the menu's pad button to another hotkey, or makes it the hotkey button, the menu gets a
-// different button.
+// If the player assigns the button that opens the menu to something else, another button opens the menu.
 TEST_F(HotkeyEditorTest, PadsGoOnOpeningTheMenu) {
     constexpr uint8_t guide = SDL_GAMEPAD_BUTTON_GUIDE;
     const auto give = [&](Hotkey hotkey, uint8_t button) {

@@ -22,7 +22,7 @@ constexpr const char* game =
         "outputs": [{"name": "Motor", "id": "motor", "output": 1, "role": "rumble"}],
         "link": {"cabinets": 4, "seat": {"in": "mie", "byte": "0010"}}})";
 
-// Ivra in the library, with the settings in a file.
+// Ivra while no game is running, with the settings in a file.
 class Start : protected StartedIvra {
 public:
     Start(Display& display, const std::string& file) : StartedIvra(file) {

@@ -11,7 +11,7 @@
 #include "base/temporary_folder.h"
 #include "host/ui/menus_fixture.h"
 
-// From the leak sanitizer, if it is built in.
+// Functions of the leak sanitizer. They are null if the tests are built without it.
 extern "C" {
 [[gnu::weak]] void __lsan_disable();
 [[gnu::weak]] void __lsan_enable();
@@ -37,8 +37,8 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     start(R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}]})");
     menus_->open(MenuTab::Paths);
     settle();
-    // In the second round, the player moves the focus while the dialog is open. The focus must then not
-    // return to the row that opened the dialog.
+    // In the second round, the player moves the focus while the dialog is open. The focus must stay there
+    // when the dialog closes.
     for (const bool goes_on : {false, true}) {
         while (focused() != 3) tap(SDLK_DOWN);
         if (__lsan_disable) __lsan_disable();  // SDL leaks the thread that waits for the dialog
