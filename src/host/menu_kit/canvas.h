@@ -69,7 +69,8 @@ public:
     float zoom() const { return zoom_; }
     ImVec2 on_screen(const ImVec2& point) const;
 
-    // --- Move, turn or stretch what is drawn next, until `place` goes out of scope:
+    // --- Moving, turning and stretching. This affects everything that is drawn afterwards. When the object
+    // from keep_place() goes out of scope, the changes are undone:
     //     const Canvas::Kept place = canvas.keep_place();
     //     canvas.turn(30, hub);
     class Kept;

@@ -154,7 +154,7 @@ void WidgetContext::open_list(const ImVec2& place, float min_width, float flip_b
     for (const ListItem& item : items) {
         const float icon = item.icon == Icon::None ? 0 : size + scaled(6);
         const float tag = item.tag.empty() ? 0 : tag_width(item) + scaled(12);
-        const float beside_detail = item.tag_pill ? 0 : tag;  // the detail can extend below a framed tag
+        const float beside_detail = item.tag_pill ? 0 : tag;  // a framed tag is only beside the label
         const float text = std::max(text_width(item.detail) + beside_detail, text_width(item.label) + tag);
         width = std::max(width, 2 * (border + scaled(7)) + icon + swatches_width(item) + text);
         height += item_height(item) + gap;

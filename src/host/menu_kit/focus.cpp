@@ -7,9 +7,9 @@ namespace ivra {
 
 static constexpr int32_t frames_after_step = 2;
 
-// Returns the index of the item that has the focus after `right` steps to the right (to the left if
-// negative). In a line of buttons, each step moves the focus to the next button. On any other item, the focus
-// stays where it is, because the steps may change the item's value.
+// Returns the index of the item that gets the focus when the player presses left or right. Each step moves
+// the focus to the next button, up to the end of the line. Items that are not buttons keep the focus, because
+// left and right may change their value.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
@@ -70,9 +70,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
     } else {
-        // Nothing has the focus, so the player's first step or press selects an item and does nothing else.
-        // If an item had the focus and has disappeared, a press is ignored, because it was meant for that
-        // item.
+        // No item has the focus, so the player's first step or press only selects an item. But if the focused
+        // item has disappeared, a press is ignored, because it was meant for that item.
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {
@@ -82,8 +81,7 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
         place = std::min(place, items.size() - 1);
         item = items[place].id;
         if (!down) return false;
-        // The first step has selected an item. Any further steps in this frame move the focus on from that
-        // item.
+        // Selecting the item has used up one step.
         down -= down > 0 ? 1 : -1;
     }
     if (down) {

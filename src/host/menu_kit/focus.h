@@ -25,7 +25,7 @@ struct MenuFocus {
     int32_t column = 0;  // the chosen cell in a row with several cells; 0 after a step to another row
     std::string help;    // the focused item's help text, from the last frame
 
-    // The player's steps for the focused item in this frame.
+    // The player's input for the focused item in this frame. The values are the same as in MenuSteps.
     int32_t right = 0;
     bool press = false;
 

@@ -142,8 +142,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
-// The menu ignores the pointer while the player uses keys or a pad. After a click, the menu waits this many
-// frames before it ignores the pointer, because ImGui may need them to process the click.
+// ImGui may need this many frames to process a click. Until then, the menu doesn't ignore the pointer, even
+// if the player already uses keys or a pad again.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::handle_event(const SDL_Event& event) {

@@ -42,7 +42,7 @@ struct MenuFrame {
     const MenuTheme* theme = &menu_themes().front();
     MenuFocus* focus = nullptr;  // if null, keys and pads only work in lists, menus and dialogs
     MenuSteps steps = {};
-    bool ignores_input = false;  // for a message over the game, which keeps the keys and the pointer
+    bool ignores_input = false;  // true for a message over the running game, which still gets all input
 };
 
 class MenuKit {

@@ -20,8 +20,10 @@
 // functions on the drawing thread. Put textures, buffers and programs into an Owned (host/render/owned.h),
 // which frees them automatically.
 //
-// Row 0 is at the bottom of a picture, but at the top of the window. If the card fails, Ivra prints which
-// step failed, and exits. If a player's own filter fails, Ivra only drops the filter.
+// In a picture, row 0 is the bottom row. In the window, row 0 is the top row.
+//
+// If the card fails, Ivra prints which step failed, and exits. If a player's own filter fails, Ivra only
+// drops the filter.
 #pragma once
 
 #include <array>
@@ -273,8 +275,8 @@ public:
     virtual void begin_occlusion_query() = 0;
     virtual uint32_t end_occlusion_query() = 0;           // returns the query's id
     virtual bool any_samples_passed(uint32_t query) = 0;  // waits for the card, and frees the id
-    // If the query found no samples, the card skips all drawing and clearing until the next call of this
-    // function. This includes LoadOp::Clear. Without a query, nothing is skipped.
+    // If the query found no samples, the card skips all drawing and clearing, even LoadOp::Clear, until the
+    // next call of this function. Without a query, nothing is skipped.
     virtual void draw_only_if_passed(std::optional<uint32_t> query) = 0;
 
     // --- Time stamps, which measure how long the card takes

@@ -39,8 +39,8 @@ public:
     void set_size(uint32_t width, uint32_t height);
 
     const FragmentRoom& room() const { return room_; }
-    // Makes room for this many fragments, in a single band. `most` is a limit that may be lower than the
-    // card's own.
+    // Makes room for this many fragments, or for fewer if the card has too little memory. The picture then
+    // has a single band. Tests use `most` to pretend that the card has room for at most this many fragments.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
     // Call this if a band has `wanted` fragments, but the lists cannot hold that many. Enlarges the lists, or
     // divides the picture into more bands. Returns false if neither is possible.
@@ -49,8 +49,8 @@ public:
     std::vector<Area> bands_of(const Area& area) const;
     // Calls `draw` in a pass for `picture`, and gathers the drawn fragments in the lists.
     void gather(HostTexture picture, const std::function<void()>& draw);
-    // Asks the card how many fragments the last gather() had. Fragments for which there was no room count,
-    // too. Returns an id for Drawing::readback_result().
+    // Asks the card how many fragments the last gather() had. This includes fragments that did not fit into
+    // the lists. Returns an id for Drawing::readback_result().
     uint32_t request_count();
     void blend(HostTexture picture, const Area& area);
 

@@ -4,10 +4,10 @@
 
 namespace ivra {
 
-// Two corners of the letter at the same height. They are `half_width` to the left and to the right of its
-// middle. On each side, straight lines connect the corners from top to bottom.
+// The letter's left and right edges are straight between its corners. At each corner, the edges are
+// `half_width` away from the letter's middle.
 struct MarkCorner {
-    double height, half_width;
+    double height, half_width;  // `height` is measured from the top
 };
 inline constexpr MarkCorner ivra_mark[] = {{2, 4}, {4.2, 4}, {6.4, 1.7}, {17.6, 1.7}, {19.8, 4}, {22, 4}};
 

@@ -85,7 +85,7 @@ std::string_view glyph_row(char character, uint32_t row) {
     constexpr size_t glyphs_in_a_line = 8, columns_with_gap = 6;
     size_t glyph = static_cast<unsigned char>(character);
     if (glyph >= 'a' && glyph <= 'z') glyph -= 'a' - 'A';
-    if (glyph > '`') glyph -= 26;  // the table has no small letters
+    if (glyph > '`') glyph -= 26;  // the table has no lower-case letters
     glyph -= ' ';
     if (glyph > '~' - ' ' - 26) glyph = 0;
     return glyphs[glyph / glyphs_in_a_line * glyph_rows + row].substr(

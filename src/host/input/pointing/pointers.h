@@ -68,8 +68,8 @@ public:
     // The current list of mice and light guns. Unplugged devices stay in the list.
     const PointerDevices& devices();
     void take_settings(const GunNames& names, const OutputRoutes& routes);
-    // While the menu shows another game, pass the guns that the players chose for that game. The players then
-    // aim with these guns. If `names` is empty, they aim with the running game's guns again.
+    // While the menu shows the settings of another game, this lets the players try out the guns that they
+    // chose for it. If `names` is empty, they aim with the running game's guns again.
     void lend(std::optional<GunNames> names);
     // True if the player has chosen a gun, even if the gun is unplugged.
     bool has_gun(size_t player) const { return !names_[player].empty(); }
