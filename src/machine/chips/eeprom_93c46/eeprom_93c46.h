@@ -2,7 +2,7 @@
 // 512 bytes.
 //
 // The board calls set_pins() whenever a pin may have changed, and reads data_out(). It also calls pass() with
-// the number of cycles since the last call. `write_cycles` must be in cycles of the same clock.
+// the number of cycles since the last call. pass() and `write_cycles` must count cycles of the same clock.
 #pragma once
 
 #include <algorithm>

@@ -41,7 +41,7 @@ void move(M68000Core& cpu, uint16_t opcode) {
         case LongAbsolute: {
             const uint32_t high = cpu.fetch();
             const uint32_t address = high << 16 | cpu.regs.irc;
-            // If the source is in memory, the chip writes the value before it fetches the next word.
+            // The next word is fetched before the write, or after the write if the source is in memory.
             if (!in_memory(opcode)) cpu.fetch();
             cpu.write(address, value);
             if (in_memory(opcode)) cpu.fetch();

@@ -158,8 +158,8 @@ constexpr Flagged<T> lsl(T value, unsigned count, uint8_t ccr) {
     const uint64_t wide = uint64_t{value} << count;
     return shifted(static_cast<T>(wide), wide >> width<T> & 1, false, count, ccr);
 }
-// V is set if the sign bit changes at any point during the shift. To find out, this shifts the result back
-// and compares it with `value`.
+// V is set if the sign bit changes at any point during the shift. In this case, shifting the result back
+// doesn't restore `value`.
 template <class T>
 constexpr Flagged<T> asl(T value, unsigned count, uint8_t ccr) {
     using Signed = std::make_signed_t<T>;

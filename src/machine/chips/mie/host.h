@@ -35,8 +35,8 @@ public:
     virtual std::optional<uint8_t> jvs_status() { return {}; }
     virtual void jvs_control(uint8_t /*value*/) {}
 
-    // These functions are only called if there is no MieLine. jvs_receive() gets each byte that the MIE has
-    // sent. jvs_answer() is called at the end of the packet, and returns the devices' answer.
+    // These functions are only called if there is no MieLine. jvs_receive() is called for each byte that the
+    // MIE has sent. At the end of the packet, jvs_answer() returns the devices' answer.
     virtual void jvs_receive(uint8_t /*byte*/) {}
     virtual MieReply jvs_answer() { return {}; }
 };
@@ -46,7 +46,7 @@ class MieLine {
 public:
     virtual ~MieLine() = default;
     // Called when the MIE begins to send a byte. `time` is the time since the current Mie::run() began, in
-    // line units of 1/9,216,000,000 s.
+    // units of 1/9,216,000,000 s.
     virtual void push(uint8_t byte, uint64_t time) = 0;
 };
 

@@ -88,7 +88,7 @@ public:
     bool host_requested() const { return regs_.host_request; }
     bool bus_granted() const { return regs_.host_request && regs_.interrupts_enabled & bus_request; }
 
-    // --- memory.cpp and ports.cpp: accesses by the Z80, and by the board's processors through the window
+    // --- memory.cpp and ports.cpp: accesses by the Z80 and by the board's processors
     uint8_t read(uint16_t address) override;
     void host_write(uint16_t address, uint8_t value);
     uint8_t io_read(uint16_t port) override;
@@ -99,8 +99,8 @@ public:
     uint8_t latch(unsigned port) const { return regs_.latches[port]; }
 
     // --- trace.cpp
-    // From now on, writes all accesses by the board's processors to `file`. When the Z80 reaches `start` for
-    // the first time, the accesses of its next `instructions` instructions are also written.
+    // From now on, writes all accesses by the board's processors to `file`. The Z80's accesses are written
+    // only for `instructions` instructions, from the first time that it reaches `start`.
     void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 

@@ -130,7 +130,7 @@ TEST(M68000Exceptions, AnAddressErrorUndoesWhatFollowedIt) {
     EXPECT_EQ(core.regs.a(0), 0x3002u);
     EXPECT_EQ(core.regs.instruction_address(), M68000Machine::handler(3));
     EXPECT_EQ(core.regs.sp(), stack - 14);
-    EXPECT_EQ(machine.word(stack - 14), 0x3280 | 1);  // the opcode's upper bits; 1 means a write of user data
+    EXPECT_EQ(machine.word(stack - 14), 0x3280 | 1);  // the opcode's upper bits | a write of user data
     EXPECT_EQ(machine.long_word(stack - 12), 0xFF004001u);
     EXPECT_EQ(machine.word(stack - 8), 0x3298);
     EXPECT_EQ(machine.word(stack - 6), 0x0004);

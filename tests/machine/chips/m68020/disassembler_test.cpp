@@ -41,7 +41,7 @@ bool can_be_written(uint16_t opcode, const std::string& text) {
     return !has_twin && !long_branch && !btst_immediate && !unknown_register && !no_instruction;
 }
 
-// Writes the targets of branches and PC-relative operands as "start+0x1234". Without this label, the
+// Writes the targets of branches and PC-relative operands as "start+0x1234". Without the label `start`, the
 // assembler would treat them as absolute addresses.
 std::string source_of(std::string text) {
     const auto make_relative = [&](size_t end) { text.insert(text.rfind("0x", end), "start+"); };

@@ -32,9 +32,8 @@ protected:
         assemble(board, program, lines);
         pp.start(program);
     }
-    // Installs a handler that counts interrupts in d7. An interrupt saves the addresses of the next three
-    // instructions. The handler's last three lines jump to these addresses, so that the instructions run
-    // after the handler.
+    // Installs a handler that counts interrupts in d7. An interrupt saves the addresses of the three
+    // instructions that would have run next. The handler ends by jumping to each of these addresses.
     void handle(unsigned number) {
         board.put(vectors + 4 * number, {handler});
         assemble(board, handler,
@@ -46,8 +45,8 @@ protected:
 };
 
 // Interrupts a program after 1 cycle, after 2 cycles and so on. The result must always be the same, even if
-// the interrupt comes at the end of a loop or after a jump. 7 cycles later, the state is copied to a second
-// chip, which must get the same result.
+// the interrupt comes at the end of a loop or after a jump. 7 cycles after the interrupt, the state is copied
+// to a second chip, which must also get this result.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {
@@ -186,8 +185,8 @@ TEST_F(ParallelProcessor, StopsWhereThereIsNoProgram) {
     EXPECT_EQ(pp.time(), board.chip.time());
 }
 
-// The pipeline holds three instructions whose addresses share an entry of the decoder's table. The test
-// changes all three in every round.
+// The processor keeps decoded instructions in a table. Here, the pipeline contains three instructions that
+// share an index of this table. Each round changes all three.
 TEST_F(ParallelProcessor, KnowsInstructionsByTheirWords) {
     constexpr uint32_t distance = 0x8000;
     start({"nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4"});
