@@ -23,7 +23,7 @@ struct CommandState {
 
     bool condition = false;
     bool size_mode = false;             // true after an object's size was compared with two limits
-    uint32_t bid = 0;                   // the limit that this comparison selected, for conditional jumps
+    uint32_t bid = 0;                   // the limit that compare_size() has selected; jumps can test it
     std::array<float, 4> lod_vector{};  // a point in eye coordinates, and its distance from the eye
     float lod_threshold = 0;
 

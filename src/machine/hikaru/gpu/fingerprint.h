@@ -10,8 +10,8 @@ namespace ivra::hikaru {
 // A line with the settings for combining 3D pictures and layers. Never empty.
 std::string framebuffer_line(const Scene& scene);
 
-// Returns a line with a fingerprint of the whole display list. If `each_mesh` is true, the text also has a
-// line for each mesh, above this line. Empty if the frame has no new picture.
+// Returns a line with a fingerprint of the whole display list. If `each_mesh` is true, the text begins with a
+// line for each mesh. Empty if the frame has no new picture.
 std::string display_list_lines(const Scene& scene, bool each_mesh);
 
 }  // namespace ivra::hikaru

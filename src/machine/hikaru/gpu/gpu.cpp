@@ -64,7 +64,8 @@ void Gpu::state_loaded(uint32_t frame) {
     const auto scene = make_scene(frame);
     scene->is_loaded = true;
     scene_ = scene;
-    memories_replaced();  // the next scene has all texels again, in case this scene is never drawn
+    // This scene may never be drawn. So the next scene must contain all texels again.
+    memories_replaced();
 }
 
 // --- Command lists

@@ -130,12 +130,12 @@ private:
     CommandProcessor commands_;
     bool started_ = false;  // a command list was started since the last take_start()
 
-    // Command lists that start in the same frame fill the same display list. At the end of a frame, the
-    // display list is shown if no command list is still running.
-    bool list_begun_ = false;        // the command processor has begun a display list
+    // All command lists that start in the same frame draw the same picture. At the end of a frame, the
+    // picture is shown if no command list is still running.
+    bool list_begun_ = false;        // a command list was started since the last finished picture
     bool started_in_frame_ = false;  // a command list was started in this frame
     Picture finished_;               // the previous picture, finished but not shown yet
-    Picture shown_;                  // the newest picture on the screen; its `list` has moved to a scene
+    Picture shown_;                  // the picture on the screen; `list` is null once a scene has it
 
     std::array<Layer, 4> layers_{};  // the layers at the end of the last frame
     bool keyed_3d_ = false;

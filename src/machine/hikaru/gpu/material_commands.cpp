@@ -18,7 +18,7 @@ std::array<uint8_t, 3> colour(uint32_t word) {
     return {all[0], all[1], all[2]};
 }
 
-// --- The current material. The bits of set_flags are in the order of the fields.
+// --- The current material. Each command also sets its own bit in set_flags.
 
 void set_diffuse(Processor& processor, const Command& c) {
     processor.state.current_material.diffuse = colour(c[1]);

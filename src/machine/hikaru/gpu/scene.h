@@ -1,6 +1,6 @@
 // After each frame, the Hikaru passes a scene to the renderer. The scene has the new display list, if there
-// is one, and two layers of plain pixels. It also says how to combine them, and what has changed in texture
-// memory.
+// is one, and two layers of plain pixels. It also has the settings for combining 3D pictures and layers, and
+// the changes in texture memory.
 #pragma once
 
 #include <array>

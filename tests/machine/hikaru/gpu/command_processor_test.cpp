@@ -45,12 +45,11 @@ TEST(Commands, JumpsAskForConditions) {
         uint32_t condition, number;
         bool in_view, compared, jumps;
     };
-    // BID is the result of the comparison. Here, BID is the upper limit, 200, because the sphere's size is
-    // less than 200. Condition 1 jumps if `number` differs from BID. Condition 13 jumps if `number` is BID.
+    // The comparison sets the value BID to the limit 200. Without a comparison, BID is 0xFFFF.
     for (const Case& c : {
              Case{0, 0, false, false, true},       //
-             Case{1, 0xFFFF, true, false, false},  // without a comparison, BID is 0xFFFF
-             Case{1, 200, true, true, false},      // BID is 200, so there is no jump
+             Case{1, 0xFFFF, true, false, false},  // jumps if BID is not 0xFFFF
+             Case{1, 200, true, true, false},      // jumps if BID is not 200
              Case{1, 50, true, true, true},        //
              Case{5, 100, true, false, true},      // jumps if the size is at least 100
              Case{5, 101, true, false, false},     //
@@ -85,7 +84,7 @@ TEST(Commands, TheWholeWidthIsWidened) {
     EXPECT_FALSE(seen(639, -419));
 }
 
-// Makes seven nested calls, each with another pattern. The returns restore only the newest six patterns.
+// Makes seven nested calls, each with a different pattern. The returns restore only the newest six patterns.
 // After each return, the list draws a mesh with the restored pattern.
 TEST(Commands, CallsKeepSixPatterns) {
     constexpr uint32_t calls = 7, vertex = 0x1AC, words_between_calls = 8;

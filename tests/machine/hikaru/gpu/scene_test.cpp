@@ -14,8 +14,8 @@ namespace {
 
 constexpr uint32_t nop = 0;
 
-// A list that draws meshes with the depth bias `mark`. `commands` is the number of additional commands
-// without effect, which only make the list longer.
+// A list that draws two meshes with the depth bias `mark`. To make the list longer, it also has `commands`
+// commands without effect.
 CommandList marked_list(int mark, uint32_t commands = 0) {
     CommandList list;
     list.polygons(PolygonType::Opaque).depth_bias(mark).vertex({});

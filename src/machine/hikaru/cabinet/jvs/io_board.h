@@ -38,8 +38,8 @@ struct JvsModel {
 
     uint8_t system_mask;   // a bit for each system switch that the board has
     uint16_t switch_mask;  // a bit for each switch that the board has per player
-    // True if the board refuses a Switches request for 0 players, or for 0 bytes per player. It still accepts
-    // a request for 0 players with 0 bytes.
+    // True if the board refuses a Switches request for players without any bytes, or for bytes without any
+    // players.
     bool refuses_empty_switches;
 
     uint8_t most_output_bytes;

@@ -17,8 +17,8 @@ Area area_of(uint32_t address) {
 constexpr uint8_t bank_select = 0x00, end_timer_interrupt = 0x40, control_word = 0x80,
                   end_mailbox_interrupt = 0xA0, timer_delay = 0xC0, timer_restart = 0xE0;
 
-// Register numbers as the 68000 sees them. The program starts a transfer by writing `ready` to `receiver` or
-// `sender`, and then `go` to `receiver_go` or `sender_go`.
+// Register numbers as the 68000 sees them. To send a frame, the program writes `ready` to `sender`, and then
+// `go` to `sender_go`. Receiving works the same way.
 constexpr uint8_t receiver = 0x15, receiver_go = 0x17, sender = 0x1B, sender_go = 0x1D;
 constexpr uint8_t ready = 0x80, go = 0x8C;
 constexpr uint8_t receive_status = 0x11, send_status = 0x19, always_idle = 0x05, always_clear = 0x83;

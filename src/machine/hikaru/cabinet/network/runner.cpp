@@ -9,8 +9,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// How long the thread waits at most between two runs of the board. `busy_wait` is for a program that
-// exchanges data with the SH-4s.
+// The longest pauses between two runs of the board. While the program exchanges data with the SH-4s, the
+// pauses are shorter.
 constexpr auto busy_wait = 100us, quiet_wait = 250us;
 
 // The most cycles that the board runs in one step. Between two steps, other threads can access the board.
@@ -49,8 +49,8 @@ void NetBoardRunner::stop() {
     if (thread_.joinable()) thread_.join();
 }
 
-// A thread must lock board_queue_ before board_lock_. With board_lock_ alone, the board's own thread would
-// often take the board again before a waiting thread wakes up.
+// Threads take turns, because a waiting thread holds board_queue_. Otherwise, the board's own thread would
+// often lock board_lock_ again before the waiting thread wakes up.
 std::unique_lock<std::mutex> NetBoardRunner::hold_board() {
     const std::lock_guard next(board_queue_);
     return std::unique_lock(board_lock_);

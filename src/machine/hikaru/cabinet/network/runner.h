@@ -21,8 +21,8 @@ class SenderClock {
 public:
     static constexpr uint64_t longest_delay = 2000;
 
-    // Returns a frame's start time on this board's clock. Early frames are delayed by up to `longest_delay`
-    // cycles, so that frames keep the intervals at which they were sent.
+    // Returns a frame's start time on this board's clock. Some frames take longer than others on the way. To
+    // even this out, fast frames are delayed by up to `longest_delay` cycles.
     uint64_t begin_of(uint64_t start, uint64_t arrived);
 
 private:

@@ -18,11 +18,11 @@ struct SeatMemories {
 // The cabinet's seat, counted from 1. Returns 0 if the seat in the game's settings should stay as it is.
 unsigned seat_number(const NetLinkSettings& link);
 
-// Writes `seat`, counted from 1, into the game's settings and prints it. Returns false and changes nothing if
-// the game has not written its settings yet, or if they have no place for a seat.
+// Writes the cabinet's seat, counted from 1, to `place` in the game's settings, and prints it. Returns false
+// and changes nothing if the game has not written its settings yet, or if `place` is outside the settings.
 bool write_seat(const LinkSeat& place, unsigned seat, SeatMemories memories);
 
-// True if the game has completely written its settings and their copy.
+// The backup RAM contains the game's settings twice. True if the game has finished writing both copies.
 bool has_whole_settings(std::span<const uint8_t> backup_ram);
 
 }  // namespace ivra::hikaru

@@ -8,8 +8,8 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // Each value is the offset of the step's code in the program below, counted in bytes from the code for
-    // End. End waits forever. start_net_program() adds it after the last step.
+    // Each value says where the code for the step is in the program below, in bytes after the code for End.
+    // The last step is always End, which waits forever. start_net_program() adds it.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
