@@ -26,7 +26,7 @@ uint64_t now() {
     return SDL_GetTicksNS();
 }
 
-// Adds the time between its construction and its destruction to a total.
+// Measures how long it exists, and adds this time to `total`.
 class Stopwatch {
 public:
     explicit Stopwatch(uint64_t& total) : total_(total) {}

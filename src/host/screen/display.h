@@ -83,8 +83,7 @@ public:
     void set_overlay(std::shared_ptr<const MenuPicture> picture) { overlay_ = std::move(picture); }
     // Uses the window's current picture as the menu's background.
     void begin_menu();
-    // Fills the window with the menu or the library. Call begin_menu() first for the menu, but not for the
-    // library. Without begin_menu(), the background is black.
+    // Fills the window with the menu or the library. The background is black unless begin_menu() was called.
     void show_menu(std::shared_ptr<const MenuPicture> picture);
     void end_menu();
 
@@ -145,7 +144,7 @@ private:
     AttachedBoard board_;
     uint32_t frame_ = 0;
     uint32_t largest_texture_ = 0;
-    std::function<void()> held_back_;  // draws the last frame; empty unless switches_.late_draw is set
+    std::function<void()> held_back_;  // draws the newest frame; empty unless switches_.late_draw is set
 
     Placement placement_;
     uint32_t drawn_widen_ = 0;  // the widening of the last picture that was drawn

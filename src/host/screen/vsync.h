@@ -10,7 +10,7 @@ namespace ivra {
 
 // Says which frames wait for the display:
 //     Vsync::Off       no frames
-//     Vsync::On        all frames; if the display is slower than the games, no frames
+//     Vsync::On        all frames, but none if the display is slower than the games
 //     Vsync::Adaptive  only frames that are on time
 // An unknown refresh rate counts as fast enough.
 DisplayWait display_wait(Vsync vsync, std::optional<float> refresh_rate);

@@ -49,8 +49,8 @@ void centre(SDL_Window* window, const WindowSize& size) {
                           free->y + (free->h - static_cast<int>(size.height)) / 2);
 }
 
-// True if the window manager stretches full-screen windows over the whole display, even if it has not done so
-// yet. If false, Ivra must stretch the window.
+// True if the window manager stretches full-screen windows over the whole display, which can take a moment.
+// If false, Ivra must stretch the window.
 bool is_filled_by_manager(SDL_Window* window) {
     const SDL_PropertiesID properties = SDL_GetWindowProperties(window);
     return window_manager_fills_displays(

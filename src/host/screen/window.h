@@ -55,7 +55,8 @@ private:
 
     SDL_Window* const window_;
     WindowSize windowed_{screen_width, screen_height};
-    // `given_` is the size that the window got when `wanted_` was set.
+    // `wanted_` is the last size that was asked for. `given_` is the size that the window got, which is
+    // smaller if the display has too little room.
     WindowSize wanted_ = windowed_, given_ = windowed_;
     bool made_full_screen_ = false;
     // The window's position before Ivra stretched it over the whole display. Empty if the window is not

@@ -59,7 +59,7 @@ public:
 
     void forget_picture() { picture_ = {}; }                   // call this when the board is detached
     void set_bezel(const std::optional<BezelPicture>& bezel);  // empty: removes the bezel
-    // Sets which frames wait for the display. Prints an error line and returns false if the driver refuses.
+    // Sets up vertical sync. Prints an error line and returns false if the driver refuses.
     bool set_wait(const DisplayWait& wait);
 
 private:

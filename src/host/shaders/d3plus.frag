@@ -1,5 +1,5 @@
-// Computes what the 3D chip would show at each pixel of an upscaled picture. LATE and PANELS are defined for
-// the last two passes.
+// Computes what the 3D chip would show at each pixel of an upscaled picture. LATE is defined for the pass
+// that draws DrawKind::Late, and PANELS for the pass that draws DrawKind::Panel.
 #include "d3plus.glsl"
 
 TEXTURE(0) usampler2D u_sheet;     // each row holds two rows of the chip's texture
@@ -33,7 +33,8 @@ vec2 sides(uint both) {
     return vec2(int(both << 16) >> 16, int(both) >> 16);
 }
 
-// Returns value / q, rounded down, and corrects the result if the division was inexact.
+// Returns value / q, rounded down. A card's division can be slightly wrong, so the result is checked and
+// corrected.
 int whole(float value, float q) {
     precise float number = floor(value / q);
     precise float here = number * q, next = (number + 1) * q;

@@ -9,7 +9,7 @@ ivec4 whole(vec4 colour) { return ivec4(colour * 255 + 0.5); }
 
 void main() {
     ivec2 pixel = ivec2(gl_FragCoord.xy);
-    int share = u_rate + (u_rate >> 7);  // the same share, but from 0 to 256
+    int share = u_rate + (u_rate >> 7);  // the kept picture's share, from 0 to 256
     ivec4 drawn = whole(texelFetch(u_drawn, pixel, 0)), kept = whole(texelFetch(u_kept, pixel, 0));
     o_colour = vec4(((kept * share) >> 8) + ((drawn * (256 - share)) >> 8)) / 255;
 }

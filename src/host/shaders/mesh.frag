@@ -16,8 +16,9 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// If there are two depth families, plain and flagged, these textures hold the distance and the depth scale of
-// a family's nearest surface at each pixel:
+// If there are two depth families, plain and flagged, each of these textures belongs to one family. It holds
+// the distance and the depth scale of this family's nearest surface at each pixel. Which family this is
+// depends on the mesh:
 //
 //     mesh             u_eye           u_flagged_eye
 //     solid, plain     flagged family  not used
@@ -198,8 +199,9 @@ vec4 fade(vec4 colour) {
 }
 
 #if COLLECT
-// True if a solid surface hides the fragment. If there are two depth families, only the nearest surface
-// counts. If that surface and the fragment belong to different families, depth scales are ignored.
+// True if a solid surface hides the fragment. If there are two depth families, only the nearest surface is
+// tested. If it belongs to the fragment's family, their scaled depths are compared, otherwise their
+// distances.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
     // Allows for rounding errors of up to two steps. Cards round stored depths differently, and logarithms of

@@ -1,5 +1,6 @@
 // Draws flat pieces, such as text, at the board's own resolution. A whole board pixel is drawn if its centre
-// lies in the triangle. So native_2d_box.glsl replaces the triangle with a box of whole board pixels.
+// lies in the triangle. Such a pixel can reach beyond the triangle, so native_2d_box.glsl first replaces the
+// triangle with a larger box.
 layout(location = 7) flat in vec2 v_corner0;
 layout(location = 8) flat in vec2 v_corner1;
 layout(location = 9) flat in vec2 v_corner2;
@@ -22,8 +23,8 @@ bool triangle_holds(vec2 point) {
            holds(v_corner2, v_corner0, point, turn);
 }
 
-// The colour and texture are read at the fragment itself if it lies in the triangle, and otherwise at the
-// centre of its board pixel. Returns this point's offset from the fragment.
+// Returns how far from the fragment its colour and texture must be read. This is 0 if the fragment lies in
+// the triangle. Otherwise, they are read at the centre of the board pixel.
 vec2 way_inside(float scale, out bool drawn) {
     vec2 at = gl_FragCoord.xy / scale;
     vec2 centre = floor(at) + 0.5;

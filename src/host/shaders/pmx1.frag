@@ -22,9 +22,8 @@ layout(location = 2) in vec4 v_offset;
 layout(location = 0) out vec4 o_colour;
 #endif
 
-// Looks up the fog for this fragment. The table has 16 steps for a nearness from 1 to 2, 16 steps from 2 to
-// 4, and so on. So the highest bits of a float (the exponent and four bits of the fraction) give the step's
-// number.
+// Looks up the fog for this fragment. The table has 16 steps for `nearness` from 1 to 2, 16 steps from 2 to
+// 4, and so on. A float's exponent and the highest four bits of its fraction count exactly these steps.
 float table_fog() {
     const uint fraction_bits = 19u;
     float nearness = clamp(gl_FragCoord.w * u_fog_density, 1, 255.9999);

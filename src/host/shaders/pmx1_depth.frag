@@ -1,6 +1,6 @@
-// Tests the depths of each pixel's fragments in the order in which they were sent, and writes the pixel's
-// final depth. Fragments that fail the test will not be blended. This pass is needed only if sorted triangles
-// write depths.
+// Does the depth test for the fragments of each pixel, in the order in which the board sent them. Fragments
+// that fail the test will not be blended. Also writes the pixel's final depth. This pass is needed only if
+// sorted triangles write depths.
 #include "pmx1_sorted.glsl"
 
 TEXTURE(2) sampler2D u_depth_below;

@@ -9,8 +9,8 @@
 // Set a vertex's position with POSITION(place). Its z goes from -w to w, as in OpenGL. All other inputs and
 // outputs of a shader need a layout(location = ...).
 //
-// In gl_FragCoord, row 0 is at the bottom, as in every picture. But in the window, row 0 is at the top. So a
-// fragment shader that draws into the window and reads gl_FragCoord must begin with WINDOW_ROWS.
+// Row 0 of gl_FragCoord is the bottom row of a picture, but the top row of the window. A fragment shader that
+// draws into the window and reads gl_FragCoord must therefore begin with WINDOW_ROWS.
 //
 // If a condition depends only on uniforms, choose the result with mix(), not with a branch. With a branch,
 // Mesa's software Vulkan would make a new shader for each draw, and never free it.

@@ -176,9 +176,9 @@ void AudioOutput::wait_for_device() {
     std::fprintf(stderr, "sound: no device, waiting for one\n");
 }
 
-// Restarts SDL's sound, because SDL does not reconnect to a sound server that has restarted. Opening a device
-// can then take some seconds, so the default device is opened on another thread. follow_choice() later
-// switches to the player's choice.
+// Restarts SDL's sound, because SDL does not reconnect to a sound server that has restarted. The default
+// device is opened on another thread, since this can take some seconds. follow_choice() later switches to the
+// player's choice.
 void AudioOutput::restart_system() {
     server_.reset();
     removed_.clear();
@@ -202,8 +202,7 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
     if (opening_.valid() || stream_) return;
-    // SDL's default may still be a removed device, which would be silent. So while SDL lists a removed
-    // device, the device that was just added is opened instead of the default.
+    // False while SDL lists a removed device, because that silent device may still be SDL's default.
     const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }

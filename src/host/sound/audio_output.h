@@ -64,8 +64,8 @@ public:
     void set_audible(bool audible);  // false: muted, but not paused
     void set_paused(bool paused);    // false: the sound continues where it stopped
     void set_device(const std::string& name);
-    // Changes nothing and returns false if the mode needs a different number of channels. Open a new
-    // AudioOutput in this case.
+    // Returns false if the new mode needs a different number of channels. In this case, nothing has changed,
+    // and you must open a new AudioOutput.
     bool set_mode(SoundMode mode, double optional_level);
     SoundMode mode() const { return choice_.mode; }
     void set_woofer(double cutoff);  // call this if the optional board drives a woofer; `cutoff` in Hz

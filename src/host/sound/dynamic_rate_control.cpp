@@ -36,16 +36,17 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
 // Some devices take up to 100 ms of sound at once, even if they report smaller blocks. They need a longer
 // queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
-    // Between two steps, most devices take at most 16 ms more sound than they play. more_taken_ counts only
-    // what goes beyond this, up to 250 ms.
+    // Devices take sound in blocks, so they can take more than they play between two steps. Up to 16 ms more
+    // is usual, and more_taken_ is the rest. If a device takes 60 ms of sound in 20 ms, the rest is 60 - 20 -
+    // 16 = 24 ms.
     constexpr double usual = 16, longest = 250;
     constexpr double forgotten = 0.9995;  // more_taken_ falls by at most 0.05 % per frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }
 
-// Updates the estimated delay from the amounts of sound that were added and played. The measured length of
-// the queue has only a small influence, because it jumps whenever the device takes a block.
+// Updates the estimated delay from the amounts of sound that were added and played. The queue's measured
+// length jumps whenever the device takes a block, so it has only a small influence.
 void DynamicRateControl::update_delay(double added, double waiting, double since) {
     estimated_delay_ += added - since * speed_;
     estimated_delay_ += (waiting - estimated_delay_) / (8 + more_taken_);

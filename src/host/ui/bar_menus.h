@@ -34,8 +34,8 @@ struct BarItem {
     bool enabled = true;
     std::string_view shortcut = {};
 };
-// True if the player has just chosen the item. If several items have the same label, or none, give each item
-// a different `number`.
+// True if the player has just chosen the item. Items with the same label, or without a label, need different
+// numbers.
 bool bar_item(std::string_view label, const BarItem& look = {}, int number = 0);
 // An item that shows the hotkey's key next to its label.
 bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarItem look = {});

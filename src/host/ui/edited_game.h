@@ -33,12 +33,11 @@ public:
     void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
     void open_for(std::string_view name);  // called by the library; `name` may be a variant of a game
     // Call this for a page that applies only to some games. `places` are the indices of these games in all().
-    // If the player has chosen a game that is not in `places`, this page edits a game from `places` instead.
-    // The player's choice still applies to other pages.
+    // If the player has chosen any other game, this page edits one of these games instead, and the other
+    // pages keep the player's choice.
     void show_one_of(std::span<const size_t> places);
 
-    // The edited game, with the cabinet that the player has chosen for its next start. Its ROMs are not
-    // loaded.
+    // The edited game, without its ROMs. Its cabinet is the player's choice for the next start.
     const Game& game();
     bool runs() const { return running_ && name_ == own_; }
 

@@ -18,7 +18,7 @@ public:
     FileDialog();
 
     // These functions do nothing if a dialog is already open. The dialog opens in the folder `start`, if it
-    // exists. `setting` is the key in the section "paths" that the chosen folder is for.
+    // exists. `setting` is the key in the section "paths" under which the caller saves the chosen folder.
     void ask_for_folder(SDL_Window* window, const std::string& setting, const std::string& start);
     void ask_for_game(SDL_Window* window, const std::string& start);
     bool is_open() const;  // stays true until take_answer() returns the answer

@@ -15,9 +15,9 @@ struct Play {
     double seconds = 600;
     double device_block = 1024;  // pairs of samples that the device takes at once
     double settled_after = 1;    // seconds
-    double slow_frames = 0;      // frame rate from 10 to 15 s, from 25 to 30 s and so on; 0: never slow
+    double slow_frames = 0;      // frame rate in the last 5 s of every 15 s; 0: the game never slows down
 
-    // The results, without the time before `settled_after`.
+    // The results. The time before `settled_after` does not count.
     uint32_t holes = 0, dropped = 0;
     double longest_delay = 0, shortest_delay = 1e9;  // ms of sound in the queue after a frame was added
     double fastest_change = 0;                       // the speed's largest change between two frames
