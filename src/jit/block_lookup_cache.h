@@ -22,8 +22,8 @@ struct BlockLookupCache {
 
     Row& at(Place place) { return rows[place / step % count]; }
 
-    // Writes a jump to a place's code. If the cache at `base` + `offset` lacks the place, the jump leads to
-    // `elsewhere`. Overwrites RDX.
+    // Writes a jump to the code for the place in register `place`. The cache is at `base` + `offset`. If it
+    // does not contain the place, the jump goes to `elsewhere`. Overwrites RDX.
     static void write_jump(X64Emitter& e, Gp<8 * sizeof(Place)> place, Gp64 base, size_t offset,
                            const uint8_t* elsewhere) {
         static_assert(sizeof(Row) == 16);

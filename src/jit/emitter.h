@@ -29,10 +29,9 @@ private:
     static constexpr uint32_t unbound = UINT32_MAX;
 
     uint32_t position_ = unbound;
-    // Until bind() is called, these are the latest near jump and the latest short jump to the label. Each
-    // number is the offset of the jump's displacement in the buffer, or 0 if there is no such jump.
+    // The offset in the buffer of the latest near jump's displacement. 0 if no near jump waits for bind().
     uint32_t last_near_ = 0;
-    uint32_t last_short_ = 0;
+    uint32_t last_short_ = 0;  // the same for short jumps
 };
 
 // Reach::Short promises that the label follows within 127 bytes. For backward jumps, the emitter itself

@@ -89,7 +89,7 @@ private:
     struct Block {
         const uint8_t* code = nullptr;
         bool is_exit = false;         // the code comes from write_exit()
-        uint32_t changes = 0;         // how often renew() has dropped this place's code
+        uint32_t changes = 0;         // how often renew() has dropped the code
         uint32_t visits = 0;          // visits since the last renew()
         std::vector<JumpSite> jumps;  // jumps that wait for this block's code
     };

@@ -126,7 +126,8 @@ struct GameControl {
     bool operator==(const GameControl&) const = default;
 };
 
-// The settings can have a line of bindings for the whole control, and a line for each end of its range.
+// Each part of a control can have its own bindings. For a wheel, the settings are "wheel", "wheel_left" and
+// "wheel_right".
 enum class ControlPart : uint8_t { Whole, LowEnd, HighEnd };
 // Returns the name of the setting with the bindings for this part of the control, such as "wheel_left". Empty
 // if there is no such setting.
@@ -267,8 +268,8 @@ bool has_second_player(const Game& game);
 // True if the optional sound board has a channel that is not connected in the chosen cabinet.
 bool optional_board_unwired(const Game& game);
 
-// The menu's text for the source of a player's vibration, such as "from the panel shaker". Empty if the game
-// has no vibration for the player.
+// Tells the player what causes the vibration, such as "from the panel shaker". Empty if the game has no
+// vibration for this player.
 std::string sound_source_text(const Game& game, unsigned player);
 
 }  // namespace ivra

@@ -11,8 +11,8 @@ constexpr std::array sound_place_names = {"",          "front_left", "front_righ
 constexpr std::array seat_store_names = {"", "mie", "backup", "flash", "nand", "eeprom"};
 constexpr const char* card_reader_name = "CRP-1231BR-10";
 
-// Reads where a speaker, woofer or shaker gets its sound from. If the game has a woofer board, this is a
-// channel from 0 to 3. In all other games, it is the main sound board or the optional sound board.
+// Reads where a speaker, woofer or shaker gets its sound from. In a game with a woofer board, the entry has a
+// channel from 0 to 3. In all other games, it names the main or the optional sound board.
 bool read_source(const json_t* entry, const Game& game, SoundPart& part, std::string& fault) {
     const json_t* board = json_object_get(entry, "board");
     const json_t* channel = json_object_get(entry, "channel");
@@ -52,8 +52,7 @@ std::optional<SoundPart> sound_part_entry(const json_t* entry, const Game& game,
     return part;
 }
 
-// The seat's address in this memory must be less than the returned number. 0x10000 allows every 16-bit
-// address.
+// Returns the size of the memory that contains the seat, or 0x10000 if every 16-bit address is allowed.
 uint32_t seat_store_bytes(SeatStore store) {
     if (store == SeatStore::Mie) return settings_page_data_bytes;
     if (store == SeatStore::Eeprom) return gaelco_eeprom_bytes;

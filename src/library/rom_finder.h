@@ -45,8 +45,8 @@ public:
     // Lines that say why existing archives could not be opened. Each line is returned only once.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
-    // Ends the search and closes its archives. Load all chips before you call this. The next search only
-    // reads files that have changed. It still finds chips in unchanged archives, but can no longer load them.
+    // Ends the search, and closes its archives for good. Load all chips before you call this. The next search
+    // only reads files that have changed.
     void end_search();
 
     // Cancels searching and loading. You can call this on any thread. Chips that exist may then seem to be
@@ -56,7 +56,7 @@ public:
 
 private:
     struct Place {
-        std::string above;  // the player's folder that the path is in
+        std::string above;  // the folder that contains `path`
         std::string path;
         bool is_archive;
     };

@@ -16,8 +16,8 @@ namespace ivra {
 // be loaded, prints error lines and returns nothing.
 std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name);
 
-// Returns the chips that the game needs, but that are not in the player's folders. Prints nothing. Reads a
-// file only if a chip must be recognised by its content.
+// Returns the required chips that are missing from the player's folders. Prints nothing. Reads a file only if
+// a chip must be recognised by its content.
 std::vector<ChipEntry> game_missing_chips(const json_t* game, RomFinder& finder);
 
 }  // namespace ivra

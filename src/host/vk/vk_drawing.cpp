@@ -36,7 +36,7 @@ VkDrawing::~VkDrawing() {
     for (auto& [handle, texture] : textures_) commands_.keep(std::move(texture.image));
 }
 
-// This only reports errors in a filter's pipeline, since all other errors end Ivra at once.
+// Ends Ivra if the driver has refused a filter's pipeline. All other errors have already ended Ivra.
 void VkDrawing::check_errors(const char* step) {
     if (filter_failed_) renderer_fatal("vulkan: a pipeline of %s", step);
 }

@@ -103,8 +103,8 @@ private:
     static constexpr uint64_t largest_block = 16384;
 
     struct Buffer {
-        // The card may still read the old contents when the buffer is written. The new contents then go into
-        // another version with its own memory.
+        // A buffer can have several versions, each with its own memory. While the card still reads one
+        // version, new contents are written to another version.
         struct Version {
             vk::Buffer memory;
             uint64_t read_until = 0;  // the last submission that may read this version

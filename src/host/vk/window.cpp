@@ -113,8 +113,8 @@ void Window::show(bool late) {
         end_frame({}, {});
         return;
     }
-    // The display may stop providing images, for example while the window is covered. One frame then waits
-    // for `longest_wait`. The next frames only check whether there is an image again.
+    // The display may stop providing images, for example while the window is covered. The first frame without
+    // an image waits for 0.1 seconds. The next frames do not wait.
     const VkSemaphore acquired = acquired_[0].get();
     uint32_t image = 0;
     const VkResult result =

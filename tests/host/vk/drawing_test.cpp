@@ -113,8 +113,8 @@ TEST_F(VulkanDrawingTest, WhatTheCardStillReadsStays) {
     drawing().end_pass();
     drawing().flush();
     const uint32_t gone = card.images_gone;
-    // The card may still use the picture. Ivra must therefore keep it until the next submission is done, even
-    // if nothing has been recorded for that submission yet.
+    // The card is still busy with the picture, so Ivra must not delete it yet. No new commands have been
+    // recorded at this point.
     drawing().forget_textures({&picture, 1});
     const HostTexture next = drawing().make_picture(TexelFormat::Rgba8, 4, 4);
     drawing().flush();
