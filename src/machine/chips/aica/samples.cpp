@@ -57,7 +57,7 @@ void AicaChannels::next_samples(uint32_t n) {
 }
 
 // Loads the samples at the current position. At the end of the sound, first goes back to the start of the
-// loop, or stops the channel if there is no loop.
+// loop. If there is no loop, stops the channel instead.
 void AicaChannels::follow_loop(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
@@ -109,8 +109,9 @@ void AicaChannels::load_pcm(uint32_t n, uint32_t ahead) {
     }
 }
 
-// When a sound first reaches the start of its loop, saves the decoder's state. Each time the sound loops,
-// restores this state, except in a stream.
+// A loop has to sound the same in every round. So the decoder's state is saved when the sound first reaches
+// the start of the loop, and restored at the start of each further round. In a stream, the decoder keeps its
+// current state instead.
 void AicaChannels::load_adpcm(uint32_t n, uint32_t ahead) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];

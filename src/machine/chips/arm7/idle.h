@@ -53,7 +53,7 @@ private:
     uint64_t round_instructions_ = 0;
     uint32_t runs_waited_ = 0;
 
-    Arm7Registers before_{};  // the registers at the start of the round or at the end of the last run
+    Arm7Registers before_{};  // the registers at the start of the round; updated by end_run()
     std::vector<Place> places_;
     bool does_more_ = false;  // true if the program does more than wait
 

@@ -131,7 +131,8 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// `write` writes the inline form of all instructions whose Arm7Instruction::function_of is `row`.
+// Tells which function writes an instruction's inline form. `row` identifies the instruction: it is the
+// `function_of` in the instruction's row of the instruction table.
 struct Arm7InlineForm {
     Arm7Function (*row)(uint32_t word);
     Arm7CodeWriter::Cycles (Arm7CodeWriter::*write)();

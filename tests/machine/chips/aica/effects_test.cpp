@@ -7,8 +7,9 @@
 namespace ivra {
 namespace {
 
-// A step of an effect program has four 16-bit words, which the tests write as one 64-bit number. For example,
-// `2 * word3` is a step with a 2 in its last word. Adding up such constants gives a complete step.
+// A step of an effect program has four 16-bit words. The tests write these words as one 64-bit number, by
+// adding up some of the constants below. For example, `read + whole` is a step that reads an integer from the
+// wave RAM.
 constexpr uint64_t word1 = uint64_t{1} << 16, word2 = uint64_t{1} << 32, word3 = uint64_t{1} << 48;
 constexpr uint64_t input(uint64_t number) {
     return (0x8000 | number << 7) * word1;
@@ -20,7 +21,7 @@ constexpr uint64_t read = 0x2000 * word2, written = 0x4000 * word2, whole = 0x80
 constexpr uint64_t to_mems = 0x40 * word1;
 constexpr uint64_t channels_send = 32, from_memory = 0;
 
-// Channel 0 is heard only through the effects. Their first output goes to the left side.
+// Channel 0 is only heard through the effects. The first output of the effects goes to the left side.
 struct Effects : SoundingAica {
     Effects(std::initializer_list<uint64_t> program) {
         set(0x20, 0x00F0);

@@ -217,8 +217,8 @@ private:
         const uint32_t chance = ((result - 1) & 3) * 8 + (count_ >> shift & 7);
         return count_ % (1u << shift) == 0 && bit(0xFFFDDDD5, chance) ? result : 0;
     }
-    // Returns how far an envelope moves. From rate 48 on, the envelope moves at every second sample. It then
-    // alternates between the rate's two distances in `steps`.
+    // Returns how far an envelope moves. From rate 48 on, the envelope moves at every second sample, and
+    // `steps` contains two distances for each rate. The envelope uses them in turn.
     uint32_t step_of(uint32_t rate) const {
         constexpr std::array<std::array<uint8_t, 2>, 13> steps = {{{1, 1},
                                                                    {2, 1},
