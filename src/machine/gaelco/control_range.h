@@ -11,7 +11,7 @@
 
 namespace ivra {
 
-// Empty if the highest value is below the lowest.
+// The range of a control's values. A range without any values has a `highest` below its `lowest`.
 struct ControlRange {
     int32_t lowest = 0, highest = 0;
 

@@ -26,14 +26,14 @@ public:
     // --- For the main processor's registers
     // Call run_until() with the current time before analog_bits() and set_output().
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
-    // Bits 0 to 3 are the current bits of the analog channels, or 1 for missing channels. In a cabinet with
-    // kick chips, bits 0 and 1 are the chips' data lines instead, and bits 2 and 3 are 1.
+    // Four bits: the current bit of each analog channel, with channel 0 in bit 0. In a cabinet with kick
+    // chips, bits 0 and 1 are the chips' data lines instead. Unused bits are 1.
     uint8_t analog_bits() const;
     void set_output(unsigned number, bool on);  // 0 to 7; outputs 5 and 6 also control analog_bits()
 
     std::span<const uint8_t> outputs() const { return {&outputs_, 1}; }  // output 0 is bit 7
 
-    // --- For saved states. They contain the outputs, the converter and the kick chips in different places.
+    // --- For saved states, which store the outputs, the converter and the kick chips separately
     template <class Visitor>
     void visit_outputs(Visitor& v) {  // 1 byte; output 0 is bit 0
         uint8_t byte = output_byte(outputs(), 1);

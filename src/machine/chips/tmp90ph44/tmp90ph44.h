@@ -1,8 +1,8 @@
 // Toshiba TMP90PH44: a TLCS-90 with 16 KB of ROM, 512 bytes of RAM, ports, four timers, a watchdog, a serial
 // port and an A/D converter.
 //
-// A board creates the chip with its program, calls run_until() to run it, and passes the bytes for its serial
-// port to receive(). Time is counted in states (see `clock`).
+// A board creates the chip with its program and calls run_until() to run it. When a byte arrives at the
+// serial port, the board calls receive(). Time is counted in states (see `clock`).
 #pragma once
 
 #include <array>

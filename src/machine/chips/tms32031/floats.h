@@ -26,8 +26,8 @@ inline TmsFloat normalized(uint32_t& status, int64_t significand, int32_t expone
         const uint32_t largest = significand < 0 ? 0x80000000 : 0x7FFFFFFF;
         return with_flags(status, {largest, 127}, flag_v | flag_lv);
     }
-    // The top bit of the mantissa must be the sign. In `digits`, the top bit is always the opposite of the
-    // sign, so it is inverted.
+    // The top bit of `digits` is always the opposite of the sign. A mantissa begins with the sign itself, so
+    // invert this bit.
     const auto digits = static_cast<uint32_t>(significand << (signs - 1) >> 31);
     return with_flags(status, {digits ^ 0x80000000, exponent});
 }

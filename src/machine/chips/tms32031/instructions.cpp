@@ -24,7 +24,7 @@ constexpr Tms32031Function from_memory_only(uint32_t word) {
     return source == 1 || source == 2 ? function(word) : nothing;
 }
 
-// In a name, small letters stand for operands:
+// In a name, lower-case letters stand for operands:
 //
 //   s  the source, a signed number
 //   u  the source, an unsigned number
@@ -179,7 +179,7 @@ constexpr Tms32031Instruction table[] = {
     {0x00000000, 0x00000000, ".WORD w", only<nothing>},
 };
 
-// The function depends only on these bits of an instruction.
+// These bits of an instruction select the function that executes it.
 constexpr uint32_t number_bits = 0xFFE00000;
 
 constexpr auto functions = [] {

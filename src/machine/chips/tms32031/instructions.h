@@ -13,7 +13,7 @@ using Tms32031Function = void (*)(Tms32031&, uint32_t word);
 struct Tms32031Instruction {
     uint32_t mask;
     uint32_t value;
-    const char* name;                                // such as "ADDI s,d"; small letters are operands
+    const char* name;                                // such as "ADDI s,d"; lower-case letters are operands
     Tms32031Function (*function_of)(uint32_t word);  // returns the function for the operands in `word`
 };
 

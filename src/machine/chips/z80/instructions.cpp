@@ -17,7 +17,7 @@ void bit_group(Z80Core& z80, uint8_t);
 void extended_group(Z80Core& z80, uint8_t);
 void index_prefix(Z80Core& z80, uint8_t prefix);
 
-// --- The tables. In a name, small letters stand for operands:
+// --- The tables. In a name, lower-case letters stand for operands:
 //
 //   d, s   the registers in bits 3 to 5 (d) and 0 to 2 (s)
 //   pp     the register pair in bits 4 and 5
@@ -219,7 +219,7 @@ void bit_group(Z80Core& z80, uint8_t) {
     // With the prefixes DD CB and FD CB, the displacement comes before the opcode.
     const uint8_t opcode = z80.fetch_byte();
     z80.spend(-4);  // the chip reads the opcode while it computes the address
-    // All opcodes use the byte in memory here, so look up the table row for (HL).
+    // With these prefixes, all instructions use the byte at IX+d or IY+d, so look up the table row for (HL).
     run(z80, z80_instruction(Z80Group::Bits, (opcode & 0xF8) | 6), opcode);
 }
 

@@ -21,7 +21,7 @@ enum class Z80Hl : uint8_t {
 struct Z80Instruction {
     uint8_t mask;
     uint8_t value;
-    const char* name;  // such as "LD d,(HL)"; small letters are operands
+    const char* name;  // such as "LD d,(HL)"; lower-case letters are operands
     uint8_t cycles;    // T-states, including a CB or ED prefix; taken branches add more
     Z80Hl hl;
     void (*execute)(Z80Core&, uint8_t opcode);

@@ -197,9 +197,8 @@ inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t
                   parity((sum & 7) ^ b));
     if (!repeat_block(z80, opcode, b != 0)) return;
 
-    // If the instruction repeats, H and P/V change again:
-    //   H    if C is set, becomes the half carry of B + 1 (N is clear) or B - 1 (N is set)
-    //   P/V  is inverted if the lowest three bits of `adjusted` have odd parity
+    // If the instruction repeats, two flags change again. P/V is inverted if the lowest three bits of
+    // `adjusted` have odd parity. If C is set, H becomes the half carry from the calculation of `adjusted`.
     const unsigned carry = regs.f() & flag_c, negative = regs.f() & flag_n;
     const uint8_t adjusted = !carry ? b : negative ? b - 1 : b + 1;
     unsigned flags = regs.f() ^ (parity(adjusted & 7) ^ flag_pv);

@@ -207,8 +207,8 @@ TEST(Tms32031Instructions, ConditionsAfterAComparison) {
 }
 
 TEST(Tms32031Instructions, ConditionsOfSingleFlags) {
-    // The flags that conditions 11 to 20 test. The second value is true if one of these flags must be set,
-    // and false if they must all be clear.
+    // The flags that conditions 11 to 20 test. With `true`, a condition holds if any of its flags is set.
+    // With `false`, it holds if none of them is set.
     constexpr std::pair<uint32_t, bool> asked[] = {
         {0, true},        {flag_v, false}, {flag_v, true},    {flag_uf, false}, {flag_uf, true},
         {flag_lv, false}, {flag_lv, true}, {flag_luf, false}, {flag_luf, true}, {flag_z | flag_uf, true}};
