@@ -25,8 +25,8 @@ struct ProgramLists {
 // Finds a game's lists, and creates the folder of the player's own list.
 ProgramLists program_lists(const std::string& game);
 
-// Builds the programs in a game's lists before the game needs them. While the game runs, adds new programs to
-// the player's own list. Each object is for a single kind of program.
+// Builds the programs in a game's lists before the game starts. While the game runs, adds new programs to the
+// player's own list.
 class ListedPrograms {
 public:
     // The header line of the lists is "ivra KIND programs 1". `is_key` returns true if there is a program

@@ -22,8 +22,8 @@ constexpr VertexLayout corner_layout = {sizeof(Corner), corner_attributes};
 
 constexpr std::array<float, 4> black = {0, 0, 0, 1};
 
-// Returns the pictures that a pass may read, beginning with the pass's input. The number is the picture's
-// index in `pictures_`. The text is the prefix of the picture's uniforms, for example "Orig" for OrigTexture.
+// Returns the pictures that a pass may read, beginning with the pass's input. Each picture has the prefix of
+// its uniforms, for example "Orig" for OrigTexture, and its index in `pictures_`.
 std::vector<std::pair<std::string, size_t>> pictures_before(size_t pass) {
     std::vector<std::pair<std::string, size_t>> pictures = {{"", pass}, {"Orig", 0}};
     for (size_t i = 1; i <= pass; ++i) pictures.emplace_back("Pass" + std::to_string(i), i);

@@ -28,7 +28,7 @@ private:
 
     Drawing& drawing_;
     PictureScaler plain_;
-    std::string preset_;  // kept even if it was refused, so that it is tried only once
+    std::string preset_;  // remembered even if it was refused, so that it is not tried again in every frame
     std::unique_ptr<FilterPasses> passes_;
     bool is_logged_ = false;  // true if the log already says that the preset works
 };

@@ -36,8 +36,8 @@ std::string take_version(std::string& text) {
     return version;
 }
 
-// After a "#line" directive, the compiler must count the next line as line 1. Returns the number that the
-// directive needs for this: 0 before GLSL 3.30, and 1 in later versions and in GLSL ES.
+// Returns N so that the compiler counts the line after "#line N" as line 1. N is 0 before GLSL 3.30, and 1
+// from then on. In GLSL ES, it is always 1.
 std::string before_first_line(std::string_view version) {
     constexpr int oldest = 110, changed = 330;
     int number = oldest;

@@ -98,9 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Makes the sides of a widened picture black, up to the board's own picture. Without wide edges, polygons
-    // end in the middle of the board's outermost pixels, so the outer half of these pixels becomes black,
-    // too.
+    // Makes the sides of a widened picture black, up to the polygons that fill the board's own picture. With
+    // wide edges, these polygons begin at x = 0, and otherwise at x = 0.5.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
@@ -175,9 +174,9 @@ private:
         add_piece(middle_y - top, at_top, middle_y - bottom, at_bottom);
     }
 
-    // Moves a piece's sides outwards. The board fills a whole pixel if a polygon reaches the pixel's middle.
-    // So if a side reaches the middle of the outermost pixel, it moves to the picture's rim. Any other side
-    // moves by half a pixel if the player chose wide edges.
+    // Moves a piece's sides outwards. If the left side reaches the middle of the leftmost pixel, it moves to
+    // the left edge of the picture, because the board fills that whole pixel. Otherwise, it moves by half a
+    // board pixel with wide edges, and does not move without them. The same goes for the right side.
     void reach_out(Ends& at_top, Ends& at_bottom) const {
         const bool to_left = at_top.left + at_bottom.left <= 2 * outermost_.left;
         const bool to_right = at_top.right + at_bottom.right >= 2 * outermost_.right;

@@ -48,7 +48,7 @@ struct Pieces {
 struct PieceShapes {
     uint32_t widen = 0;         // columns added on each side of a 640 by 480 picture
     bool whole_pixels = false;  // flat pieces cover whole pixels of the board
-    bool wide_edges = false;    // pieces grow by half a pixel on every side, unless they cover whole pixels
+    bool wide_edges = false;    // adds half a board pixel on every side, except to pieces of whole pixels
 };
 
 Pieces cut_into_pieces(const Scene& scene, const PieceShapes& shapes);

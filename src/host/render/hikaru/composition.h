@@ -15,16 +15,17 @@ namespace ivra::hikaru {
 // How a display list's picture is combined with the two older pictures that the board keeps. These kept
 // pictures have the numbers 0 and 1.
 struct KeepRule {
-    uint32_t keep_into = 0;  // number of the kept picture that the list's picture replaces in the next frame
-    // Number of the kept picture that is mixed into the list's new picture. Empty if nothing is mixed.
+    uint32_t keep_into = 0;  // in the next frame, the list's picture is copied into this kept picture
+    // This kept picture is mixed into the list's picture as soon as the list has been drawn. Empty if nothing
+    // is mixed.
     std::optional<uint32_t> merge_from;
     uint32_t merge_mode = 0;  // the kept picture's share of the mixture, from 0 to 255
 };
 KeepRule keep_rule(const Scene& scene);
 
-// How a finished picture is put together. First, a front and a back picture are mixed. Any other layer is
-// then drawn over the mixture or below it. A layer below the mixture is visible only where no polygon was
-// drawn. The uniform block in host/shaders/compose.frag has the same layout.
+// How a finished picture is put together. A front and a back picture are mixed. All other layers are over
+// this mixture or below it. Below the mixture, a layer is visible only where no polygon was drawn. The
+// uniform block in host/shaders/compose.frag has the same layout.
 struct alignas(16) Composition {
     enum class Source : uint32_t { List, Layer1, Layer2 };
 
@@ -34,7 +35,8 @@ struct alignas(16) Composition {
     // Factors for the colours of the front and the back picture. The factor is 4 for a 32-bit layer, because
     // its colours only reach a quarter of full brightness. It is 0 for a hidden layer.
     float mult_f = 1, mult_b = 1;
-    // Factors for the colours of layers 1 and 2. 0 if the layer is hidden, or already part of the mixture.
+    // The same factors for layers 1 and 2. A layer's factor is 0 if the layer is hidden, or is already the
+    // front or the back picture.
     float mult_1 = 0, mult_2 = 0;
     uint32_t keyed_1 = 0, keyed_2 = 0;  // 1: the layer's transparent pixels are not drawn
     uint32_t keyed_3d = 0;              // 1: layers below the mixture can be visible, 0: they cannot

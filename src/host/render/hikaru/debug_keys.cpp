@@ -4,8 +4,8 @@ namespace ivra::hikaru {
 
 namespace {
 
-// Each press of the key raises a value by 1. After `last`, the value goes back to `first`. Unless the value
-// is `first`, take_away() removes something from the picture.
+// Each press of the key raises the key's value by 1. After `last`, the value goes back to `first`, which
+// means that nothing is removed. With any other value, take_away() removes a part of the picture.
 struct Key {
     char key;
     int32_t first, last;

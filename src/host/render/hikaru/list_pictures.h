@@ -17,7 +17,7 @@ public:
 
     explicit ListPictures(Drawing& drawing);
 
-    // Scales the pictures to the new size, or blackens them if `size.widen` has changed.
+    // Scales the pictures to the new size. But if `size.widen` has changed, all pictures become black.
     void set_size(const SceneSize& size);
 
     HostTexture list(uint32_t number) const { return pictures_[kept + number]; }

@@ -106,8 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // The previous list's picture is about to replace a kept picture. If the list was mixed with this same
-    // kept picture, the list could not be drawn again afterwards, so it must be finished now.
+    // The previous list may have to be drawn again further down. This needs the kept picture that is mixed
+    // into the list's picture. If keep() would overwrite this kept picture, finish the list now.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 
@@ -119,8 +119,8 @@ void Picture::next_frame(const Scene& scene) {
     if (before && card_->scenes.lacks_fragments(before->scene)) {
         draw_again(*before);
         keep(*before);
-        // The previous list's picture was incomplete until now. The newest list may have been mixed with the
-        // incomplete picture, so it is drawn again, too.
+        // keep() has just corrected a kept picture. The newest list's picture may contain the old version, so
+        // draw the newest list again, too.
         if (newest_) draw_again(*newest_);
     }
     card_->textures.delete_dropped();

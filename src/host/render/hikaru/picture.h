@@ -1,10 +1,9 @@
-// The Hikaru's finished picture, frame by frame. The board keeps two older pictures, which games can mix into
-// new pictures. Each display list goes through these steps:
+// The Hikaru's finished picture, frame by frame. The board has two kept pictures, which are copies of older
+// pictures. If every frame has a display list, this happens to the list of frame 10, for example:
 //
-//  1. The list is drawn into a picture of its own.
-//  2. If the game wants this, a kept picture is mixed into the list's picture.
-//  3. In the next frame, the list's picture replaces a kept picture. Then the next list is drawn.
-//  4. In the frame after that, the list's picture is shown, together with two layers of plain pixels.
+//     Frame 10: The list is drawn into its own picture. The game can mix a kept picture into this picture.
+//     Frame 11: The picture is copied into a kept picture. Then the next list is drawn.
+//     Frame 12: The picture is shown, together with two layers of plain pixels.
 #pragma once
 
 #include <array>
@@ -82,7 +81,7 @@ private:
 
     std::optional<Card> card_;
     std::array<DrawnList, ListPictures::lists> lists_;
-    DrawnList* newest_ = nullptr;  // null if its picture has already replaced a kept picture
+    DrawnList* newest_ = nullptr;  // null if the newest list will not be drawn again
     uint32_t lists_drawn_ = 0;
     uint32_t shown_ = 2;
     std::optional<uint32_t> next_shown_;

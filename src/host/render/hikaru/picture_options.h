@@ -18,8 +18,8 @@ struct PictureOptions {
     std::optional<uint32_t> trace_frame = {};  // traces only this frame
     bool fingerprints = false;                 // prints checksums of display lists, to compare two runs
     std::optional<uint32_t> fingerprint_meshes = {};  // also prints a checksum of each mesh in this frame
-    // Begins each list with room for only one translucent fragment. This tests how lists are drawn again when
-    // they need more room.
+    // Each list begins with room for a single translucent fragment. Lists with more fragments must then be
+    // drawn again, which is what this option tests.
     bool small_fragment_lists = false;
     bool times = false;              // prints at the end how long the stages of a frame take
     DebugKeys::IsHeld is_held = {};  // empty: no debug keys

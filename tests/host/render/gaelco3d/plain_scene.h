@@ -24,9 +24,8 @@ public:
           colours_(colours),
           settings_(settings) {}
 
-    // Makes the sides of a widened picture black, up to the board's own picture. Without wide edges, polygons
-    // end in the middle of the board's outermost pixels, so the outer half of these pixels becomes black,
-    // too.
+    // Makes the sides of a widened picture black, up to the polygons that fill the board's own picture. With
+    // wide edges, these polygons begin at x = 0, and otherwise at x = 0.5.
     void empty_sides() {
         const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {
@@ -77,9 +76,9 @@ private:
     Pixel& pixel(uint32_t column, uint32_t row) { return pixels_[size_t{row} * width + column]; }
     double left() const { return settings_.widen * -0.9; }
     double x_of(uint32_t column) const { return left() + (column + 0.5) * 0.9 / settings_.scale; }
-    // The middle of the leftmost board pixel that lies completely inside the picture. If a polygon reaches
-    // this point, it also covers the rest of the line up to the picture's left side. On the right side, the
-    // corresponding point is 576 - first_middle().
+    // The middle of the leftmost board pixel that is completely inside the picture. A polygon that covers
+    // this point also covers everything to the left of it. The same point on the right side is 576 -
+    // first_middle().
     double first_middle() const { return std::ceil(left()) + 0.5; }
 
     // Returns the x positions of the polygon's left and right sides at the height `y`, in board pixels. Empty

@@ -9,7 +9,7 @@
 namespace ivra::hikaru {
 namespace {
 
-// A wall of one colour, which fills the board's own picture if `side` is 3.
+// A wall of one colour. If `side` is 3, the wall fills a picture of 640 by 480 pixels.
 CommandList wall(uint8_t red, uint8_t green, uint8_t blue, float side = 3) {
     CommandList list = plain_scene();
     list.polygons(PolygonType::Opaque).diffuse(red, green, blue);
@@ -65,8 +65,8 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Most of these lists are first mixed with kept picture 0, and then replace it. If such a list is drawn
-// again, it must be mixed with the old kept picture again, not with its own result.
+// Kept picture 0 is mixed into each list's picture. Most results are then copied into kept picture 0. If such
+// a list is drawn again, it still needs the old version of kept picture 0.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
@@ -149,8 +149,8 @@ std::shared_ptr<const LayerWords> random_layer(uint32_t seed) {
     return words;
 }
 
-// Draws random scenes, and compares each finished picture with a picture by the plain renderer. The scenes
-// mix and keep pictures in different ways, and have different layers and clear colours.
+// Draws random scenes, and compares each finished picture with a picture by the plain renderer. The layers,
+// the clear colour and the two words that say how pictures are mixed are random, too.
 TEST_P(PictureTest, ComposesAsThePlainRendererDoes) {
     std::mt19937 random(9);
     const std::array layers = {random_layer(1), random_layer(2), random_layer(3)};

@@ -51,7 +51,7 @@ private:
         //     2 and 3  a layer
         const uint32_t first = front(scene), second = back(scene), share = factor(scene);
         if (first < 2 && second < 2 && share != 0) {
-            const uint32_t whole = share + share / 128;  // the same share, but from 0 to 256
+            const uint32_t whole = share + share / 128;  // from 0 to 256, while `share` is from 0 to 255
             for (size_t i = 0; i < picture.pixels.size(); ++i) {
                 for (size_t part = 0; part < 4; ++part) {
                     uint8_t& value = picture.pixels[i][part];
