@@ -81,8 +81,7 @@ std::string input_name(const Binding& binding) {
 //   "leftx:invert"  InvertedAxis
 //   "leftx"         Axis
 //
-// Half an axis cannot be inverted. So "-leftx:invert" only loses its sign, and callers then refuse the rest,
-// because no axis is called "leftx:invert".
+// Half an axis cannot be inverted. So "-leftx:invert" becomes "leftx:invert", and no axis has this name.
 Part cut_axis_part(std::string_view& text) {
     if (cut_prefix(text, "-")) return Part::NegativeHalf;
     if (cut_prefix(text, "+")) return Part::PositiveHalf;
@@ -212,8 +211,8 @@ SDL_Keycode key_at(SDL_Scancode place, bool in_event) {
     return SDL_GetKeyFromScancode(place, SDL_KMOD_NONE, in_event);
 }
 
-// Returns the keycode that SDL's events have for a key of the player's keyboard layout. On a French keyboard,
-// for example, event_key(SDLK_AMPERSAND) returns SDLK_1.
+// Returns the keycode that SDL reports when the player presses this key. It can differ from `key`. On a
+// French keyboard, for example, SDL reports SDLK_1 for the key "&".
 SDL_Keycode event_key(SDL_Keycode key) {
     const bool events_follow_layout = key_at(SDL_SCANCODE_A, true) == key_at(SDL_SCANCODE_A, false);
     if (key == SDLK_UNKNOWN || !events_follow_layout) return key;

@@ -66,8 +66,8 @@ GameControl cabinet_switch(ControlRole role) {
     return control;
 }
 
-// Returns the name of the setting that stores this list of bindings, such as "steer_left". Empty if the
-// control has no such list. Also empty for a pedal's SecondList, which is stored in the setting for MainList.
+// Returns the name of the list's setting, such as "steer_left". Empty if the list has no setting of its own.
+// For example, a pedal's SecondList is stored in the setting for MainList.
 std::string list_key(const GameControl& control, size_t list) {
     if (list >= PositionList) return control.id + "_" + key_part(control.positions[list - PositionList].name);
     constexpr ControlPart parts[] = {ControlPart::Whole, ControlPart::LowEnd, ControlPart::HighEnd};
@@ -172,8 +172,8 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// Adds the control's keyboard keys to `settings_of`, with the settings that use them. Adds a key to `chosen`
-// only if the player or the games list has bound it, not if it is a standard default.
+// Adds the control's keyboard keys to `settings_of`, with the settings that use them. Keys that are not
+// standard defaults are also added to `chosen`.
 void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& settings_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {
@@ -251,8 +251,8 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
             std::string key = list_key(control, list);
-            // For a shifter called "gear", the setting "gear_up" is for shifting up. A position called "Up"
-            // has the same setting, which is already in `lines`. The same applies to "gear_down".
+            // If a shifter has a position called "Up", the position's setting has the same name as the
+            // setting for shifting up, such as "gear_up". This name is already in `lines`.
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;

@@ -45,8 +45,8 @@ BindingTable load_controls(const std::vector<GameControl>& game_controls, const 
                            std::string_view game);
 
 // Logs invalid bindings in the player's settings and in the games list. Also logs each key that is bound to
-// several controls, unless all of these bindings are standard defaults. Variants of a game share their
-// settings, so a line in the settings is valid if any game in `sharing` can use it.
+// several controls, unless all of these bindings are standard defaults. `sharing` contains the games that
+// share their settings with this game. A line is valid if any of these games can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
 // The default lines of the section "controls.GAME".

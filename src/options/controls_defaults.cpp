@@ -83,8 +83,8 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-// True if the games list may use this binding as a default. The binding must work as a switch. Parts of a
-// wheel are allowed, such as "joy:gas". Other joystick inputs are not, such as "joy:button3".
+// True if the games list may use this binding as a default. The binding must work as a switch, and must not
+// be a numbered input of a joystick, such as "joy:button3".
 bool can_be_given(const Binding& binding) {
     return works_as_switch(binding) && (binding.kind != Kind::Joystick || binding.part == Part::Wheel);
 }

@@ -63,8 +63,8 @@ public:
 private:
     GaelcoLink() = default;
     void send(LinkWord word);
-    // Drops the words from the old connection. If a cabinet has restarted with a new number, it would
-    // otherwise pass on its own old words instead of removing them.
+    // Drops the words from the old connection. A word goes around the ring until its sender removes it. But a
+    // sender that has restarted with a new number does not recognise its old words.
     void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 

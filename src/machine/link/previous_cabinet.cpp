@@ -14,8 +14,8 @@ using namespace std::chrono_literals;
 
 constexpr auto hello_time = 2s, other_game_time = 2s;
 constexpr size_t most_callers = 8;
-// After this many short connections in a row, Ivra reports that two cabinets keep replacing each other's
-// connection.
+// If two cabinets have this cabinet as their next one, each new connection replaces the older one. Ivra
+// reports this after so many short connections in a row.
 constexpr unsigned visits_when_contested = 2;
 constexpr size_t received_at_once = 0x10000;
 
@@ -86,7 +86,8 @@ bool PreviousCabinet::is_welcome(const Hello& hello) {
     return false;
 }
 
-// The newest connection replaces the older one, unless it comes from this cabinet itself.
+// A new connection replaces the older one. But a connection from this cabinet itself never replaces a
+// connection from another cabinet.
 void PreviousCabinet::link(Connection caller) {
     if (next_.is_other_end_of(caller.socket)) {
         std::printf("network board: the next cabinet is this one: the cable is looped back\n");

@@ -11,7 +11,7 @@ namespace ivra::rollext {
 
 namespace {
 
-// In transfers to the 3D chip, the board's RAM begins at this address.
+// The address of the board's RAM in transfers to the 3D chip. For the program, the RAM is at 0x40000000.
 constexpr uint32_t device_memory = 0x50000000;
 
 // The words that the program writes at A0000000.

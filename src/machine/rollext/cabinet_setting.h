@@ -9,8 +9,8 @@
 
 namespace ivra::rollext {
 
-// Makes the game's settings select the chosen cabinet. If a setting still selects a different cabinet, it is
-// reset to its standard value.
+// Writes the chosen cabinet into the game's settings. Settings that were changed for another cabinet get
+// their standard values back.
 void write_cabinet(std::span<uint8_t> eeprom, const Game& game);
 
 }  // namespace ivra::rollext

@@ -60,8 +60,9 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
         if (offset + i < memory.size()) memory[offset + i] = static_cast<uint8_t>(value);
 }
 
-// Makes sure that the last snapshot in `list` has the current contents of the chip's memory, and returns its
-// index. `now` is the newest snapshot. It becomes empty when the program writes to the memory.
+// Returns the index in `list` of a snapshot with the memory's current contents. If there is none yet, this
+// function adds it. `now` keeps the snapshot until the program writes to the memory, so that the memory is
+// not copied for each piece.
 template <class Number, size_t size, class Read>
 uint8_t snapshot_index(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
     if (!now.memory) {
@@ -192,7 +193,7 @@ void D3plus::end_taken_pictures() {
     }
 }
 
-// The file's name contains the frame in which the picture began, and the picture's own number.
+// The file's name contains the frame in which the picture began, and the number of earlier pictures.
 void D3plus::write_picture() {
     char name[64];
     std::snprintf(name, sizeof name, "-f%06u-m%06llu.ppm", first_frame_,

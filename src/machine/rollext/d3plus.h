@@ -1,4 +1,4 @@
-// The 3D chip d3plus, which draws textured triangles and quadrilaterals. The code calls these shapes pieces.
+// The 3D chip d3plus. It draws "pieces", which are textured triangles and quadrilaterals.
 //
 // Packets of 12 doublewords arrive through a FIFO. A packet either sets the clipping area or describes a
 // piece. This class only collects the pieces. When it takes a piece from the FIFO, it also keeps the current

@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint32_t picture_width = 0x400406A8;  // a float
 
-// Three floats. The game shakes the vehicle with the force (10 * tens + ones) * share.
+// Three floats that say how hard the game shakes the vehicle. jolt() calculates the force from them.
 constexpr uint32_t jolt_tens = 0x400D3878, jolt_ones = 0x400D390C, jolt_share = 0x400D38A4;
 
 constexpr uint32_t wheel_lowest = 0x400D3EDC, wheel_middle = 0x400D3EE0, wheel_highest = 0x400D3EE4;

@@ -15,8 +15,8 @@ namespace {
 
 // Two neighbouring pixels are computed at once.
 using Pair = __m128d;
-// A yes or no for each of the two pixels. The left pixel has the lower half of the vector. Yes is all ones,
-// and no is all zeros.
+// The results of a comparison for both pixels. The lower half is for the left pixel. If the comparison is
+// true, all bits of the half are set. Otherwise, they are 0.
 using Answers = __m128i;
 
 bool any(Answers answers) {
@@ -46,7 +46,7 @@ Plane without_lowest_bits(const Plane& plane) {
 
 // --- Texels
 
-// True if all values are in the range of 32-bit integers.
+// True if all values fit into 32-bit integers, with room to spare.
 bool fit_int32(Pair u, Pair v) {
     constexpr double far = 1 << 30;
     const Pair sign = _mm_set1_pd(-0.0);

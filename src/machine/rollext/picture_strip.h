@@ -51,9 +51,8 @@ private:
     std::span<uint32_t> pixels_;
     std::array<double, size + 2> depths_;           // two extra, because two depths are read at a time
     std::array<double, size + 2> untested_depths_;  // the depths of pieces without a depth test
-    // The pixels as they were before the first late piece was drawn. Late pieces are mixed with these pixels,
-    // so that they do not show through each other. Panels are the late pieces that are drawn last. They are
-    // mixed with the current pixels instead.
+    // The pixels as they were before the first late piece was drawn. They are used for Pass::Late, so that
+    // late pieces do not show through each other.
     std::array<uint32_t, size> before_late_;
 };
 

@@ -73,8 +73,8 @@ struct Corner {
 struct Piece {
     std::array<Corner, 4> corners{};
     uint8_t corner_count = 3;
-    Plane u{}, v{}, q{};           // u and v divided by q are the texel's column and row
-    uint32_t depth = 0;            // this number divided by q is the pixel's depth
+    Plane u{}, v{}, q{};           // the texel's column is u / q, and its row is v / q
+    uint32_t depth = 0;            // the pixel's depth is this number divided by q
     uint16_t column = 0, row = 0;  // where texel 0, 0 is in the sheet
     uint8_t palette_row = 0;
     uint8_t opacity = 0;           // 0: opaque; 1 to 15: translucent, and 15 is almost opaque
@@ -114,8 +114,9 @@ struct Snapshot {
 };
 // Colours have five bits each for red, green and blue, with blue in the lowest bits.
 using PaletteSnapshot = Snapshot<uint16_t, palette_colours>;
-// One bit per texel of the sheet's first rows, set if the texel is transparent. Each row consists of
-// big-endian 16-bit words, and a word's lowest bit belongs to its leftmost texel.
+// The table says which texels in the first rows of the sheet are transparent. Each texel has a bit, which is
+// set if the texel is transparent. The rows consist of big-endian 16-bit words, and a word's lowest bit
+// belongs to its leftmost texel.
 using TableSnapshot = Snapshot<uint8_t, table_rows * table_row_bytes>;
 
 struct Scene : BoardScene {

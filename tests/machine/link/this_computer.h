@@ -14,8 +14,9 @@
 
 namespace ivra {
 
-// Returns a different port each time, below the range from which the system chooses free ports. A UDP socket
-// reserves the port until the program ends, so that other tests running now don't choose it.
+// Returns a different port each time. It is below 32768, because Linux uses higher ports for any outgoing
+// connection. A UDP socket reserves the port until the program ends, so that other tests running now don't
+// choose it.
 inline uint16_t free_port() {
     static auto port = static_cast<uint16_t>(
         10'000 + std::chrono::steady_clock::now().time_since_epoch().count() / 1000 % 20'000);
