@@ -67,7 +67,7 @@ static bool is_button(const SDL_Event& event) {
 }
 
 // Gets the next event from SDL. A press may change the menu, so later events must wait until the menu is
-// redrawn. Only mouse movements and repeats of a held key don't wait, because too many of them would pile up.
+// redrawn. Mouse movements and repeats of a held key don't wait, because too many of them would pile up.
 bool Menus::poll_event(SDL_Event& event) {
     if (!std::exchange(has_pumped_, true)) SDL_PumpEvents();
     const auto look = [&](SDL_EventAction action) {
@@ -218,8 +218,8 @@ void Menus::take_choices() {
     if (world_.controls.is_cursor_hidden()) bar_.hide();  // the mouse controls the game
 }
 
-// Shows or hides the cursor during a game. In full screen, the cursor is visible only together with the bar.
-// Otherwise, the cursor would always cover part of the picture.
+// Shows or hides the cursor during a game. In full screen, the cursor is visible only together with the bar,
+// so that it doesn't cover the picture all the time.
 void Menus::show_or_hide_cursor() const {
     if (!controllers_are_wanted() || !world_.game || menu_.is_open() || bar_.is_visible()) return;
     if (world_.controls.is_cursor_hidden() || world_.display.is_full_screen())

@@ -41,8 +41,8 @@ public:
     // --- While no game is running, or the game is paused
     // Draws an open menu if it has changed, and waits a moment.
     void rest();
-    // True if the window must be redrawn now. After an event, several calls in a row return true, because it
-    // can take a few frames until the event's effect is visible.
+    // True if the window must be redrawn now. This stays true for a few calls after an event, because some
+    // effects become visible only in the second or third frame.
     bool take_redraw();
     void draw_again() { frames_left_ = frames_after_event; }
     bool has_settled() const { return frames_left_ == 0; }
@@ -55,7 +55,7 @@ public:
     // --- Over a game
     std::shared_ptr<const MenuPicture> draw_bar(const BarStatus& status) { return bar_.draw(status); }
     bool shows_bar() const { return bar_.shows(); }
-    void show_bar(std::optional<int32_t> open_menu) { bar_.show(open_menu); }  // as if the mouse had moved
+    void show_bar(std::optional<int32_t> open_menu) { bar_.show(open_menu); }  // for a few seconds
     void say(std::string message) { bar_.say(std::move(message)); }
 
     // --- In the library. Draw the library between these two calls. end_picture() adds the menu bar.

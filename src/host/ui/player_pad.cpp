@@ -21,11 +21,11 @@ const Pad* pad_in_hand(const MenuWorld& world) {
     return pad == pads.end() ? nullptr : pad->get();
 }
 
-// The pad whose button names are shown in hints. This is the first of these pads that exists:
+// Finds the pad whose button names are shown in hints. Tries these pads in turn:
 //     the pad that the player used last, unless a key was pressed or the mouse was clicked since then
 //     player 1's pad
 //     player 2's pad
-// Null if there is no such pad.
+// Null if there is no pad.
 static const Pad* named_pad(const MenuWorld& world) {
     if (const Pad* const pad = pad_in_hand(world)) return pad;
     for (const size_t player : {0, 1}) {

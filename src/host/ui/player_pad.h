@@ -25,8 +25,8 @@ std::string step_label(const MenuWorld& world, MenuStep step);
 std::string step_keys(const MenuWorld& world, MenuStep step);
 // If the player last used a pad, names the pad button for a menu step. Otherwise, names the key.
 std::string step_hint(const MenuWorld& world, MenuStep step);
-// Names what cancels the binding of a control: the hotkey button if the player last used a pad, otherwise
-// Escape.
+// The name of the key or button that cancels the binding of a control. This is the hotkey button if the
+// player last used a pad, otherwise Escape.
 std::string cancel_hint(const MenuWorld& world);
 
 }  // namespace ivra

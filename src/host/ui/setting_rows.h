@@ -30,11 +30,11 @@ class SettingRows {
 public:
     SettingRows(Choices& choices, KnownSection section);
 
-    // A row for choosing a value. choice() shows all values side by side, and list() opens a list.
+    // A row for choosing a value. True if the player has just chosen another value. choice() shows all values
+    // side by side, and list() opens a list.
     //     labels  the names that the player sees, in the order of `values`
     //     values  the values to choose from; if empty, all choices of the setting
-    // If the current value is not among these values, list() adds it. True if the player has just chosen
-    // another value.
+    // If the current value is not among these values, list() adds it.
     bool choice(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
                 const Labels& values = {});
     bool list(WidgetContext& widgets, std::string_view key, RowText text, const Labels& labels,
@@ -43,8 +43,8 @@ public:
     bool slider(WidgetContext& widgets, std::string_view key, RowText text, NumberText text_of);
 
     // --- For all other rows
-    // The current value. Empty if nothing is set, for example no folder. Also empty for a value from the
-    // command line that is not among the setting's choices.
+    // The current value. Empty for a folder that is not set, for example. Also empty if the command line has
+    // set a value that is not among the setting's choices.
     const std::string& value(std::string_view key);
     // Changes the setting. If `value` is the default, the setting's line is removed from the file.
     void put(std::string_view key, std::string_view value);

@@ -93,7 +93,7 @@ protected:
         EXPECT_EQ(asked, paths_section().settings.size()) << told;
     }
 
-    // Draws frames without pauses until all keys and buttons are handled, since some of them wait for a
+    // Draws frames without pauses until all events are handled. Some events are handled only after the next
     // frame.
     void see(int frames = 3) {
         do {

@@ -204,8 +204,8 @@ bool BindingCapture::take_key(const SDL_KeyboardEvent& key) {
 // Binds a modifier such as Alt when the player releases it, but not when Alt+Tab switches to another window.
 void BindingCapture::release_modifier(const SDL_KeyboardEvent& key) {
     if (!held_modifier_ || held_modifier_->key != key.key) return;
-    // SDL also reports a release when the player switches to another window. In that event, the raw key code
-    // is missing, or `mod` still contains the modifier.
+    // SDL also reports a release when the player switches to another window. Such a release has no raw key
+    // code, or its `mod` still contains the modifier.
     const bool is_released_here = held_modifier_->raw == key.raw && !(key.mod & modifier_of(key.key));
     held_modifier_.reset();
     if (is_released_here) take_switch({.kind = Kind::Key, .number = key.key}, key.timestamp);
@@ -293,11 +293,11 @@ bool BindingCapture::wants_whole_axis() {
     return control().kind == ControlKind::Analog && asked_->list == MainList;
 }
 
-// Binds an axis. The same push can't bind another control in this capture. Steering also blocks the opposite
-// direction, because the player will turn the wheel back. A pedal doesn't, because two pedals may share an
-// axis.
+// Binds an axis. The same push can't bind another control in this capture.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
+    // The player will turn the wheel back, which must not bind the next control. But two pedals may share an
+    // axis.
     if (wants_whole_axis() && !control().is_pedal()) taken_pushes_.insert(push.other_way());
     bind(binding, now);
 }
@@ -430,7 +430,7 @@ void BindingCapture::keep_joystick(const Binding& binding) {
     const auto own = std::ranges::find(joysticks, owner_.player, &ListedDevice::player);
     const bool is_chosen = !chosen.joystick.empty() || !chosen.joystick_path.empty();
     if (is_chosen || own == joysticks.end()) return;
-    // This binding names another model of joystick, so it works whichever joystick is the player's own.
+    // If the binding names another model of joystick, it doesn't depend on the player's own joystick.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
     // In a driving game, only a wheel is saved. If another joystick were saved, the game would keep using it
     // even after the player plugs in a wheel.

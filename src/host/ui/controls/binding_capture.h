@@ -130,7 +130,7 @@ private:
     uint64_t moved_ = 0;  // when the player last moved or pressed something; at first the same as `began_`
 
     std::map<std::pair<SDL_JoystickID, size_t>, Axis> axes_;
-    std::set<Push> taken_pushes_;                     // axis directions that can't bind another control
+    std::set<Push> taken_pushes_;                     // pushes that must not bind another control
     std::optional<std::pair<float, float>> pointer_;  // mouse position from which a movement is measured
     std::optional<uint32_t> swept_;                   // the mouse axis that was bound to the previous control
     std::optional<HeldPress> held_press_;

@@ -52,7 +52,7 @@ void BindingEditor::set_defaults(size_t player) {
     reset(places_of(player), all_kinds, true);
 }
 
-// All lists of bindings for the controls that the menu shows to this player.
+// The places of the player's controls, except for controls that the menu doesn't show.
 std::vector<BindingPlace> BindingEditor::places_of(size_t player) {
     std::vector<BindingPlace> places;
     for (size_t i = 0; i < table().size(); ++i) {

@@ -37,8 +37,7 @@ private:
         return row;
     }
 
-    // False if the binding is for a part of the wheel, such as the left paddle, and Ivra doesn't know which
-    // of this wheel's buttons or axes that is.
+    // False if the binding is for a part, such as the left paddle, that Ivra can't find on this wheel.
     bool is_there(const Binding& binding) const {
         const bool is_own_part = binding.part == Binding::Part::Wheel && binding.joystick.empty();
         return !is_own_part || !wheel_ || wheel_->state().wheel_parts[binding.number];

@@ -1,4 +1,4 @@
-// Reads the edited game's controls, so that the menu can show what the players are pressing and moving.
+// Tells the menu which of the game's controls the players are pressing and moving.
 //
 //     test.look(editor.table(), players);  // once per frame
 //     if (test.is_lit(place)) ...          // one of the bindings at this place is held

@@ -24,7 +24,7 @@ struct EditedPlayer {
     int pad_kind = 0;  // 0: no pad
     const Joystick* joystick = nullptr;
     std::optional<PointerDevice> gun;  // the player's own light gun or mouse
-    // Player 1 always has the system's mouse. Player 2 has a mouse only if `gun` is set.
+    // Always true for player 1, who has the system's mouse. True for player 2 only if `gun` is set.
     bool has_mouse = false;
     std::optional<Aim> aim;
 
@@ -37,12 +37,13 @@ public:
     EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
         : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
 
-    // Updates the results of the functions below. These results are valid until the next event, which may
-    // unplug a device. Until leave() is called, the players aim with the light guns of the edited game, even
-    // if another game is running.
+    // Updates the results of the functions below. Call this after every event, because a device may have been
+    // unplugged. This also lets the players try out the light guns that they chose for the edited game, until
+    // leave() is called.
     void look();
     void leave() { controls_.pointers().lend({}); }
-    // True if look() would find a change. Light guns may move or be plugged in without a window event.
+    // True if look() would find a change. Check this even without an event, because a light gun can move or
+    // be plugged in without one.
     bool have_changed();
     // The size of the window that the players point at.
     void set_window(float width, float height) { width_ = width, height_ = height; }

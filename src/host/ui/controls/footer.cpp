@@ -17,8 +17,8 @@ bool plays_with_buttons(const EditedPlayer& player) {
     return player.plays_with != DeviceKind::Keyboard || player.gun.has_value();
 }
 
-// Tells the player which pad button to hold to skip a control: "Hold A". If the player presses this button
-// only briefly, the control is bound to it.
+// Tells the player how to skip a control with a pad: "Hold A". A short press of this button binds it to the
+// control instead.
 std::string skip_button(const InputContext& input) {
     const BindingList& press = input.world.choices.menu().bindings[static_cast<size_t>(MenuStep::Press)];
     const auto button = std::ranges::find_if(press, [](const Binding& binding) {
@@ -179,8 +179,8 @@ void draw_group(WidgetContext& widgets, const InputContext& input, Line line, co
     line.hint(step_hint(input.world, MenuStep::Default), "reset");
 }
 
-// The group that has the focus or is under the pointer. Otherwise, the lit group whose control was moved
-// last. Null if there is none.
+// Returns the group that has the focus or is under the pointer. If there is none, returns the lit group that
+// was moved last. Null if no group is lit.
 const ControlGroup* group_to_show(const InputContext& input, const InputFooter& footer) {
     const auto marked = std::ranges::find(input.groups, true, &ControlGroup::is_marked);
     if (marked != input.groups.end()) return &*marked;

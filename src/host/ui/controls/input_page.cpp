@@ -253,8 +253,8 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
     }
     frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const auto& gun = input.plays().gun;
-    // If the player has a light gun, the panel ignores clicks, so that a shot at the panel can bind the gun's
-    // button.
+    // If the player has a light gun, the panel ignores clicks. Otherwise, the player could not bind the gun's
+    // button by shooting at the panel.
     frame.takes_clicks = !gun || !gun->mouse.is_absolute;
     const std::string section = "players." + game.name, usual = game.default_cabinet;
     const auto chosen = draw_panel_picture(widgets, area, game, state, frame);
@@ -398,8 +398,9 @@ bool InputPage::fills_footer() const {
     // The player may click "Skip" or "Stop" twice by accident. After the first click, keep the exit hints
     // hidden. Otherwise, the second click could close the menu.
     if (capture_.asked() || footer_click_) return true;
-    // During a click, keep the exit hints, because the player may be clicking an exit hint. A control that is
-    // bound to the mouse button lights up, but must not replace the hints before the click is over.
+    // During a click, keep the exit hints, because the player may be clicking an exit hint. If a control is
+    // bound to the mouse button, the click also lights up this control, which would otherwise replace the
+    // hints.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;
@@ -413,14 +414,15 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     const ImVec2 mouse = ImGui::GetMousePos();
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
         footer_click_ = mouse;
-    // If the player last used a pad, the footer names the pad button that cancels. A click changes this text,
-    // which can move the buttons in the footer. So the text changes only after the mouse button is released.
+    // The footer names the pad button that cancels, or Escape if the player last used the keyboard or the
+    // mouse. So a click can change the text and move the footer's buttons. This must wait until the mouse
+    // button is released.
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // Binds the mouse button if the player has clicked on empty space. All items must be drawn before this,
-    // because a click on an item binds nothing. Clicks below the controls are ignored, because the player may
-    // have aimed at a button that has just moved.
+    // Binds the mouse button if the player has clicked on empty space. This is known only after all items are
+    // drawn. Clicks below the controls don't count, because the player may have aimed at a button that has
+    // just moved.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},

@@ -19,7 +19,7 @@ constexpr ImVec2 picture_corner = {0, 110};
 struct Key {
     SDL_Scancode place;
     float width = 1;
-    std::string_view label = {};  // the same in every keyboard layout; empty: the layout decides
+    std::string_view label = {};  // empty if the label depends on the keyboard layout
     bool has_label = true;
 };
 using KeyRow = std::vector<Key>;
