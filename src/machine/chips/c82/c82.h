@@ -72,8 +72,8 @@ public:
     Pp& pp(unsigned number) { return *pp_[number]; }
     uint64_t slice_end() const { return slice_end_; }
 
-    // Call this before each access that may change the board, and use the returned bus. In their next turn,
-    // waiting processors check whether the board still returns the same values.
+    // Call this before each access that may change the board, and use the returned bus. Processors that wait
+    // in idle loops will then check whether the board still returns the same values.
     C82Bus& change_board();
     uint64_t board_changes() const { return board_changes_; }
     uint64_t read_again(uint32_t address, unsigned bytes, uint64_t times) {

@@ -109,7 +109,8 @@ public:
         wake();
         return false;
     }
-    // Call this if wait_until() has returned false. Returns true if it is time to call look_until().
+    // Returns true if the processor should look for an idle loop in this turn, with look_until(). Call this
+    // once per turn, after wait_until() has returned false.
     bool looks_now() {
         if (!chip_runs_) {  // this processor runs alone, outside C82::run_until()
             state_ = State::Runs;
@@ -208,8 +209,8 @@ private:
         } else if (is_full && began_again_) {
             stop_looking();
         } else if (is_full || (is_back && !began_again_)) {
-            // The search may have begun before the loop, or the first round may have set registers that stay
-            // the same from now on. So the search begins again, but only once.
+            // The first search may have begun before the program reached the loop, or before the loop's first
+            // round had set all registers. So the search begins again, but only once.
             began_again_ = true;
             begin_look();
         }
@@ -259,8 +260,8 @@ private:
     unsigned steps_ = 0;
     bool began_again_ = false;
     uint64_t began_waiting_ = 0, waited_until_ = 0;
-    // How many of the processor's turns pass before it looks for an idle loop again: this time, and the next
-    // time.
+    // `pause_` is the number of turns until the next search for an idle loop. After a failed search, `pause_`
+    // is set to `next_pause_`.
     uint32_t pause_ = 0, next_pause_ = 0;
 };
 

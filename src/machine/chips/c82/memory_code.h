@@ -17,9 +17,11 @@ struct C82MemoryAccess {
     jit::Gp32 cycles_left = jit::ebp;
 };
 
-// Writes code that finds `address` in the host's memory. The host address is rdx + rax. An unaligned
-// `address` is rounded down to a multiple of the access's size. If the memory can't be accessed directly, the
-// code jumps to `elsewhere` and leaves `cycles_left` unchanged. Overwrites rcx.
+// Writes code that turns an address of the chip into a host address, which is then rdx + rax. Unaligned
+// addresses are rounded down to a multiple of the access's size. The code also overwrites rcx.
+//
+// If the address can only be accessed through the bus, or not at all, the code jumps to `elsewhere` and
+// leaves `cycles_left` unchanged.
 void write_c82_memory_place(jit::X64Emitter& e, const C82& chip, jit::Gp32 address,
                             const C82MemoryAccess& access, jit::Label& elsewhere);
 

@@ -252,8 +252,8 @@ bool C82::Tc::move_memory(Packet& packet, uint64_t end, uint64_t time) {
     return true;
 }
 
-// Gives the same result as copying byte by byte. This matters if the source and the destination overlap: if 6
-// bytes of ABCDEFGH are copied from A to C, the result is ABABABAB.
+// Gives the same result as copying byte by byte, even if the source and the destination overlap. For example,
+// if the first 6 bytes of ABCDEFGH are copied to the place that begins at the C, the result is ABABABAB.
 bool C82::Tc::copy(uint32_t from, uint32_t to, uint32_t count, bool down, uint64_t time) {
     while (count != 0) {
         const uint32_t run = down ? 1 : std::min({count, bytes_to_boundary(from), bytes_to_boundary(to)});
@@ -316,7 +316,8 @@ void C82::Tc::hand_over(Packet& packet, uint64_t time) {
 
 namespace {
 
-// Prepares an entry for its next use, by updating the options and the address of one side.
+// Prepares side 0 or side 1 of an entry for the entry's next use. Depending on the options, this changes the
+// side's start address, and can also reverse the direction of its blocks.
 void update_side(Words& word, unsigned side) {
     const uint32_t options = word[1];
     const Side moved = side_of(word, side);

@@ -32,15 +32,16 @@ struct SoftFloat {
     bool flush = false;          // denormal operands and tiny results become 0
     bool keep_tiny = false;      // tiny results stay denormal, even with `flush`
     bool wrap_overflow = false;  // results that are too large get a wrapped exponent
-    // Tiny results get a wrapped exponent, but tiny sums and differences stay denormal.
+    // Tiny products and quotients get a wrapped exponent, and so do tiny singles that were converted from
+    // doubles. Tiny sums and differences stay denormal.
     bool wrap_underflow = false;
 
     // --- What operations report
     uint32_t flags = 0;
     bool limited = false;            // a result was out of range for an integer, and was clamped
     bool product_too_large = false;  // an integer product didn't fit into 32 bits, and lost its high half
-    // Bits 8 and 9 of a wrapped exponent, after a double was converted to a single. The single itself only
-    // contains bits 0 to 7.
+    // If a double is converted to a single and gets a wrapped exponent, the single only contains bits 0 to 7
+    // of this exponent. Bits 8 and 9 are here.
     uint8_t exponent_extension = 0;
 
     uint64_t add(Operand x, Operand y, Type result);

@@ -51,9 +51,8 @@ public:
     uint64_t period = 256;  // the length of the device's periods, in cycles
     C82 chip{*this};
 
-    // An access to the board. If `kind` is 'r', this stands for all reads of `value` from `address` since the
-    // last comparison, and `time_or_count` is their number. For all other kinds, `time_or_count` is the time
-    // of the access.
+    // An access to the board, with its time. But reads are only counted: if `kind` is 'r', `time_or_count`
+    // says how many times `value` was read from `address` since the last comparison.
     struct Access {
         char kind;
         uint32_t address;

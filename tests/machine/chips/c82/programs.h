@@ -131,7 +131,8 @@ inline void light_texels(C82& chip, unsigned number) {
     chip.pp(number).start(start);
 }
 
-// A parallel processor transforms the corners of triangles in nested loops, and skips those behind the eye.
+// A parallel processor transforms the corners of triangles in nested loops. It skips corners that are behind
+// the eye.
 inline void turn_corners(C82& chip, unsigned number) {
     const uint32_t start = memory_address + 0x8000 + (number << 12), row = start + 14 * 8,
                    behind = row + 12 * 8;

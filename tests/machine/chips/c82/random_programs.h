@@ -37,7 +37,7 @@ struct Phrase {
 
 // These words in capitals have a special meaning:
 //
-//     ANY       any instruction that calculates or accesses memory
+//     ANY       a random calculation, sometimes with a memory access at the same time
 //     SOME      a few random phrases
 //     REPEATED  an instruction that changes nothing when it is repeated
 //     AGAIN     the address of the phrase's second line, for loops
@@ -219,7 +219,7 @@ private:
 
     static constexpr uint32_t shared_data = Board::ram + 0x4000, flags = shared_data + 0x20;
 
-    // Puts programs into mapped RAM, unmapped RAM, ROM or the chip's own RAM. A few programs continue beyond
+    // Chooses a place in mapped RAM, unmapped RAM, ROM or the chip's own RAM. A few programs continue beyond
     // the end of their memory.
     uint32_t place_for_program(uint32_t number, uint32_t bytes) {
         if (case_.seed % 32 == number) return pick({Board::slow_ram, 0x9000u, 0xA000u}) - (bytes / 2 & ~7u);
@@ -289,8 +289,8 @@ private:
         }
         return number();
     }
-    // Bit 0 switches interrupts on. It is always set, because floating-point instructions need it. The bits
-    // in 0xEC enable the interrupts of the floating-point unit, which most programs don't use.
+    // Returns a random value for IE. Bit 0 switches interrupts on. It is always set, because floating-point
+    // instructions need it. The floating-point unit's own interrupts (0xEC) usually stay disabled.
     uint32_t interrupts_on() { return (any() & (one_in(3) ? ~0u : ~0xECu)) | 1; }
 
     void set_number(const Later& later) {
@@ -517,8 +517,8 @@ private:
                                        "brcr epc",              // then continues with the next one
                                        "or r0, r0, r0"})
             add_line(handler, line, chosen, 0, 0);
-        // The vectors from 32 on belong to traps. They lead to the handler's "brcr epc", which returns to the
-        // instruction after the trap.
+        // The vectors from 32 on belong to traps. These vectors point to the handler's "brcr epc", which
+        // returns to the instruction after the trap.
         constexpr uint32_t first_trap = 32;
         for (uint32_t vector = 0; vector < 40; ++vector) {
             const uint32_t usual = handler.start + (vector < first_trap ? 0 : 12);

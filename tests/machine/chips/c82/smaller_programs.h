@@ -69,8 +69,8 @@ public:
 private:
     using Step = LockstepCase::Step;
 
-    // Makes a change if the programs still run differently with and without shortcuts afterwards. Otherwise,
-    // returns false.
+    // Tries a change. Keeps it if the changed programs still run differently with and without shortcuts.
+    // Otherwise, returns false, and the programs stay as they were.
     template <class Change>
     bool attempt(Change change) {
         LockstepPrograms smaller = programs_;

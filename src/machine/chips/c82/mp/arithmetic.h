@@ -72,7 +72,7 @@ inline void rightmost_one(Mp& mp, uint32_t word, uint32_t) {
 // --- Shifts. A shift rotates a number, and then replaces the bits outside a mask.
 
 enum class Outside : uint8_t { Zero, Old, Sign };  // what the bits outside the mask become
-// Which bits a shift's mask can include. The shift rotates to the left by n places.
+// Which bits the mask can include, if the shift rotates to the left by n places.
 enum class ShiftMask : uint8_t {
     End,    // all 32 bits
     Moved,  // bits 0 to n - 1: the bits that have wrapped around
@@ -82,8 +82,8 @@ enum class ShiftMask : uint8_t {
 struct Rotation {
     uint32_t amount, mask;
 };
-// `empty_unmoved` is for a special case: a shift with ShiftMask::Moved that rotates by 0 places. If
-// `empty_unmoved` is true, the mask is then empty. Otherwise, the mask can include all 32 bits.
+// `empty_unmoved` only matters if ShiftMask::Moved is used for a rotation by 0 places, in which no bits wrap
+// around. True: the mask is empty. False: the mask is the same as with ShiftMask::End.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);
@@ -105,14 +105,16 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // Fills each gap in the mask with copies of the bit just below the gap. An example with 4 bits:
+        // Fills each gap in the mask with copies of the bit just below the gap. In this example with 4 bits,
+        // bits 2 and 3 are a gap. Bit 1 is 1, so bits 2 and 3 have to become 1, too:
         //
-        //     mask          0011  bits 2 and 3 are a gap
-        //     rotated       0010  bit 1 is 1, so the gap has to become 11
-        //     ones          0100  a 1 at the start of the gap, because bit 1 is 1
-        //     ~mask         1100
-        //     ~mask + ones  0000  the carry has cleared the gap
-        //     others        1111  the opposite, with 11 in the gap
+        //     mask          0011
+        //     rotated       0010
+        //     ones          0100  bit 1 of `rotated`, copied to the lowest bit of the gap
+        //     ~mask + ones  0000  1100 + 0100: the carry turns all bits of the gap to 0
+        //     others        1111  the inverted sum: all bits of the gap are 1
+        //
+        // If bit 1 is 0, `ones` is 0, and the same calculation turns all bits of the gap to 0.
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

@@ -159,8 +159,8 @@ struct Target {
 template <VectorOperation operation>
 Target target_of(uint32_t word) {
     if (operation >= MultiplyAdd) {
-        // If the instruction also loads or stores, field d is the register for that access. The result then
-        // goes to an accumulator.
+        // The result goes to the register in field d, or to an accumulator. If the instruction also loads or
+        // stores, it needs field d for that, so the result always goes to an accumulator.
         const bool accesses_memory = bit(word, 6) || bit(word, 10), in_pair = bit(word, 9);
         if (!bit(word, 7) && !accesses_memory && !in_pair) return {SoftFloat::Single, false, field_d(word)};
         if (accesses_memory || !in_pair || field_d(word) == 0) return {SoftFloat::Double, true, 0};

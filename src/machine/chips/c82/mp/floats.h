@@ -1,5 +1,5 @@
-// The master processor's floating-point instructions. If interrupts are switched off (interrupts_on in IE),
-// all of these instructions cause an exception.
+// The master processor's floating-point instructions. They only work while interrupts are switched on
+// (interrupts_on in IE). Otherwise, they cause an exception.
 #pragma once
 
 #include <cstdint>
