@@ -27,7 +27,7 @@ struct LinkStatus {
     bool previous_connected = false;
     bool previous_runs_another_game = false;  // now or in the last two seconds
     bool previous_is_contested = false;       // two cabinets claim to be the previous cabinet
-    // The number that this cabinet shares with the previous cabinet, or 0 if their numbers differ. Cabinets
+    // The previous cabinet's number if this cabinet wrongly has the same number, and otherwise 0. Cabinets
     // with the same number cannot play together.
     uint8_t shared_number = 0;
     bool next_connected = false;
@@ -86,8 +86,8 @@ public:
     virtual std::vector<KeptMemory> kept_memories() const { return {}; }
     // Returns false and changes nothing if the board has no such memory or cannot use these bytes.
     virtual bool restore_memory(const KeptMemory&) { return false; }
-    // True if the game has saved a setting that Ivra does not support. Ivra would then fail at every start,
-    // so the files of all memories must be restored as they were before this run.
+    // True if the game has saved a setting that Ivra does not support. Such a setting would end every later
+    // run, so the caller must restore the memory files from before this run.
     virtual bool should_revert_memories() const { return false; }
 
     // Saves or loads the board's state, including any pictures that the screen keeps. If that fails, prints

@@ -6,7 +6,7 @@
 
 namespace ivra {
 
-// The finished picture's size at scale 1, whatever size the board itself draws.
+// The size of the finished picture at scale 1. The board itself may draw a picture of a different size.
 inline constexpr uint32_t screen_width = 640, screen_height = 480;
 
 // A cabinet's controls during one frame.

@@ -11,8 +11,8 @@ namespace ivra {
 class HostDrawingChoice {
 public:
     // `texture_rows` is the height of the board's textures. If the graphics card cannot hold textures of that
-    // height, the board draws every picture itself. The log line about this contains `whose`, such as "the
-    // Gaelco 3D's".
+    // height, the board draws every picture itself. `whose` is the name for the log, such as "Rolling
+    // Extreme's".
     HostDrawingChoice(const char* whose, uint32_t texture_rows)
         : whose_(whose), texture_rows_(texture_rows) {}
 

@@ -28,8 +28,8 @@ class Archive {
 public:
     using Bytes = std::vector<uint8_t>;
 
-    // Null if the file cannot be opened as an archive. `trouble` is then the reason, or stays empty if the
-    // file does not exist.
+    // Null if the file does not exist or cannot be opened as an archive. If it exists, `trouble` then has the
+    // reason.
     static std::unique_ptr<Archive> open(const std::string& path, std::string& trouble);
     virtual ~Archive() = default;
 

@@ -146,8 +146,8 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Rounds `value`. The rounded number starts at bit 16. If the lowest 16 bits of `decider` are 0x8000, the
-// rounded number is made even: 0x28000 becomes 0x20000, not 0x30000.
+// Rounds the upper part of `value`, which begins at bit 16. If the lowest 16 bits of `decider` are 0x8000,
+// also makes the rounded part even: 0x28000 becomes 0x20000, not 0x30000.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;

@@ -51,7 +51,7 @@ void AicaDspProgram::decode(const AicaRegisters& regs) {
         std::array<uint16_t, 4> words;
         for (uint32_t i = 0; i < 4; ++i) words[i] = regs[program + number * 16 + i * 4];
         const bool empty_now = words == std::array<uint16_t, 4>{};
-        // Only the first of several empty steps in a row changes anything.
+        // Leaves out empty steps after another empty step, since they change nothing.
         if (!empty_now || !empty_before) steps_[length_++] = AicaDspStep(number, words);
         empty &= empty_now;
         empty_before = empty_now;

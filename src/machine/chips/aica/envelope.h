@@ -8,8 +8,8 @@ namespace ivra::aica {
 
 enum class Stage : uint8_t { Attack, Decay1, Decay2, Release };
 
-// An envelope moves in steps. A higher rate makes it faster:
-//   - Up to a rate of 47, all steps are small. A higher rate makes them more frequent.
+// An envelope moves in steps. A higher `rate_` makes it faster:
+//   - Up to 47, all steps are small. A higher rate makes them more frequent.
 //   - From 48 on, there is a step at every second sample. A higher rate makes the steps larger.
 class EnvelopeRate {
 public:
@@ -24,9 +24,8 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // The rate selects a byte of `chances`. The byte has a bit for each of eight successive samples that
-        // get this far. The envelope moves if the sample's bit is 1. With the byte 0xD5, for example, it
-        // moves at five of the eight samples.
+        // Only every 2^shift()-th sample gets here. Of eight such samples, the envelope moves at five, six,
+        // seven or all eight. `chances` has a byte for each of these four cases, with one bit per sample.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }

@@ -115,8 +115,8 @@ TEST(Adsp2115Division, GivesTheTrueQuotient) {
         const int divisor = static_cast<int>(random() % 0xFFFF) - 0x7FFF;
         const int quotient = static_cast<int>(random() % 0xFFFE) - 0x7FFE;
         if (divisor == 0) continue;
-        // The chip works with fractions, which adds a factor of 2 to every product. The dividend is therefore
-        // 2 * `quotient` * `divisor`, plus a remainder with the divisor's sign.
+        // The chip divides fractions, so the quotient is `dividend` / (2 * `divisor`). The remainder, `left`,
+        // has the same sign as the divisor.
         const int rest = static_cast<int>(random() % (2u * static_cast<unsigned>(std::abs(divisor))));
         const int left = divisor > 0 ? rest : -1 - rest;
         const int64_t dividend = int64_t{2} * quotient * divisor + left;
@@ -175,7 +175,7 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
 }
 
 // The chip rounds to an even number if the lowest 16 bits of the product are 0x8000. If the product is 0, the
-// chip checks MR instead of the product.
+// lowest 16 bits of MR decide instead.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;
