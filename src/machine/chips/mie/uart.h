@@ -21,7 +21,7 @@ public:
 
     void receive(uint8_t byte);  // the byte is lost if the buffer is full
     // Makes the bytes of `reply` arrive one after another. `in` is the delay before the devices begin to
-    // send. If `in` is 0, the delay is unknown, and the UART uses the duration of a byte instead.
+    // send. 0 means that the delay is unknown. The UART then waits for as long as a byte takes.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
     // Lets `time` pass. Returns true if a byte was sent or received. Sent bytes go to `line`, or to `host` if

@@ -17,8 +17,8 @@ public:
     virtual std::optional<uint64_t> read(uint32_t address, uint32_t size) = 0;
     virtual bool write(uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Called after an access that nothing answered, so that the board can log it. `address` is the program's
-    // own 32-bit address, not a physical address.
+    // Called after an access that nothing answered, so that the board can log it. Here, `address` can be
+    // above 0x1FFFFFFF, because it is the address that the program used.
     virtual void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) = 0;
 
     // These functions let the DMA controller access the board's memory directly. A span starts at the given

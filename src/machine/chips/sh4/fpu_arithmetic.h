@@ -1,4 +1,4 @@
-// Sums of products for the FPU. A multiplication and the addition after it are only rounded once, like in an
+// Sums of products for the FPU. A multiplication and the addition after it are only rounded once, as in an
 // FMA instruction. For computers without FMA, there are slower functions with the same results.
 #pragma once
 

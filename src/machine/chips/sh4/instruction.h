@@ -96,8 +96,8 @@ struct Sh4Instruction {
     Sh4Kind kind;
     Sh4Effects effects;  // with placeholders such as Rn, which sh4_effects() replaces
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // How much the result can change if an integer operand rises by 1, for example 4 for SHLL2. 0 if the
-    // result is not monotonic. It only needs to be monotonic for operands of the same sign.
+    // The most that the result can change if an integer operand rises by 1, for example 4 for SHLL2. 0 if the
+    // result isn't monotonic, even for operands of the same sign.
     uint32_t most_change = 0;
 };
 

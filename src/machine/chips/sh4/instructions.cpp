@@ -335,8 +335,9 @@ uint64_t place_operands(uint64_t set, const Sh4Op& op, uint32_t fpscr) {
 Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
     const Sh4Effects& roles = table[op.row].effects;
     const uint64_t writes = place_operands(roles.writes, op, fpscr);
-    // reg_bank and reg_xf each stand for a whole bank. An instruction that writes to a single register keeps
-    // the rest of the bank, so the write also counts as a read.
+    // reg_bank and reg_xf each stand for a whole bank. After a write to a single register, the bank's other
+    // registers still have their old values. The result depends on these values, so the write also counts as
+    // a read.
     return {place_operands(roles.reads, op, fpscr) | (writes & (reg_bank | reg_xf)), writes};
 }
 

@@ -28,16 +28,16 @@ bool in_cache_arrays(uint32_t address) {
     return address >= cache_arrays && address < cache_arrays_end;
 }
 
-// The program sees each physical page at several addresses. For each of these addresses, this calls
-// set(index, entry) to update a table in Sh4Lookups.
+// The program sees each physical page at several addresses. Calls set(index, entry) for each of these
+// addresses, to update a table in Sh4Lookups.
 void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     for (uint32_t address = page * page_size; !in_area_7(address); address += area_size) {
         set(address / page_size, memory ? reinterpret_cast<uintptr_t>(memory) - address : 0);
     }
 }
 
-// Frame::code has a bit for each halfword, and 64 bits in each element. This calls function(index, mask) for
-// each element that contains bits of the given halfwords. These bits are 1 in `mask`.
+// Frame::code is an array with one bit for each halfword of the frame. Calls function(index, mask) for each
+// element of the array that the given halfwords belong to. `mask` selects the bits of these halfwords.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);

@@ -35,7 +35,8 @@ public:
     void set_nmi_line(bool level);
     void set_irl_pin(unsigned pin, bool low);  // pins 0 to 3 cause separate interrupts
     void update_interrupts();                  // call this after changing a source, SR.BL or SR.IMASK
-    // Returns the most urgent source, from 0 to 44, even if SR.IMASK masks it. Empty if there is none.
+    // Returns the number (0 to 44) of the most urgent interrupt source, even if SR.IMASK masks it. Empty if
+    // there is no request, or if SR.BL blocks it.
     std::optional<unsigned> next_interrupt() const;
     bool interrupt_due() const;  // true if SR.IMASK lets the next interrupt through
     // Call this before SR changes. Sets INTEVT and returns the vector's offset from VBR.

@@ -30,8 +30,8 @@ struct Sh4OnChipRegister : Sh4OnChipPlace {
     constexpr Sh4OnChipRegister operator[](unsigned channel) const { return part(channel, 1); }
 };
 
-// Returns a register's offset in the register image, for example 0xA00C for address 0xA0000C. Bits 8 to 15 of
-// the address are dropped, since only SDMR2 and SDMR3 use them.
+// Returns a register's offset in the register image. This is the address without its middle byte, which only
+// SDMR2 and SDMR3 use. For example, 0xA0000C becomes 0xA00C.
 constexpr uint32_t sh4_image_offset(uint32_t address) {
     return (address >> 8 & 0xFF00) | (address & 0xFF);
 }

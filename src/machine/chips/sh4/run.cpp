@@ -97,7 +97,7 @@ void Sh4Core::set_hook(std::optional<uint32_t> address) {
 void Sh4Core::set_time(uint64_t cycles) {
     slice_end_ = cycles + static_cast<uint64_t>(int64_t{budget_});
     onchip.set_time(cycles);
-    close_store_queues();  // they may write to another address after a state was loaded
+    close_store_queues();  // a loaded state can contain new target addresses for them
     look_soon();
 }
 

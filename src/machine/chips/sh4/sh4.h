@@ -97,15 +97,14 @@ public:
     // 0x0C000000 also appears at 0x2C000000 and 0x8C000000.
     void map(uint32_t address, std::span<uint8_t> ram);
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
-    void unmap(uint32_t address, uint32_t bytes);
+    void unmap(uint32_t address, uint32_t bytes);  // map() and unmap() also undo the mark_...() calls below
 
     // After each access to a device, the core usually checks all code for changes. This turns the check off
     // for the devices in this range. The board must then call memory_changed() if an access to them changes
     // code.
     void mark_quiet(uint32_t address, uint32_t bytes, bool on);
-    // Lets the core skip loops that wait for a device in this range. Reads from the device must not have side
-    // effects. Their value must stay the same until run() returns or the program writes to a device. Mapping
-    // or unmapping memory in this range undoes the call.
+    // Lets the core skip loops that wait for a device in this range. The values in the device must not change
+    // until run() returns or the program writes to a device. Reading them must not have side effects.
     void mark_repeatable(uint32_t address, uint32_t bytes, bool on);
 
     // Call this for memory in which code may change without a call to memory_changed(). The core then checks
@@ -235,8 +234,8 @@ private:
 
     RunState run_state_ = RunState::Running;
     int32_t budget_ = 0;  // cycles left in the slice, including the current instruction
-    // While translated code runs, this contains the cycles from next_look_ to the end of the slice. They are
-    // missing from budget_, so that the code stops at next_look_.
+    // The cycles from next_look_ to the end of the slice. While translated code runs, they are moved from
+    // budget_ to held_back_, so that the code stops at next_look_.
     int32_t held_back_ = 0;
     int32_t slice_ = 0;  // cycles that the slice began with
     uint32_t overrun_ = 0;

@@ -57,8 +57,8 @@ TEST(Mie, BytesTakeTheirTime) {
 }
 
 TEST(Mie, AnswersComeByteByByte) {
-    // The devices begin to send after a delay, and the first byte then takes some time to arrive. If the
-    // delay is 0, it is unknown, and the MIE uses the duration of a byte instead.
+    // The first byte arrives after the devices' delay plus the duration of a byte. 0 means that the delay is
+    // unknown. The MIE then uses the duration of a byte for the delay, too.
     for (const auto& [cycles, first] : {std::pair{0u, 2 * cycles_a_byte}, {5000u, 5000 + cycles_a_byte}}) {
         MieTestBoard board(waits);
         open_line(board);
