@@ -178,8 +178,8 @@ std::optional<uint16_t> find_kick_loop(std::span<const uint16_t> program) {
 // --- What driving games keep
 
 std::optional<ForceVariables> find_force_variables(Program program) {
-    // Looks for code that tests whether the car is on the ground. The code then multiplies two factors,
-    // divides the product by 16, adds another value and compares the sum with -128.
+    // The code that computes the force of the wheel's motor. It tests whether the car is on the ground,
+    // multiplies two factors, divides the product by 16, adds another value and compares the sum with -128.
     const auto computes_force = [&](size_t at) {
         constexpr uint16_t lowest = 0xFF80;
         return has_code(program, at, test_word, any_address, Skip{20}, load_word, any_address, multiply_word,

@@ -5,11 +5,15 @@
 // frame. A word contains:
 //
 //   bits 12-15  the sender's number
-//   bit 10      1 if a frame has ended; its number is in bits 0 to 7. This only keeps the cabinets in step
-//   bit 9       0 while the sender holds the line low. The word is only delivered when the line is high again
-//   bit 8       1 if the word carries a byte in bits 0 to 7
+//   bit 10      1 if the word only reports the end of a frame; bits 0 to 7 are the frame's number
+//   bit 9       0 while the sender holds the line low
+//   bit 8       1 if bits 0 to 7 are a byte for the programs
 //
-// The board must check interrupt() after each begin_slice(), and after each access to a register.
+// While a cabinet holds the line low, the other cabinets collect its words. Their programs only receive the
+// bytes when the line is high again.
+//
+// The board must check interrupt() after each begin_slice(), after each access to a register, and after
+// loading a state.
 #pragma once
 
 #include <algorithm>
@@ -63,8 +67,7 @@ private:
 
     bool interrupt_ = false;
     bool no_byte_waits_ = true;
-    // True if the program has read the status since it took the last byte. Until it does, the port holds back
-    // the next byte.
+    // The port only delivers a byte if the program has read the status since it took the previous byte.
     bool status_seen_ = true;
     bool loops_back_ = false;
     bool own_line_ = true, all_lines_ = true;

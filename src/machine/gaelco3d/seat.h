@@ -11,8 +11,8 @@
 namespace ivra::gaelco3d {
 
 // Stores the player's choice in the game's settings: the cabinet's seat, or no link. Returns false if the
-// seat could not be stored, because the game has no settings yet. The game creates them in this run, and Ivra
-// stores the seat at the next start.
+// seat could not be stored, because the game has no settings yet. In that case, the game creates its settings
+// in this run, and Ivra stores the seat at the next start.
 bool write_seat(std::span<uint8_t> eeprom, const Game& game, const NetLinkSettings& link);
 
 }  // namespace ivra::gaelco3d

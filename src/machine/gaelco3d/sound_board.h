@@ -124,7 +124,7 @@ private:
 
     // The time that the main processor wants the board to reach.
     uint64_t asked_ = 0;
-    // The thread may run up to allowed_, and has reached done_.
+    // The thread has run the board until the time done_, and may continue until allowed_.
     std::atomic<uint64_t> allowed_ = 0, done_ = 0;
     std::thread thread_;
 };

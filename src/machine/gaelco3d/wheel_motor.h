@@ -36,7 +36,7 @@ private:
     bool off_road_ = false;
 
     uint32_t air_frames_ = 0;
-    bool left_off_road_ = false;                           // the car was off the road when it left the ground
+    bool left_off_road_ = false;                           // the car's latest jump began off the road
     std::optional<std::pair<uint16_t, uint16_t>> rumble_;  // the strengths of a pad's slow and fast motor
 };
 

@@ -236,9 +236,9 @@ void Hikaru::map_memories(Side side) {
     }
 }
 
-// Idle loops that poll the ROM board or a sound board's memory can be skipped. Idle loops that poll RAM
-// through a bank must run, because Sh4Core would not notice when the program changes this RAM at its normal
-// address.
+// Lets the master skip idle loops that poll the ROM board or a sound board's memory. This is not possible for
+// RAM in a bank. The program can also change such RAM at its normal address, and Sh4Core would miss the
+// change.
 void Hikaru::mark_banked_area(uint32_t area) {
     const uint32_t bank = controllers_[Master].bank_of(area) & 0x7F, begin = area << 24, half = 1 << 23;
     const bool rom = bank >= 0x10 && bank <= 0x3F, sound = bank == 0x0C || bank == 0x0D;
@@ -313,7 +313,7 @@ std::optional<uint32_t> Hikaru::Bus::bank_address(uint32_t address) const {
     return board_.controllers_[side_].bank_address(address);
 }
 
-// Returns only the part up to the end of the bank, since the next area may show another bank.
+// Removes the bytes after the end of the bank, because the SH-4 may see a different bank there.
 template <class Memory>
 static Memory shown(Memory memory, uint32_t address) {
     return memory.first(std::min(memory.size(), size_t{bank_bytes - address % bank_bytes}));

@@ -233,7 +233,7 @@ uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
             word = load_le<uint32_t>(&source[size_t{4} * i]);
         else if (word)
             word = read_bank(from + 4 * i, 4);
-        // After a read without an answer, the rest of the page is filled with 0. After a write without an
+        // If a read gets no answer, this word and the rest of the page are filled with 0. If a write gets no
         // answer, the rest of the page is skipped.
         if (!write_bank(to + 4 * i, 4, word.value_or(0))) break;
     }

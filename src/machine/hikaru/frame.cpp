@@ -116,8 +116,8 @@ bool Hikaru::can_set_port_d(uint8_t value) {
     return !(~value & (video_31khz | unknown_resets));
 }
 
-// True if the game has switched to the 24 kHz screen, which is not supported. The game's settings must then
-// not be saved. Otherwise, every later start would end with the same fatal error.
+// True if the game has switched to the 24 kHz screen. This screen is not supported and ends Ivra with a fatal
+// error. If the game's settings were saved, the same would happen at every start.
 bool Hikaru::should_revert_memories() const {
     return (~port_d_ & video_31khz) != 0;
 }

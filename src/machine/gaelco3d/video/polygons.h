@@ -17,7 +17,9 @@ inline constexpr int32_t middle_column = 288, middle_line = 215;  // where x and
 
 // A value that changes linearly across the picture.
 struct Slope {
-    float x, y, middle;  // change per column to the right, change per line up, value in the middle
+    // The change per column to the right, the change per line upwards, and the value in the middle of the
+    // picture.
+    float x, y, middle;
 
     float in_line(float at_y) const { return y * at_y + middle; }
 };
@@ -43,7 +45,8 @@ struct Edge {
     static constexpr uint32_t fraction_bits = 10;
     static constexpr int32_t one = 1 << fraction_bits;
 
-    int32_t x_top, step;  // x in the line `top`, and the change of x per line downwards
+    // x at the edge's upper end, and how much x changes from each line to the line below.
+    int32_t x_top, step;
     int16_t top, bottom;  // y
 
     int64_t x(int32_t y) const { return x_top + int64_t{top - y} * step; }

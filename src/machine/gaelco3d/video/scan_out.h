@@ -43,7 +43,7 @@ public:
 
 private:
     std::vector<uint64_t> before_;
-    std::vector<uint8_t> moved_;  // true for pixels that changed when their field was last drawn
+    std::vector<uint8_t> moved_;  // true if the pixel differs from its field's previous picture
 };
 
 }  // namespace ivra::gaelco3d

@@ -29,7 +29,8 @@ struct TextureRoms {
     ZeroedVector<uint8_t> texels;
     std::vector<uint8_t> transparent;  // a bit for each texel of the first page, lowest bit first
     uint32_t last_texel;               // the highest address; after it, addresses wrap around
-    uint32_t unmasked;                 // page bits of an address; only texels on page 0 can be transparent
+    // Only texels on the first page can be transparent. These bits of their addresses are 0.
+    uint32_t unmasked;
 
     uint32_t rows() const { return static_cast<uint32_t>(texels.size() / row_texels); }
     uint8_t texel(uint32_t address) const { return texels[address & last_texel]; }

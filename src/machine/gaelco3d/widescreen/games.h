@@ -1,4 +1,4 @@
-// The games that can have a wider picture, and the changes that this needs in their programs and data.
+// The games that can have a wider picture, and the patches for their programs and data.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,8 @@ enum class WideValue : uint8_t {
     HeightForWidth,   // height / width
     SidePlaneAhead,   // -cos(half the horizontal field of view)
     SidePlaneAcross,  // -sin(half the horizontal field of view)
-    // The whole width in pixels, for the main processor. It is negative if the original value is negative.
+    // The whole width in pixels, for the main processor. Some of its instructions need the width as a
+    // negative number, so the sign of the program's own value is kept.
     WidthBothWays,
 };
 
@@ -40,7 +41,8 @@ struct WidePatch {
 
 struct WideGame {
     struct Landscape {
-        uint32_t number, place;  // the model's index in the table of models, and its offset from the table
+        // The model's index in the table of models, and its distance from the start of the table.
+        uint32_t number, place;
     };
     struct Constant {
         uint32_t place, original;  // address in the TMS32031's RAM, and the program's own value

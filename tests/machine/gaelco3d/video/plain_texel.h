@@ -49,8 +49,8 @@ inline PlainSample plain_sample(const TestPolygon& polygon, float x, float y) {
             w > 0};
 }
 
-// The x of the leftmost and the rightmost edge at height `y`. An edge's lower end counts only at the bottom
-// of the polygon.
+// The x of the leftmost and the rightmost edge at height `y`. An edge does not include its lower end, unless
+// the polygon ends there.
 inline std::optional<std::pair<double, double>> plain_span(const TestPolygon& polygon, double y) {
     const auto by_y = [](TestCorner a, TestCorner b) { return a.y < b.y; };
     const int32_t bottom = std::ranges::min(polygon.corners, by_y).y;

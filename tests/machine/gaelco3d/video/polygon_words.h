@@ -23,8 +23,8 @@ struct TestPolygon {
     uint32_t texel = 0;
     std::vector<TestCorner> corners{{-288, 215}, {287, 215}, {287, -216}, {-288, -216}};
 
-    // An edge's slope: the change of x per line down, in 1,024ths of a pixel. Edge 0 runs from corner 0 to
-    // corner 1, and the last edge runs back to corner 0.
+    // How much an edge's x changes from each line to the line below, in 1,024ths of a pixel. Edge 0 runs from
+    // corner 0 to corner 1, and the last edge runs back to corner 0.
     int32_t step(size_t edge) const {
         const TestCorner from = corners[edge], to = corners[(edge + 1) % corners.size()];
         return from.y == to.y ? 0 : (to.x - from.x) * 1024 / (from.y - to.y);
