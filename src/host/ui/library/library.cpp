@@ -62,8 +62,8 @@ void Library::look_for_games() {
     choose_shown();
 }
 
-// If the settings hide the selected game, or no game is selected yet, selects the game that comes with Ivra.
-// This way, a player without other games can play at once.
+// Selects the game that comes with Ivra if no game is selected yet, or if the settings hide the selected
+// game. This way, a player without other games can play at once.
 void Library::choose_shown() {
     shown_ = games_->shown(world_.choices.library());
     if (shown_.empty() || selected()) return;

@@ -62,7 +62,7 @@ Box fitted(const Image& image, const Box& box) {
     return {{middle.x - half.x, middle.y - half.y}, {middle.x + half.x, middle.y + half.y}};
 }
 
-// Names as many chips as there is room for.
+// Lists the missing chips, or as many of them as there is room for.
 std::string missing_text(const std::vector<std::string>& chips, float width, float height) {
     std::string text = "Missing: " + chips.front();
     for (size_t i = 1; i < chips.size(); ++i) {
@@ -219,8 +219,8 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
                           missing_text(*game->missing, width, area.max.y - y), width);
 }
 
-// Draws the folder buttons, with a text to their left. A long text begins above the area. Returns the y of
-// the area's top, or of the text's top if that is higher.
+// Draws the folder buttons, with a text to their left. The text ends at the area's lower edge, so a long text
+// begins above the area. Returns the y down to which the window is still free.
 float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;

@@ -136,7 +136,7 @@ protected:
     std::optional<uint64_t> now_;  // if set, all events get this time instead of SDL's
 };
 
-// --- Every key, button and axis can be bound to a control, and then lights up that control
+// --- Every key, button and axis can be bound. It then lights up its control.
 
 TEST_F(BindingsTest, EveryKeyPlays) {
     const Hotkeys hotkeys = Hotkeys::defaults(Hotkeys::guide_button);
@@ -146,7 +146,7 @@ TEST_F(BindingsTest, EveryKeyPlays) {
         if (key == SDLK_UNKNOWN) continue;
         start_capture({fire});
         tap(key);
-        // Hotkeys cannot be bound, except the keys for the cabinet's test and service buttons.
+        // Hotkeys can't be bound to a control. The keys for the cabinet's test and service buttons can.
         const bool is_ivras = key != SDLK_ESCAPE && hotkeys.match({key});
         EXPECT_EQ(capture_->asked().has_value(), is_ivras) << key_name(key);
         capture_->stop();
@@ -534,7 +534,7 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        start_capture({gear_2});  // skips gear_2, which ends "Map all"
+        start_capture({gear_2});  // skips gear_2, and so ends "Map all"
         start_capture({gear_2});  // asks for gear_2 alone
         press(5);                 // in a new capture, the pedal for `gas` can be bound again
         EXPECT_FALSE(capture_->asked());
@@ -704,7 +704,7 @@ TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
         .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 1, .axes = 4});
     wheel.axis(0, 20000);
     wheel.axis(2, -18000);
-    for (SDL_Event event; SDL_PollEvent(&event);) {  // drops the events from before Ivra's start
+    for (SDL_Event event; SDL_PollEvent(&event);) {  // drops these events, because Ivra has not started yet
     }
     controls_.emplace(keyboard_, gamepads_, game_, settings_, open_wheel_motor, find_pointers_);
     const auto move = [&](int axis, std::initializer_list<int> places) {
@@ -806,8 +806,8 @@ TEST_F(BindingsTest, ClearingAllCanBeTakenBack) {
     EXPECT_EQ(bound(fire) + bound(steer) + bound({2, SecondList}), "");
     EXPECT_NE(bound({5}), "") << "player 2 keeps theirs";
     EXPECT_FALSE(editor_->can_undo(5 * second));
-    // The player clicks "Undo" too late: the button has just changed back to "Clear all". This clears
-    // everything again, but "Undo" must still restore the original bindings.
+    // The player clicks "Undo" just after the button has changed back to "Clear all". So everything is
+    // cleared again, but "Undo" must still restore the original bindings.
     editor_->clear_all(0, 6 * second);
     EXPECT_TRUE(editor_->can_undo(7 * second));
     editor_->undo();

@@ -331,8 +331,8 @@ TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     }
 }
 
-// If the player last used a pad, a mouse click changes the length of the footer's text. The clicked button
-// must still stay under the mouse.
+// After a press on a pad, the footer says "Guide cancels". A mouse click changes this to "Esc cancels", which
+// is shorter. The clicked button must still stay under the mouse.
 TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     open();
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});

@@ -13,9 +13,8 @@ constexpr const char* games =
 
 using PlayerDevicesTest = MenusTest;
 
-// The players have two pads of the same model. Player 1's pad is unplugged, and player 1 chooses player 2's
-// pad. Settings name only the model, so player 1's setting stays the same. But player 1 must still get the
-// pad.
+// Player 1's pad is unplugged, so player 1 chooses player 2's pad, which is the same model. The settings name
+// only the model, so they stay the same. Player 1 must still get player 2's pad.
 TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
     VirtualDevice first(usual_pad);

@@ -53,8 +53,8 @@ TEST_F(LibraryTest, KeysChooseAndPlay) {
     EXPECT_EQ(choose().name, "");
 }
 
-// The second press of Return comes before the next frame. It must not open a second dialog. The test also
-// passes on a system without a folder dialog.
+// The player presses Return twice on a folder button, before the next frame is drawn. This must open only one
+// dialog. The test also passes on a system without a folder dialog.
 TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
     for (int i = 0; i < 10; ++i) press(SDLK_DOWN);
     press(SDLK_RETURN);

@@ -154,7 +154,7 @@ private:
         write_between(level, max.y, colours_.on_accent);
     }
 
-    // Writes a text, never too small to read.
+    // Writes a text. Small texts are enlarged, so that they stay readable.
     void write(const ImVec2& middle, std::string_view text, float size, Colour colour) {
         if (canvas_.zoom() <= 0) return;  // no room for the picture
         const TextStyle style = {.size = std::max(size * canvas_.zoom(), 0.6f * ImGui::GetFontSize())};

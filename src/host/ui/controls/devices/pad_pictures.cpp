@@ -349,11 +349,11 @@ DevicePicture touch_pads_pad(int kind) {
 }  // namespace
 
 const DevicePicture& pad_picture(int kind) {
-    // In the order of PadFamily. Every kind of pad gets its own picture, because pads of the same family can
-    // have different letters on their buttons.
+    // In the order of PadFamily.
     constexpr DevicePicture (*sketches[])(int) = {generic_pad,       xbox_360_pad,      xbox_one_pad,
                                                   playstation_3_pad, playstation_4_pad, playstation_5_pad,
                                                   switch_pro_pad,    touch_pads_pad};
+    // By the pad's kind, because pads of the same family can have different letters on their buttons.
     static std::map<int, DevicePicture> pictures;
     const auto known = pictures.find(kind);
     if (known != pictures.end()) return known->second;

@@ -7,8 +7,8 @@ namespace ivra {
 
 namespace {
 
-// After this call, everything is drawn at the angle of the handlebar, until the caller's Canvas::Kept object
-// goes out of scope. `height` is the y of the bar's middle.
+// Turns everything that is drawn next by the angle of the handlebar. Call keep_place() before this, because
+// its result ends the turn when it goes out of scope. `height` is the y of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }

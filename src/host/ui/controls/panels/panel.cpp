@@ -81,8 +81,8 @@ void Panel::service_buttons(const ImVec2& first) {
         float x;
     } buttons[] = {{"coin", "COIN", 0}, {"service", "SERVICE", 112}, {"test", "TEST", 250}};
     const float y = first.y;
-    // The next button must have at least this x. Otherwise, it would cover the previous button's name. In a
-    // small picture, names are relatively wide, so that they stay readable.
+    // The next button must have at least this x, so that it doesn't cover the previous button's name. In a
+    // small picture, texts stay readable and so need more of the width.
     float next = first.x;
     for (const auto& [id, text, offset] : buttons) {
         const float x = std::max(first.x + offset, next);

@@ -52,8 +52,8 @@ public:
     void pedal(const Box& box, float amount, std::string_view label);      // `amount`: 0 to 1
     void cap(const Path& outline, const ImVec2& middle, bool is_pressed);  // a button's cap
     void ridges(float x, float y, float height, int count, float step);    // a grip's ridges
-    // Explains the marks on a grip: an arc for the trigger, and a dot for the button. `trigger` and `button`
-    // are the labels, such as "TRIGGER" and "TURBO".
+    // Draws the legend for the marks on a grip: an arc for the trigger, and a dot for the button. `trigger`
+    // and `button` are the labels, such as "TRIGGER" and "TURBO".
     void trigger_legend(const ImVec2& middle, std::string_view trigger, std::string_view button);
 
 private:

@@ -51,8 +51,8 @@ struct Caption {
     ImVec2 control;  // where the line from the text to the control ends
 };
 
-// Draws texts next to the picture, each with a line to its control. If a control turns with the handlebar,
-// `Caption::control` must be its position after the turn.
+// Draws texts next to the picture, each with a line to its control. For a control on the handlebar,
+// `Caption::control` must follow the handlebar's current angle.
 void draw_captions(Panel& panel, std::span<const Caption> captions) {
     constexpr float middle_of_text = 19.6129f, line_height = 67.742f;
     for (const auto& [id, text, place, control] : captions) {
