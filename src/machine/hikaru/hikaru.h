@@ -74,8 +74,8 @@ public:
     bool netboard_set_seat();
     // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
     void set_seat_later() { sets_seat_later_ = true; }
-    // Call this if Ivra doesn't save the board's memories. A new start would then lose the seat, so the board
-    // resets itself instead, and wants_restart() stays false.
+    // Call this if Ivra doesn't save the board's memories, because a restart would then lose the seat. The
+    // board resets itself instead, and wants_restart() stays false.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {

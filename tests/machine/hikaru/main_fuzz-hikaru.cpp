@@ -77,8 +77,8 @@ Step random_access(Dice& dice) {
 
 // Makes the SH-4's own DMA controller copy data between two random addresses.
 Script random_dma(Dice& dice) {
-    // Values for the register CHCR1. `counting_up` starts a transfer in which both addresses count up. `unit`
-    // times a code from 0 to 4 selects the transfer size.
+    // Values for the register CHCR1. `counting_up` starts a transfer in which both addresses count up. The
+    // transfer size is a code from 0 to 4, multiplied by `unit`.
     constexpr uint32_t counting_up = 0x5401, unit = 0x10;
     constexpr uint32_t areas[] = {0x00820000, 0x02000000, 0x03800000, 0x0C000000,
                                   0x0DF00000, 0x14400000, 0x16000000, 0x1B000000};

@@ -151,9 +151,9 @@ void Cabinet::run_drive_board(uint64_t cycles) {
     show_drive_board_status();
 }
 
-// The game reads the drive board's status through the players' switches. Status bits 0 to 3 replace player
-// 1's switches 7 down to 4, and status bits 4 to 7 replace player 2's switches 7 down to 4. A switch is
-// closed while its status bit is 0.
+// The game reads the drive board's status through the players' switches. Player 1's switches 7, 6, 5 and 4
+// show status bits 0, 1, 2 and 3. Player 2's switches 7, 6, 5 and 4 show status bits 4, 5, 6 and 7. A switch
+// is closed while its status bit is 0.
 void Cabinet::show_drive_board_status() {
     if (!drive_board_) return;
     for (unsigned number = 0; number < 8; ++number) {

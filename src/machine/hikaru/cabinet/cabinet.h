@@ -89,9 +89,9 @@ public:
     void set_inputs(const CabinetInputs& inputs);
     void run(uint32_t sh4_cycles);
 
-    // --- The SH-4s' window on the MIE. It shows the MIE's ports and, from offset 0x20000, the MIE's memory,
-    // with one byte at each even offset. If the size is invalid or the offset is past the window's end,
-    // read() returns nothing and write() returns false.
+    // --- The SH-4s' window on the MIE. Port n is at offset 2n, and byte n of the MIE's memory is at offset
+    // 0x20000 + 2n. If the size is invalid or the offset is past the window's end, read() returns nothing and
+    // write() returns false.
     std::optional<uint32_t> read(uint32_t offset, unsigned size);
     bool write(uint32_t offset, unsigned size, uint32_t value);
     void set_host_request(unsigned core, bool on);  // an SH-4 (0: master, 1: slave) asks for the Z80's bus
@@ -147,8 +147,8 @@ private:
     std::vector<uint8_t> mie_rom_;
     CabinetInputs inputs_;
     MieBoard board_;
-    // The I/O board, if it runs its own program. io_board_ points to the model that exists. All of these
-    // pointers are null if the board is imitated.
+    // The I/O board is one of these two models, and io_board_ points to it. If Ivra imitates the I/O board
+    // instead of running its program, all three pointers are null.
     std::unique_ptr<Io837_13551> io_837_13551_;
     std::unique_ptr<Io837_13741> io_837_13741_;
     IoLineBoard* io_board_ = nullptr;
@@ -168,7 +168,7 @@ private:
 
 template <class Visitor>
 void Cabinet::visit_state(Visitor& v) {
-    // In cycles. An instruction can have so many prefix bytes that it fills the whole memory.
+    // An instruction takes this many cycles if its prefix bytes fill the whole memory.
     constexpr int32_t longest_instruction = 5 * 0x10000;
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
     // The I/O board's clock is saved relative to the MIE's clock. The difference has a limit, so a damaged

@@ -10,7 +10,7 @@ namespace {
 
 using Wiring = IoBoardWiring;
 
-// A port with eight of a player's switches. Bit 0 is switch 15, and bit 7 is switch 8.
+// A port that reads a player's switches 15 to 8. Bit 0 is switch 15, and bit 7 is switch 8.
 constexpr std::array<uint8_t, 8> start_and_buttons(unsigned player) {
     std::array<uint8_t, 8> port{};
     for (unsigned bit = 0; bit < 8; ++bit) port[bit] = Wiring::player(player, 15 - bit);

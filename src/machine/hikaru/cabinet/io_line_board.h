@@ -29,8 +29,8 @@ struct IoBoardWiring {
 
 class IoLineBoard : public MieLine {
 public:
-    // How far the board may run ahead of the MIE. This must be shorter than the time that a byte takes from
-    // the MIE to the board. Otherwise, the byte would be due before the board's current time.
+    // How far the board may run ahead of the MIE. This must be less than each board's `line_delay`.
+    // Otherwise, a byte from the MIE could be due at a time that the board has already passed.
     static constexpr uint64_t most_lead = 1024 * Mie::cycle;
 
     void reset();

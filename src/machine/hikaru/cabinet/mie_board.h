@@ -1,13 +1,13 @@
 // The Hikaru's main board as its MIE sees it: what the ports are wired to, and the MIE's EEPROM.
 //
-//   Port 1  in: interrupt requests from the GPU (bit 0), the MIE's own program (bits 1 to 3, see port 5) and
-//           the sound boards (bit 4)
+//   Port 1  in: interrupt requests from the GPU (bit 0), the MIE's program (bits 1 to 3) and the sound boards
+//           (bit 4)
 //   Port 2  out: the interrupt mask. A request in port 1 interrupts the master SH-4 (IRL2) while the same bit
 //           of port 2 is set. The GPU has no other way to interrupt the master.
 //   Port 3  out: the video clock and the reset lines of the other chips. All chips run while the port holds
 //           FF or is an input. The code calls this port "port D".
-//   Port 5  out: the EEPROM's clock, data, word organisation and select (bits 0 to 3), and the program's
-//           interrupt requests (bits 4 to 6)
+//   Port 5  out: the EEPROM's clock, data, word organisation and select (bits 0 to 3). Bits 4 to 6 are the
+//           interrupt requests of the MIE's program, which then appear in port 1.
 //   Port 6  in: the EEPROM's data (bit 0), and the board's service and test buttons (bits 2 and 3), which
 //           read 0 while pressed
 //

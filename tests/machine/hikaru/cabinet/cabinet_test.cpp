@@ -227,7 +227,7 @@ TEST(Cabinet, WheelFollowsTheGamesCommandWithoutTheDriveBoardsProgram) {
 
     Machine machine({.io_board = "837-13741", .drive_board = {.first_output = 2}});
     machine.send(0xFF, {0xF1, 1});
-    machine.send(1, {0x32, 2, 0x40, 0x80});  // outputs 2 and 9: the command's bits 0 and 7
+    machine.send(1, {0x32, 2, 0x40, 0x80});  // outputs 2 and 9 are on, so the command is 0x81
     EXPECT_EQ(machine.cabinet.wheel_force(), 62);
     EXPECT_EQ(machine.cabinet.commanded_force(), 62);
 }

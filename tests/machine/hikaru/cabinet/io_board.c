@@ -5,7 +5,7 @@
 // --- Access to the boards' hardware. Switches read 0 while closed.
 
 typedef struct {
-    uint8_t port, first;  // the row's port, and the bit of its first switch
+    uint8_t port, first;  // the port to read, and the bit of the row's first switch
     uint8_t switches[8];  // each switch's bit number in the player's JVS word; 16 if there is no switch
 } Row;
 

@@ -18,8 +18,8 @@ namespace ivra {
 struct CardKeySet {
     std::array<uint8_t, 64> first_order;  // the order of the block's bits before the rounds
     std::array<uint8_t, 64> last_order;   // the order of the block's bits after the rounds
-    // An S-box has six input bits: four neighbouring bits of half a block, and an extra bit on each side.
-    // This table has the numbers of the two extra bits for each S-box.
+    // S-box n reads six bits of half a block: bit outer_bits[2n], then bits 4n to 4n + 3, then bit
+    // outer_bits[2n + 1].
     std::array<uint8_t, 16> outer_bits;
     std::array<std::array<uint8_t, 64>, 8> s_boxes;  // 4 rows of 16
     std::array<uint8_t, 32> round_order;             // the order of the S-boxes' 32 output bits

@@ -46,7 +46,7 @@ bool CardTrack::is_valid() const {
 std::optional<Card> read_card_file(const std::string& path) {
     const auto bytes = read_file(path);
     if (!bytes) return {};
-    // If the file is too long, the error line below shows card_bytes + 1, whatever its real size.
+    // If the file is longer than a card, the error line below gives its size as card_bytes + 1.
     const size_t size = std::min(bytes->size(), card_bytes + 1);
     if (size == card_bytes) return load_le<Card>(bytes->data());
     if (size == data_only_bytes) {

@@ -42,8 +42,8 @@ CardReader::Taken CardReader::take_card() {
 bool CardReader::update_file() {
     if (is_new_) return true;
     const auto there = read_card_file(card_file_);
-    // After loading an old state, the file may be newer than the card in the reader. The file then stays
-    // unchanged, and the card is saved to a new file later.
+    // After the player has loaded an old state, the file can contain a newer version of the card. Keep that
+    // version, and save the card in the reader to a new file later.
     if (card_file_.empty() || (there && there != card_ && fingerprint_of(there) != file_fingerprint_)) {
         is_new_ = true;
         return true;

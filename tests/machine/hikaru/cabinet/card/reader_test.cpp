@@ -141,7 +141,7 @@ TEST(CardReader, CardThatCannotBeWrittenStaysInTheSlot) {
     push_card_in(game, new_card_file(game, "pilot.card", ""));
     const std::string copy = game.folder / "pilot.card.bak";
     std::filesystem::rename(game.folder / "pilot.card", copy);
-    std::filesystem::create_directory(game.folder / "pilot.card");  // makes writing the card fail
+    std::filesystem::create_directory(game.folder / "pilot.card");  // now the card can't be written
     game.ask(0x53, "010score");
     game.ask(0x80);
     EXPECT_EQ(game.reader.take_card(), CardReader::Taken::Refused);
@@ -161,7 +161,7 @@ TEST(CardReader, CardThatCouldNotBeWrittenIsWrittenAtTheEnd) {
                                        std::filesystem::copy_options::overwrite_existing);
             push_card_in(game, path);
             std::filesystem::rename(path, path + ".bak");
-            std::filesystem::create_directory(path);  // makes writing the card fail
+            std::filesystem::create_directory(path);  // now the card can't be written
             game.ask(0x53, "010score");
             if (is_ejected) game.ask(0x80);
             std::filesystem::remove(path);
