@@ -139,8 +139,8 @@ TEST(Sh4Memory, UnmappedPagesAreForgotten) {
     EXPECT_EQ(machine.accesses.back().kind, 'w');
 }
 
-// If the two store queues have the same page of RAM as their target, the core maps the queues directly to
-// this page. The mapping must end when the program changes the target of a queue.
+// If the two store queues write to the same page of RAM, the core maps the queues directly to this page. The
+// mapping must end when the program changes the target of a queue.
 TEST(Sh4Memory, StoreQueuesFollowTheirRegisters) {
     constexpr uint32_t qacr0 = 0xFF000038, qacr1 = 0xFF00003C, queues = 0xE0000100;
     constexpr uint32_t area_3 = 3 << 2, area_4 = 4 << 2;

@@ -18,7 +18,7 @@ TEST(Sh4Run, SliceEndsAtTheFirstBoundary) {
     EXPECT_EQ(core.regs.r[1], 2u);
     EXPECT_EQ(core.regs.pc, ram);
     EXPECT_EQ(core.time(), 2u);
-    EXPECT_EQ(core.run(1), 1u);  // runs nothing, because the previous run() took a cycle too many
+    EXPECT_EQ(core.run(1), 1u);  // runs nothing, because the delay slot has already used this cycle
     EXPECT_EQ(core.regs.r[1], 2u);
     EXPECT_EQ(core.run(1), 1u);
     EXPECT_EQ(core.regs.r[1], 3u);

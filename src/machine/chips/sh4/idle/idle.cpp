@@ -66,7 +66,8 @@ void Sh4Core::look_for_idle_loop() {
     const bool whole_slice = budget_ == slice_;
     const bool known = idle_places_.has(pc);
     if (skip_idle_loop()) {
-        // A known place needs no short pause: each slice that begins there looks for the loop at once.
+        // After finding a loop at a new place, search again soon. At a known place, this is unnecessary,
+        // because each slice that begins there searches at once.
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
     } else if (budget_ <= 0 && !whole_slice) {
@@ -87,14 +88,14 @@ bool Sh4Core::skip_idle_loop() {
     while (doubts < most_doubts && record_until(home)) {
         const int32_t length = round_.length(time());
         if (round_.timer_pc().value_or(home) != home) {
-            // Let each round begin with the instruction that reads the timer. Elsewhere, a register may
-            // contain the timer's previous count. This count is different in every round, so the loop would
-            // look busy.
+            // Let each round begin with the instruction that reads the timer. Otherwise, a register could
+            // contain the timer's previous count when a round begins. This count is different in every round,
+            // so the program would seem to be busy.
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
-            // Some values have changed, so the program may be busy. But if PR has also changed, `home` is in
-            // a subroutine that the loop calls from several places. In this case, the round is not over yet.
+            // Some values have changed, so the program may be busy. But if PR has also changed, this is only
+            // another call of the same subroutine, and the round is not over yet.
             doubts += regs.pr == round_.start().pr;
         } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);

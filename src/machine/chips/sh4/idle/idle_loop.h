@@ -17,7 +17,7 @@ struct Sh4IdleLoop {
         bool operator==(const Place&) const = default;
         auto operator<=>(const Place&) const = default;
     };
-    int32_t round = 0;          // the length of a round in cycles; 0 if the program is in no known idle loop
+    int32_t round = 0;          // the length of a round in cycles; 0 if the program was not in an idle loop
     uint64_t generation = 0;    // the core's generation, which goes up when code may have changed
     Sh4Registers regs{};        // the registers when the slice ended
     std::vector<Place> places;  // everything that a round reads or writes

@@ -52,8 +52,8 @@ public:
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
     // Call this right after recording a round. Returns how many of the next rounds will do the same, up to
-    // `most`. The caller can skip these rounds, but must let the program run the last round. This function
-    // tries out rounds on the core, and restores the core's registers at the end.
+    // `most`. If the result is 100, for example, the caller can skip 99 rounds, and the program must run the
+    // last one itself. Tries out rounds on the core, and then restores its registers.
     int32_t count_repeats(Sh4Core& core, int32_t length, int32_t most);
     // Updates the counters in `regs`. Call this when you skip rounds.
     void count_on(Sh4Registers& regs, int32_t rounds) const;

@@ -171,11 +171,13 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// After the call, the program may continue outside translated code, so T must be in memory. If a comparison
-// is still `waiting` for its branch, it runs before the call, and again at the branch.
+// `waiting` is a comparison that was postponed until its branch, or null. The program may leave translated
+// code after the call, so the comparison has to run before the call to store T in memory. It runs again at
+// the branch.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
-    // DT, for example, also changes Rn. Restore Rn after the call, so that DT can run again at the branch.
+    // Some comparisons, such as DT, also change Rn. Restore Rn after the call, because the comparison runs
+    // again.
     if (changes_n) move(old_rn, r(waiting->n));
     if (waiting) {
         decide_branch({});
@@ -200,9 +202,9 @@ void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
     jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// Returns the host address for an access to main memory. The caller must first write a test of the address.
-// If the test meets the condition `other`, the address is unaligned or outside main memory, and the
-// translated code jumps to a slow path.
+// Writes a jump to a slow path, for addresses that are unaligned or outside main memory. The caller has just
+// written the test of the address, and `other` is the condition for the jump. Returns the host address for
+// all other cases.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     SlowPath& slow_path = add_slow_path(op);
     slow_path.accesses_memory = true;
@@ -225,8 +227,8 @@ Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t 
         lea(rax, from_start);
         test(rax, outside);
     } else {
-        // Main memory is above 2 GiB. A sum above 4 GiB wraps around to a low address, which is outside main
-        // memory, so 32 bits are enough.
+        // Main memory is above 2 GiB, so 32 bits are enough: a sum above 4 GiB becomes a low address, which
+        // is outside main memory.
         lea(eax, from_start);
         test(eax, outside);
     }
@@ -239,7 +241,7 @@ Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t 
         mov(eax, address.base);
     else if (address.displacement < 0)
         lea(eax, Gp64(address.base) + address.displacement);
-    else  // for a sum above 4 GiB, the next lines read the last entry of `closed`, which is always 7
+    else  // keep 64 bits: for a sum above 4 GiB, the last entry of `closed` leads to the slow path
         lea(rax, Gp64(address.base) + address.displacement);
     shr(rax, 12);
     if (bytes == 1) {
@@ -346,8 +348,8 @@ bool Sh4CodeWriter::can_swap(const Sh4Op& op, const Sh4Op& other) const {
     return !(other_writes & (reads | writes)) && !(other_reads & writes);
 }
 
-// Finds the branch that tests the comparison's result. Returns true for BT, and false for BF. Empty if T has
-// to be stored in memory, for example because another instruction changes the host's flags first.
+// Returns true if a BT can test the comparison's result in the host's flags, and false if a BF can. Empty if
+// T has to be stored in memory, for example because another instruction changes the flags first.
 std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) const {
     const Sh4Effects& effects = row_of(comparison).effects;
     if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};
@@ -358,12 +360,11 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
     return {};
 }
 
-// Call this before writing an instruction that sets T. `t_when_taken` means:
-//   true   the next branch is a BT, and tests the host's flags
-//   false  the next branch is a BF, and tests the host's flags
-//   empty  the instruction must store T in memory
+// Call this before writing an instruction that sets T. `t_when_taken` has the same meaning as the result of
+// branch_decided_by().
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
+    // Store T in advance for a taken branch. If the branch isn't taken, branch_if() corrects T.
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);
 }
 

@@ -1,4 +1,5 @@
-// Writes the x86-64 code of a region.
+// Writes the x86-64 code of a region. A region consists of runs: sequences of instructions with at most one
+// branch, at the end (see region.h).
 //
 // The code of a run first subtracts the run's cycles from the cycles left. If there are too few, the program
 // leaves translated code. Memory is accessed directly. For devices, and for instructions without an inline
@@ -7,9 +8,9 @@
 // T is in memory, except between a comparison and its branch, where the host's flags hold it. If instructions
 // in between would change the flags, the comparison is postponed until just before the branch.
 //
-// If a run is a loop, its code is written twice: for the first round, and for all later rounds. A later round
-// only begins after the loop's branch has jumped back, so T is known. After a BT, for example, T is 1. The
-// code for later rounds therefore only stores T if other code needs it.
+// If a run is a loop, its code is written twice: once for the first round, and once for all later rounds.
+// When a later round begins, the loop's branch has just jumped back. The value of T is therefore known, for
+// example 1 after a BT. It is only stored if other code needs it.
 #pragma once
 
 #include <cstdint>
@@ -53,7 +54,7 @@ struct Sh4RowCall {
 // A way out of translated code.
 struct Sh4Exit {
     uint32_t pc;
-    int32_t paid = 0;       // cycles that were subtracted in advance, and must be added again
+    int32_t paid = 0;       // cycles that were subtracted in advance, and have to be given back
     bool can_link = false;  // the jump may be redirected to the translation of `pc`
     Sh4TNow t = {};
     jit::JumpSite jump = {};
@@ -75,8 +76,8 @@ struct Sh4MainMemory {
 
 // The code that all regions share, and lists of the calls, exits and doors of all regions.
 struct Sh4SharedCode {
-    // The index of an exit that leaves PC unchanged. Code uses this exit if it has already stored the next PC
-    // itself, for example for JMP @Rn.
+    // The index of the exit for calculated jumps, such as JMP @Rn. All other exits set PC. Before this exit,
+    // the code must store PC itself.
     static constexpr uint32_t computed_exit = 0;
 
     const uint8_t* leave = nullptr;        // expects the exit's index in EAX
@@ -119,9 +120,10 @@ public:
     void call_row_if(jit::Cond cond, const Sh4Op& op);
 
     // These functions return the host address for `address`. The host address is valid until RAX, RCX or the
-    // register in `address` changes. Call these functions before writing code that changes the program's
-    // registers or memory. If there is no host address, the interpreter runs the whole instruction from the
-    // beginning.
+    // register in `address` changes.
+    //
+    // Call these functions before writing code that changes the program's registers or memory. If there is no
+    // host address, the interpreter has to run the whole instruction instead.
     jit::Address readable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
     jit::Address writable(const Sh4Op& op, GuestAddress address, uint32_t bytes);
 

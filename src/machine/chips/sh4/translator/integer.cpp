@@ -262,8 +262,9 @@ void div0u(W& w, const Sh4Op& op) {
     set_t<false>(w, op);
 }
 
-// Shifts the remainder left. Then subtracts the divisor if Q and M are equal, or adds it if they differ. The
-// subtraction is written as ~(~remainder + divisor), so that both cases share one addition.
+// Shifts the remainder left. Then subtracts the divisor if Q and M are equal, and adds it otherwise.
+// Subtracting is the same as inverting the remainder, adding the divisor and inverting the sum. A single ADD
+// is therefore enough.
 void div1(W& w, const Sh4Op& op) {
     t_to_carry(w);
     w.mov(eax, w.r(op.n));
@@ -281,8 +282,7 @@ void div1(W& w, const Sh4Op& op) {
     w.xor_(eax, ecx);
     w.mov(w.r(op.n), eax);
 
-    // Q becomes the XOR of M and of the two carries from the shift and the addition. T becomes 1 if Q and M
-    // are equal.
+    // Q = M ^ carry of the shift ^ carry of the addition. T = 1 if Q and M are equal.
     w.mov(ecx, w.control(&Regs::t));
     w.mov(eax, w.control(&Regs::sr));
     w.and_(ecx, 1);

@@ -132,9 +132,9 @@ bool Sh4Translator::is_unchanged(Region& region) {
 
 // --- Translating
 
-// Main memory is the memory that holds the stack. If there is no stack yet, it is the memory that holds the
-// code. A change of main memory drops all translations. For this reason, the stack must have been elsewhere
-// for a while before main memory changes.
+// Main memory is the memory that holds the stack, or the code if there is no stack yet. If the stack moves to
+// other memory, this function chooses main memory again, and drops all translations. It waits for a while
+// first, because the stack may come back.
 void Sh4Translator::choose_main_memory() {
     const auto& pages = core_.lookups_->read;
     const bool none_yet = shared_.main_memory.bytes == 0;
@@ -179,8 +179,9 @@ void Sh4Translator::drop_and_restart() {
     ++core_.statistics_.drops;
 }
 
-// Returns the page that holds `pc`, together with the pages before and after it if they are also neighbours
-// in host memory. The address of the board's hook is never included.
+// Returns the page that holds `pc`. The pages before and after it are included if they are also neighbours in
+// host memory. The result ends before the board's hook, or begins after it, so that translated code never
+// runs past the hook.
 Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
     uint32_t start = pc & ~(page_size - 1), end = start + page_size;
     const uint8_t* memory = core_.memory_at(start);

@@ -38,14 +38,14 @@ private:
         std::vector<Sh4CodeWriter::Source> sources;
         std::vector<uint8_t> copy;  // the contents of `sources` when they were translated
         std::vector<Key> entries;
-        uint64_t generation;  // while this is the core's generation, the code is unchanged
+        uint64_t generation;  // the core's generation when the code was last compared with memory
     };
     struct Translation {
         const uint8_t* code = nullptr;  // null if there is no translation
         int32_t cycles = 0;             // the code only runs if at least this many cycles are left
         uint32_t region = 0;
         const uint8_t* door = nullptr;  // null if the translation has no door yet
-        uint32_t visits = 0;            // counted while there is no translation
+        uint32_t visits = 0;            // how often PC was here without a translation
         uint32_t changes = 0;           // how often the code has changed after it was translated
     };
     struct Recent {
