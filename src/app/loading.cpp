@@ -48,9 +48,8 @@ public:
     }
 
 private:
-    // `controls_` needs a game before the new game is loaded, so this returns an empty game. It has the last
-    // game's name. With a different name, playing the last game again would count as a change of game, and
-    // the players could lose their pads.
+    // While the new game is loading, `controls_` gets this empty game. It has the last game's name, because
+    // the players may lose their pads when the name changes.
     static Game nothing_after(const std::string& last) {
         Game game;
         game.name = last;

@@ -146,8 +146,8 @@ void Log::stop() {
     for (const Stream& stream : streams_) {
         if (stream.pipe) stream.terminal.duplicate_onto(stream.target);
     }
-    // Waits until the threads have copied the last lines. A child process that is still running would keep
-    // them waiting for more, so there is a time limit.
+    // Waits until the threads have copied the last lines. A thread cannot end while a child process keeps its
+    // pipe open, so the wait has a time limit.
     std::unique_lock hold(lock_);
     changed_.wait_for(hold, 500ms, [this] {
         return std::ranges::all_of(streams_, [](const Stream& s) { return s.done || !s.thread.joinable(); });

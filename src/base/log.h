@@ -16,12 +16,12 @@ bool log_start(const std::string& path);
 // use this to report odd accesses.
 [[gnu::format(printf, 2, 3)]] int log_once_printf(std::FILE* stream, const char* format, ...);
 
-// True if log_once_printf() would print this text. The caller must then print it, because the text now counts
-// as printed. Formats are compared by address, so pass a string literal.
+// Call this instead of log_once_printf() if you print the text yourself. Returns true if you should print it,
+// and then counts it as printed. Formats are compared by address, so pass a string literal.
 bool log_once_check(const char* format, std::string_view text);
 
-// True if texts may be printed repeatedly. Call this before you format a text that has already been printed.
-// If this returns false, skip the text: it has been counted as left out.
+// True if a text that has already been printed should be printed again. Call this before you format the text.
+// If this returns false, the text counts as left out.
 bool log_shows_repeats();
 
 // Forgets which texts were printed. If `tell_all` is true, every text is printed from now on, however often

@@ -88,8 +88,8 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// True if Ivra can write this default as a comment and recognise the comment later. Other defaults are not
-// written, because Ivra would add them again at each start.
+// True if Ivra would recognise this default after writing it to the file as a comment. Other defaults are not
+// written. They would seem to be missing at each start, and Ivra would add them again.
 bool can_show(const SettingDefault& known) {
     return known.key.find_first_of(" #") == std::string::npos &&
            setting_reads_back(known.section, known.key, known.value);
@@ -118,9 +118,8 @@ std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defa
     return places;
 }
 
-// The file shows defaults as comments. If a default has changed, this function replaces its comment in
-// `lines`. It also sets `present` for each setting or default that is already in the file. Returns the texts
-// of the new comments. `lines` points to these texts, so the caller must keep them.
+// Replaces comments in `lines` that show an outdated default, and sets `present` for each setting that the
+// file mentions. Keep the returned texts as long as `lines`, which points to them.
 std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
     std::deque<std::string> renewed;
     const std::string_view line_end = carriage_return(lines);

@@ -32,8 +32,7 @@ std::string settings_edit_text(std::string_view text, std::string_view section, 
                                const std::optional<std::string>& value,
                                const std::optional<std::string>& standard);
 
-// True if the setting can be read back from its line in the file. Blanks around the value are lost, which
-// does no harm.
+// True if Ivra can read the setting back from its line in the file, apart from blanks around the value.
 bool setting_reads_back(std::string_view section, std::string_view key, std::string_view value);
 
 }  // namespace ivra

@@ -11,9 +11,9 @@
 //         if (v.keeps()) decode_program();        // only when loading, after the fields above
 //     }
 //
-// All values of a state are checked before any value is loaded. If a value is invalid, the part stays
-// unchanged. During the check, the part still has its old values, so `if (is_on_) v(volume_);` would be a
-// mistake. Always visit the same fields.
+// All values are checked before any value is loaded, so an invalid state leaves the part unchanged. Always
+// visit the same fields. For example, `if (is_on_) v(volume_);` would be a mistake, because `is_on_` still
+// has its old value during the check.
 //
 // state_file.h shows how to save a whole machine.
 #pragma once

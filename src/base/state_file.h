@@ -75,9 +75,9 @@ public:
     // a vector or span must never change.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // Also checks the part with `is_valid`. When a state is loaded, the part has the file's values during
-    // this check. If the values are invalid, `is_valid` must print the reason and return false. When a state
-    // is saved, `is_valid` is called, too, and must return true.
+    // Also checks the loaded values with `is_valid`. During this call, the part already has these values. If
+    // they are invalid, `is_valid` must print the reason and return false. Saving a state calls `is_valid`,
+    // too, and it must then return true.
     template <class T, class IsValid>
     [[nodiscard]] bool part(T& part, IsValid is_valid);
 
@@ -86,7 +86,7 @@ public:
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 
-    // Returns the size of the next item. For an optional part, this shows whether the state has it.
+    // Returns the size of the next item. If it is an optional part's size, the state has this part.
     uint32_t peek_item_size() const;  // 0 at the end, and when writing
     [[nodiscard]] bool skip_item();   // false if there is no next item; prints no error line
 

@@ -164,8 +164,8 @@ TEST(SettingsText, EditsOneKey) {
     }
 }
 
-// If Ivra wrote these defaults to the file, it would not recognise them later, and would add them again at
-// each start.
+// Ivra cannot recognise some defaults in the file, for example if the key contains a blank. If it wrote them,
+// it would add them again at each start.
 TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     const std::vector<SettingDefault> defaults = {
         {"sound", "low gear", "1"}, {"sound", "a=b", "1"}, {"sound ", "a", "1"}, {"sound", "a", "1\nb = 2"}};
