@@ -257,8 +257,8 @@ TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
     EXPECT_EQ(run(), RunEnd::Quit);
 }
 
-// If the hotkey is pressed twice before the next frame, nothing must change. In full screen, the cursor is
-// only visible while the bar is shown, so the hotkey must also show the bar.
+// Pressing the hotkey twice before the next frame must leave the cursor as it was. In full screen, the cursor
+// is only visible while the bar is shown. So a hotkey that shows the cursor must also show the bar.
 TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
     for (const char* where : {"window", "full screen"}) {
         std::vector<bool> visible;
@@ -318,7 +318,7 @@ TEST_F(GameRunTest, TellsOfCardsOnlyWhatTheGameDoes) {
     CardTerminal game;
     game.reader.set_card_folder(game.folder.path());
     board_.cards = &game.reader;
-    int frame = 0;  // the board's own count goes back when the state is loaded
+    int frame = 0;  // loading the state does not change this, unlike the board's frame count
     board_.in_frame = [&](uint32_t) {
         ++frame;
         if (frame == 2) game.ask(0xB0);                       // a new card

@@ -12,8 +12,8 @@ uint64_t pixels_of(const Area& area) {
     return uint64_t{static_cast<uint32_t>(area.width)} * static_cast<uint32_t>(area.height);
 }
 
-// Returns which pixels the range from `low` to `high` touches in a row of `count` pixels: the first pixel and
-// the number of pixels.
+// Rounds a range outwards to whole pixels, and clamps it to a row of `count` pixels. Returns the first pixel
+// and the number of pixels.
 std::pair<int32_t, int32_t> range(double low, double high, uint32_t count) {
     const auto limit = [last = static_cast<double>(count)](double at) {
         return static_cast<int32_t>(std::clamp(at, 0.0, last));
@@ -39,8 +39,8 @@ SortedPixels::SortedPixels(std::span<const Vertex> vertices, std::span<const Bat
 SortedPixels::Triangle SortedPixels::triangle(std::span<const Vertex, 3> corners, bool native_2d,
                                               const PictureSettings& picture) {
     const uint32_t columns = screen_width + 2 * picture.widen;
-    // The grid has a point for each pixel of the picture. But native 2D triangles cover whole pixels of the
-    // chip, so their grid only has a point for each pixel of the chip.
+    // The grid's points are the centres of pixels. Native 2D triangles are drawn in whole pixels of the chip,
+    // and all other triangles in the smaller pixels of the upscaled picture.
     const uint32_t grid = native_2d ? 1 : picture.scale, pixel = native_2d ? picture.scale : 1;
     constexpr float rounding = 1 / 64.0;  // how far a card may move a corner by rounding
 

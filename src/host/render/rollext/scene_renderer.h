@@ -4,7 +4,7 @@
 // Pieces are drawn in three steps:
 //     1. Early pieces.
 //     2. Late pieces, which are translucent. Only early pieces show through them.
-//     3. Panels, which are flat and translucent. Pixels with almost the panel's depth are skipped.
+//     3. Panels, which are flat and translucent. They don't cover pixels that have almost the same depth.
 #pragma once
 
 #include <cstdint>

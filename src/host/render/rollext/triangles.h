@@ -28,8 +28,8 @@ static_assert(sizeof(Vertex) == 64);
 
 enum class DrawKind : uint8_t {
     DepthTested,    // hidden by nearer pieces
-    Untested,       // covers all earlier pieces, and can hide later pieces that are farther away
-    UntestedMixed,  // blended with all earlier pieces, whatever their depth
+    Untested,       // drawn over all earlier pieces; its depth is stored
+    UntestedMixed,  // blended with all earlier pieces; its depth is not stored
     Late,
     Panel
 };
@@ -43,7 +43,7 @@ struct Triangles {
     static constexpr size_t most_vertices = 1 << 18;
 
     std::vector<Vertex> vertices;
-    std::vector<Range> ranges;  // in drawing order: all other kinds come before Late, and Panel comes last
+    std::vector<Range> ranges;  // in drawing order; Late and Panel come at the end, in this order
     bool complete = true;       // false if there was no room for the last pieces
 };
 

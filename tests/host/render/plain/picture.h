@@ -20,8 +20,8 @@ struct PlainPicture {
 };
 
 // Compares `drawn`, which comes from Drawing::read_picture(), with the expected picture. Colour channels may
-// differ by `tolerance`. Up to `most_different` pixels may differ by more, and doubtful pixels may have any
-// colour.
+// differ by `tolerance`. Up to `most_different` pixels may differ by more. Pixels that are marked in
+// `doubtful` may have any colour.
 inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& plain, int tolerance,
                         size_t most_different = 0) {
     ASSERT_EQ(drawn.size(), 4 * plain.pixels.size());

@@ -58,7 +58,7 @@ struct LightsBlock {
 
 struct MeshBlock {
     Modelview modelview, second_modelview;
-    float depth_scale = 1;  // multiplies the mesh's depths; the mesh doesn't move in the picture
+    float depth_scale = 1;  // multiplies all depths, without moving the mesh in the picture
     float sort_scale = 1;   // like depth_scale, but only for the order of translucent fragments
     float alpha_ref = -1;   // fragments with this alpha or less are not drawn
     float weigh_by_alpha = 0;
@@ -75,8 +75,8 @@ struct MeshBlock {
     std::array<uint32_t, 2> unused{};
 };
 
-// Returns a viewport's projection matrix. Some viewports have no near plane. Their x and y are still correct,
-// because the near plane affects only depths.
+// Returns a viewport's projection matrix. Only depths are computed from the near plane, because some
+// viewports have none.
 std::array<Vec4, 4> projection_of(const Viewport& viewport, uint32_t widen);
 ViewBlock view_block(const Viewport& viewport, uint32_t widen, bool ambient);
 LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, bool colours);
@@ -86,10 +86,9 @@ std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size);
 bool is_mirrored(const Viewport& viewport);  // true if front faces have clockwise corners
 
 // Returns a mesh's depth bias as the board encodes it:
-//     bits 0 to 9  the level, which brings the mesh nearer
+//     bits 0 to 9  the level; a higher level brings the mesh nearer
 //     bit 10       the depth family; 0: plain, 1: flagged
-// The level counts only between meshes of the same family. Meshes of different families are compared by their
-// real distances.
+// A solid mesh hides a mesh of the other family only if it is really nearer. The levels are then ignored.
 int32_t depth_code(const Mesh& mesh);
 constexpr int32_t flagged_bit = 0x400;
 

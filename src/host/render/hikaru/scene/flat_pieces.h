@@ -1,5 +1,5 @@
-// Finds flat pieces that face the player, such as text and gauges. At higher resolutions their edges would
-// move a little, so the player can have them drawn in the board's own pixels.
+// Finds flat pieces that face the player, such as text and gauges. At higher resolutions, their edges move a
+// little. Players can choose an upscaling mode that keeps the edges where they are on the board.
 #pragma once
 
 #include "machine/hikaru/gpu/display_list.h"

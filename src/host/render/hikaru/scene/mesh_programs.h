@@ -19,7 +19,8 @@ class MeshPrograms {
 public:
     explicit MeshPrograms(Drawing& drawing);
 
-    // Must draw something with the program. Many drivers finish compiling a program only then.
+    // Must draw something with the program, because many drivers don't finish compiling a program before it
+    // first draws.
     using WarmUp = std::function<void(const MeshProgramDesc& desc, HostProgram program)>;
     // Builds the listed programs, and calls `warm_up` for each new program.
     void prepare(const std::vector<std::string>& lists, const BoardPicture::Progress& progress,

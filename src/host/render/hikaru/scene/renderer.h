@@ -54,9 +54,8 @@ public:
     // Reuse an old `scene` if possible, because this saves allocating memory.
     void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
               HostTexture picture);
-    // Returns true if you must call draw_again(), because some translucent fragments did not fit and the card
-    // now has more room. Otherwise, the scene is finished, even if the card has no room for all fragments,
-    // and its display list is released. May wait for the card.
+    // True if some translucent fragments did not fit, and there is more room now. Call draw_again() in this
+    // case. If false, the scene is finished, and its display list is released. May wait for the card.
     bool lacks_fragments(DrawnScene& scene);
     // Draws the scene again with the same textures. If some translucent fragments still don't fit, makes more
     // room and repeats this. Gives up when the card has no more room.

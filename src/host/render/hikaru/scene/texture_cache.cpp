@@ -84,9 +84,8 @@ void TextureCache::take(const Texels& texels) {
 }
 
 void TextureCache::invalidate(const TexelArea& written) {
-    // A texture can have its largest level in one bank and its smaller levels in the other bank. Games that
-    // overwrite a whole bank still use textures that have only smaller levels there. So these textures are
-    // kept.
+    // If a game overwrites a whole bank, drop only the textures whose largest level is in this bank. The game
+    // still uses all other textures, even if some of their smaller levels were overwritten.
     if (is_whole_bank(written)) return drop_bank(written.bank);
     drop_if([&](const Entry& entry) {
         return std::ranges::any_of(std::span(entry.levels.areas).first(entry.levels.count),

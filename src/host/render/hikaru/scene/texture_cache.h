@@ -4,7 +4,7 @@
 //     cache.take(scene.texels);                     // what the game wrote during the frame
 //     HostTexture texture = cache.upload(texhead);  // made when it is first needed
 //     HostSampler sampler = cache.sampler(texhead);
-//     cache.delete_dropped();                       // once per frame, after older scenes were redrawn
+//     cache.delete_dropped();                       // once per frame; frees overwritten textures
 //
 // The board's texture memory may be frames ahead of the picture, so the cache has its own copy.
 #pragma once

@@ -9,8 +9,8 @@
 
 namespace ivra::hikaru {
 
-// Returns the part of `within` where triangles with these corners can be. If a corner is not in front of the
-// eye, this is all of `within`.
+// Returns the part of `within` that triangles with these corners can touch. If a corner is not in front of
+// the eye, this is all of `within`.
 Area touched_area(std::span<const Vertex> corners, const MeshBlock& mesh,
                   const std::array<Vec4, 4>& projection, const SceneSize& size, const Area& within);
 
