@@ -51,8 +51,8 @@ vec3 beam(vec2 pixel) {
 }
 
 // Returns factors for red, green and blue, which add the scan lines and the mask to the picture. The factors are 1 on
-// average, so that the picture as a whole does not get darker. The lines and the stripes of the mask are whole window
-// pixels wide, as in scanlines.glsl.
+// average, so that the picture as a whole does not get darker. Each line and each stripe covers a whole number of
+// window pixels, as in scanlines.glsl.
 vec3 let_through(vec3 light) {
     vec2 pixel = floor((place * 0.5 + 0.5) * OutputSize);
     vec2 zoom = max(round(OutputSize / vec2(640, 480)), 2);

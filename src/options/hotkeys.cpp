@@ -82,7 +82,7 @@ std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
     return key;
 }
 
-// The hotkey button's name in the settings is always "guide", even if the player has chosen a different
+// In a hotkey's setting, "guide" always means the hotkey button, even if the player has chosen a different
 // button. "pad:guide" is the button alone, and "pad:guide+x" is the button together with X.
 constexpr std::string_view pad_alone = "pad:guide";
 

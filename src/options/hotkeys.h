@@ -68,9 +68,8 @@ public:
 
     static Hotkeys defaults(uint8_t pad_button);
 
-    // Reads the section "hotkeys". Hotkeys without a valid line have their default keys and pad buttons. But
-    // each key or pad button belongs to only one hotkey: with the line "pause = F2", for example, F2 no
-    // longer saves the state.
+    // Reads the section "hotkeys". Hotkeys without a valid line have their default keys and pad buttons,
+    // unless another line uses them. With the line "pause = F2", for example, F2 no longer saves the state.
     static Hotkeys load(const Settings& settings);
     static bool accept(std::string_view key, std::string_view value);
 
@@ -102,9 +101,9 @@ public:
     // The hotkeys for the cabinet's test and service buttons never change.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Makes `new_pad_button` the hotkey button. Default pad buttons change to the defaults for this hotkey
-    // button. Pad buttons that the player has chosen stay, unless they conflict with the new hotkey button or
-    // with a new default.
+    // Makes `new_pad_button` the hotkey button, and updates the default pad buttons. If the new button is
+    // Back, for example, the menu's default changes from Guide to Back+A. Pad buttons that the player has
+    // chosen are kept if possible.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:
@@ -117,7 +116,7 @@ std::string hotkey_setting_text(const HotkeySlot& slot);  // the slot's text in 
 
 // The default lines of the section "hotkeys". `pad_button`: the hotkey button.
 SettingPairs hotkey_defaults(uint8_t pad_button);
-// The changes that write these hotkeys into the settings.
+// Returns the new values of all settings in the section "hotkeys".
 std::vector<SettingChange> hotkey_changes(const Hotkeys& hotkeys);
 
 }  // namespace ivra

@@ -46,9 +46,8 @@ struct GameSound {
     int32_t start_volume = 75;                        // percent; only used if the board has a volume dial
     bool operator==(const GameSound&) const = default;
 };
-// Reads the settings for a game's sound. The mode is always SoundMode::Main in a cabinet without the game's
-// woofer, and in a cabinet that does not connect the optional sound board. Only the command line can override
-// this.
+// Reads the settings for a game's sound. If the chosen cabinet lacks the game's woofer or does not connect
+// the optional sound board, the mode is SoundMode::Main. Only the command line can then choose another mode.
 GameSound game_sound_settings(const RunOptions& options, const Game& game, const Settings& settings);
 
 enum class LibrarySize : uint8_t { Auto, Large, Huge };
@@ -119,8 +118,8 @@ struct PlayerSettings {
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
-    // How far the player's wheel has to turn, in degrees, to move the cabinet's wheel from fully left to
-    // fully right. This assumes that the player's wheel has a range of 900°. 0: the wheel's whole range.
+    // How many degrees of the player's wheel the game uses. With 270, for example, the cabinet's wheel is
+    // fully turned after 135° to one side, if the player's wheel has a range of 900°. 0: the whole range.
     int32_t wheel_rotation = 0;
     bool keep_calibration = false;
     SindenBorder sinden_border;

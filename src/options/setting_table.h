@@ -63,7 +63,7 @@ struct KnownSetting {
     SettingValue value;
     std::string_view help;
     bool shown;             // true if the player's file shows the setting
-    std::string_view part;  // what a cabinet must have for this setting, such as "a woofer"; empty: nothing
+    std::string_view part;  // the part that a cabinet needs for this setting, such as "a woofer"; or empty
     std::string_view described_default;  // the default in words, for OPTIONS.md; empty: `value.standard`
 };
 

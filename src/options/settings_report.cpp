@@ -17,8 +17,8 @@ std::string without_marks(std::string text) {
     return text;
 }
 
-// Logs the invalid lines of a section. All variants of a game use the lines in their parent's section, so
-// such a line is valid if any variant accepts it. `sharing` describes the section for each variant.
+// Logs the invalid lines of a section. A line that all variants of a game share is valid if any variant
+// accepts it. `sharing` has the section's known settings for each variant.
 void report_section(const KnownSection& section, const Settings& settings,
                     std::span<const KnownSection> sharing = {}) {
     SettingRecords records;

@@ -11,8 +11,8 @@ void take_signals();
 // memories are saved.
 bool end_asked();
 
-// After this call, signals such as SIGTERM end the program at once, together with all child processes that it
-// starts later. Call this when everything is saved, before showing a last message to the player.
+// After this call, signals such as SIGTERM end the program at once. Child processes started after this call
+// end with the program. Call this when everything is saved, before showing a last message to the player.
 void end_at_once_when_asked();
 
 }  // namespace ivra

@@ -24,9 +24,9 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port);
 Descriptor socket_accept(const Descriptor& listener);
 // Empty if there is no answer within a second. Looking up a name may take longer.
 Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop);
-// Finds out whether another program on this computer hangs. Connects to the program's socket at `path`, and
-// tells the program that no data will follow. A program that works then closes the connection. If the program
-// hangs, the connection stays open. Empty if the connection fails. Never blocks.
+// Connects to another program on this computer, to find out whether it hangs. If the program works, it soon
+// closes the connection, because it receives no data. Returns an empty descriptor if the connection fails.
+// Never blocks.
 Descriptor socket_probe(const std::string& path);
 
 // An address, such as "192.168.1.20", and a port.
@@ -42,7 +42,7 @@ struct SocketEnds {
 };
 SocketEnds socket_ends(const Descriptor& socket);
 
-// Waits up to 100 ms until there is something to read or to accept, or a connection is closed.
+// Waits up to 100 ms for data, for a new connection, or for the end of a connection.
 void sockets_wait_readable(std::span<const Descriptor* const> sockets);
 inline void sockets_wait_readable(std::initializer_list<const Descriptor*> sockets) {
     sockets_wait_readable(std::span(sockets.begin(), sockets.size()));

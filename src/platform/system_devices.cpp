@@ -26,9 +26,8 @@ uint16_t hex_number(const char* told) {
     return static_cast<uint16_t>(std::strtoul(text(told).c_str(), nullptr, 16));
 }
 
-// Returns a name for the device's port, such as "usb-2-event-mouse". It is the name of a link in `folder`.
-// Newer systems have a second link, such as "usbv2-2-event-mouse". Returns the first name in alphabetical
-// order, which is the same on all systems.
+// Returns a name for the device's port, such as "usb-2-event-mouse". Newer systems also have a second name,
+// such as "usbv2-2-event-mouse". The first name in alphabetical order exists on all systems.
 std::string port_of(udev_device* device) {
     constexpr std::string_view folder = "/dev/input/by-path/";
     std::string port;

@@ -160,8 +160,7 @@ TEST(Controls, ALineTakesOnlyWhatItsControlCanUse) {
         {"joy:hat0_up", true, false, SecondList},     {"joy:axis3", false, true, MainList},
         {"joy:axis3:invert", false, true, MainList},  {"joy:paddle_left", true, true, MainList},
     };
-    // Loads the line `key` = `text` from the player's settings, and returns the bindings in one of a
-    // control's lists.
+    // Loads settings with the line `key` = `text`. Returns the bindings in a list of the control `id`.
     const auto line = [](const char* key, const char* text, const char* id, size_t list) {
         return list_text(load_controls(driving_cabinet(), settings_with({{key, text}}), game), id, list);
     };

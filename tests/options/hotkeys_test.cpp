@@ -96,7 +96,7 @@ TEST(Hotkeys, AKeyAndAPadButtonHaveOneHotkey) {
     // Here, Back is the hotkey button. These lines set no pad buttons:
     //
     //   pad:guide+back  Back cannot be pressed together with itself
-    //   pad:guide       only the guide button can trigger a hotkey alone, not Back
+    //   pad:guide       Back alone cannot trigger a hotkey
     const Hotkeys held =
         load({{"button", "back"}, {"pause", "P, pad:guide+back"}, {"menu", "F1, pad:guide"}});
     EXPECT_EQ(hotkey_setting_text(held[Hotkey::Pause]), "P");

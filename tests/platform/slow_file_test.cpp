@@ -13,7 +13,7 @@
 namespace ivra {
 namespace {
 
-// A program can't end while a file is locked. So a file must not be locked while a thread waits for the disk.
+// If the file were locked while a thread waits for the disk, the program could not end.
 TEST(SlowFile, IsNotLockedWhileItsDiskKeepsTheReaderWaiting) {
     const TemporaryFolder folder;
     const std::string path = folder / "disk";

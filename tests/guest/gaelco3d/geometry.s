@@ -257,8 +257,8 @@ next:   addi    3, ar3
         db      ar2, side
         retsu
 
-; Stores the pixel of a point at AR1. The point's x is in R4, its y in R5 and its distance in R0. Pixels outside the
-; range that the board can draw are clamped.
+; Calculates which pixel shows a point, and stores the pixel's x and y at AR1. The point's own x is in R4, its y in R5
+; and its distance in R0. Pixels outside the range that the board can draw are clamped.
 show:   call    invert
         mpyf    @focal, r0
         mpyf    r0, r4

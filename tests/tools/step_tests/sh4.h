@@ -145,8 +145,8 @@ inline bool leaves_flat_memory(const Case& c) {
     });
 }
 
-// While this object exists, this computer rounds floats as `fpscr` says. Ivra's SH-4 does not do that itself,
-// but the test vectors expect it.
+// While this object exists, this computer rounds floats as `fpscr` says. The test vectors expect this, but
+// Ivra's SH-4 ignores the rounding mode.
 class HostRounding {
 public:
     explicit HostRounding(uint32_t fpscr) {
