@@ -39,14 +39,14 @@ bool takes_whole_number(GLenum type) {
     return type == GL_INT || type == GL_BOOL || type == GL_SAMPLER_2D;
 }
 
-// True for the types that a filter can use: flat textures, and the basic numbers, vectors and matrices. In
-// OpenGL's numbering, GL_FLOAT_MAT4 is the last of these basic types.
+// True if a filter can have a uniform of this type. All types up to GL_FLOAT_MAT4 are numbers, vectors or
+// matrices.
 bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
 
-// True if the shader uses only the first element of the array `list`. The array's name may then appear
-// without "[0]" only in its declaration. gl_FragData is built into GLSL, so it has no declaration.
+// True if the shader uses only element 0 of the array `list`. The array's name must be followed by "[0]"
+// everywhere except in its declaration. gl_FragData is built into GLSL, so it has no declaration.
 bool has_first_only(const std::string& text, const std::string& list) {
     const std::regex others("\\b" + list + "\\b(?!\\[0\\])");
     const auto count = std::distance(std::sregex_iterator(text.begin(), text.end(), others), {});

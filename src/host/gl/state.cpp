@@ -172,7 +172,7 @@ void GlState::set_colour_mask(bool colour, bool alpha) {
 }
 
 void GlState::forget(GlKind kind, GLuint name) {
-    // OpenGL itself unbinds whatever is deleted, except a program that is in use.
+    // OpenGL itself unbinds a deleted object, so it only has to be forgotten here.
     const auto unbind = [name](auto& known) { std::ranges::replace(known, name, 0u); };
     switch (kind) {
         case GlKind::Texture:
@@ -195,7 +195,7 @@ void GlState::forget(GlKind kind, GLuint name) {
             break;
         case GlKind::Program:
             if (program_ == name) {
-                glUseProgram(0);
+                glUseProgram(0);  // OpenGL keeps using a deleted program
                 program_ = 0;
                 pipeline_.reset();
             }

@@ -1,5 +1,5 @@
-// Remembers the state of the OpenGL context, and calls OpenGL only if something changes. All other code must
-// change the state through this class. It need not restore the state afterwards.
+// Sets the state of the OpenGL context, and skips calls that would change nothing. Other code must use these
+// functions instead of OpenGL's own. It need not restore anything afterwards.
 #pragma once
 
 #include <array>

@@ -31,7 +31,7 @@ static int16_t between(int16_t from, int16_t to, int16_t part) {  // `part`: how
     return (int16_t)(from + (((int32_t)(int16_t)(to - from) * part) >> 9));
 }
 
-// Where each segment begins, relative to the eye, along the world's axes.
+// Where the road's segments meet. The positions are relative to the eye, but the axes do not turn with it.
 static Vector ends[SegmentsSeen + 1];
 static uint16_t first_segment, heading;
 

@@ -6,7 +6,7 @@
 
 static const float moment = 1.0f / 60, lantern_distance = 6.5f;
 enum { Sight = 165 };  // how far ahead things are planned
-enum { Splash = 3 };   // a rock makes the candle go out this many seconds earlier
+enum { Splash = 3 };   // hitting a rock costs this many seconds of candlelight
 
 static uint32_t chance = 12345;
 static float any_of(float low, float high) {

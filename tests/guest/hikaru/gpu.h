@@ -9,7 +9,7 @@
 //     colour(255, 200, 120);
 //     begin_strip(false);
 //     vertex(corner, normal, 0, 0); ...
-//     show_list();                       // drawn at once, shown two pictures later
+//     show_list();                       // drawn now, shown two pictures later
 //
 // The chips read lists from command RAM or from the slave's RAM. A list can call other lists, so each shape
 // is written only once and can then be drawn in many places. Settings such as the colour apply until they are
@@ -83,8 +83,9 @@ typedef struct {
 void use_lights(const Light lights[Lights]);
 
 // --- Vertices form strips of triangles. From the third vertex on, each vertex makes a triangle with the
-// previous two. Triangles are only visible from one side. So begin a wall with its upper left and lower left
-// corner, and a floor with its far left and near left corner.
+// previous two. Triangles are invisible from behind, so the order of the corners matters. The order for a
+// wall is upper left, lower left, upper right, lower right. For a floor, the far corners count as the upper
+// corners.
 void begin_strip(bool mirrored);  // mirrored strips are seen from the other side
 // u and v are the place in the texture, as fractions of its size.
 void vertex(Point place, Point normal, float u, float v);

@@ -85,8 +85,8 @@ float letter_width(char letter) {
     return (float)widest;
 }
 
-// Cuts off each corner of a line, at a quarter of the two sides that meet there. After a few calls, the line
-// looks like a curve. Returns the new number of points.
+// Makes a line rounder by cutting off its corners. After a few calls, the line looks like a curve. Returns
+// the new number of points.
 static int round_corners(const Point* points, int count, bool closed, Point* rounded) {
     int made = 0;
     if (!closed) rounded[made++] = points[0];

@@ -52,8 +52,8 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// Begins `from` seconds into the title. Repeats the title until the player presses START or the paddle
-// button.
+// Repeats the title until the player presses START or the paddle button. Skips the first `from` seconds of
+// the first round.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);

@@ -8,8 +8,8 @@ enum {
     Repeats = 20  // number of pictures between two letters while the player holds the wheel to one side
 };
 
-// The player may still be holding the wheel to one side after the game. This must not change the first
-// letter, so `turn` begins at 1, the wheel's largest distance from the middle.
+// After the game, the player may still be holding the wheel to one side. `turn` is 1, so that the letter only
+// changes when the player turns the wheel further.
 NameEntry begin_name(uint32_t score) {
     return (NameEntry){.made = {score, "AAA"}, .turn = 1};
 }
@@ -18,8 +18,8 @@ NameEntry begin_name(uint32_t score) {
 // changes the letter.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
-        // A push ends when the wheel has moved back by a fifth. Between quick taps of a key, the wheel does
-        // not return to the middle.
+        // A push ends when the wheel has moved back by a fifth. It need not reach the middle, because quick
+        // taps on a key leave no time for that.
         const float out = wheel * (float)entry->pushed;
         if (out >= entry->turn * 0.8f) {
             entry->turn = larger_float(entry->turn, out);

@@ -6,11 +6,11 @@
 typedef struct {
     Record made;
     int letter;  // index of the letter being chosen; NameLength if the name is complete
-    int shown;   // pictures since the page appeared
+    int shown;   // for how many pictures the page has been visible
     int pushed;  // -1 while the wheel is pushed to the left, 1 while it is pushed to the right, otherwise 0
-    int held;    // pictures since the wheel was pushed
-    // During a push, this is the wheel's largest distance from the middle so far. Between pushes, it is the
-    // smallest distance since the last push.
+    int held;    // for how many pictures the wheel has been pushed
+    // During a push: how far from the middle the wheel has been. Between pushes: how close to the middle it
+    // has been since the last push.
     float turn;
 } NameEntry;
 

@@ -1,5 +1,5 @@
-// The river and its banks. For every picture, the slave writes new lists that draw them, while the master
-// does all the rest.
+// The river and its banks. The slave writes their command lists anew for every picture. At the same time, the
+// master does everything else.
 #pragma once
 
 #include "gpu.h"

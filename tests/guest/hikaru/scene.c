@@ -59,7 +59,7 @@ static void draw_light_over_water(Point middle, float size, Point eye) {
     const float top = middle.y + size / 2, bottom = middle.y - size / 2;
     if (bottom >= water) return draw_card(middle, size, false);
     const struct {
-        float y, v, away;  // `away`: distance from the eye, as a fraction of the light's distance
+        float y, v, away;  // `away`: 0 at the eye, 1 at the light
     } rows[] = {
         {top, 0, 1}, {water, (top - water) / size, 1}, {water, 1, (eye.y - water) / (eye.y - bottom)}};
     begin_strip(false);

@@ -1,4 +1,4 @@
-// A timer interrupts a program that computes, one that waits for a flag, and one that sleeps.
+// A timer interrupts this program while it computes, while it waits for a variable, and while it sleeps.
 #include "guest.h"
 
 #define REGISTER(type, address) (*(volatile type*)(address))

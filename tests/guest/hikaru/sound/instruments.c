@@ -24,14 +24,14 @@ static void make_circle(void) {
     }
 }
 
-// One of the tones that add up to a sound. A pitch of 16 is the fundamental. A volume of 512 would reach the
-// largest possible sample.
+// One of the tones that add up to a sound. A pitch of 16 is the fundamental. A volume of 1 gives samples from
+// -64 to 64.
 typedef struct {
     int16_t pitch, volume;
     int32_t loss;  // how much volume is lost with every sample, in units of 2^-30
 } Tone;
-// Returns the `loss` of a tone that fades to half its volume within this many periods of the fundamental.
-// 11629080 is ln 2 / 64 in units of 2^-30, since a period has 64 samples.
+// For example, HALVED_AFTER(110) is the `loss` of a tone that fades to half its volume in 110 periods of the
+// fundamental. A period has 64 samples, and 11629080 is ln 2 / 64, in units of 2^-30.
 #define HALVED_AFTER(periods) (11629080 / (periods))
 enum { Lasting = 0 };
 
