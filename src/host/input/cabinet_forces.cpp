@@ -74,7 +74,8 @@ uint16_t CabinetForces::sound_level(const Board& board, std::span<const int16_t>
     return sound_;
 }
 
-// Returns the wheel's largest movement in one of the last frames, as a fraction of its whole range.
+// Returns how fast the player is turning the wheel. This is the largest movement in any of the last six
+// frames. 1 would be the wheel's whole range.
 double CabinetForces::steering_speed(uint16_t steering) {
     steering_moves_[next_move_] = std::abs(steering - steering_) / full_level;
     next_move_ = (next_move_ + 1) % steering_moves_.size();

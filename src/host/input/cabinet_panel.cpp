@@ -100,9 +100,8 @@ uint16_t CabinetPanel::read_analog(Control& control, const PlayerDevices& device
     const GameControl& described = control.bound.control;
     const BindingList& bindings = control.bound.lists[MainList];
 
-    // If a device is plugged in again, its moves are measured from its new position, so that plugging it in
-    // does not count as a move. For a joystick, this also applies the first time. When any other device is
-    // first seen, its moves are measured from the control's resting position.
+    // Plugging in a device must not count as a move. So when a device comes back, its moves are measured from
+    // its current position. The same applies when a joystick first reports its position.
     std::vector<std::optional<uint16_t>> values = {control.key_value};
     for (size_t i = 0; i < bindings.size(); ++i) {
         const auto value = analog_value(devices, bindings[i], described, steering_factor_);

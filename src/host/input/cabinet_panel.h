@@ -48,8 +48,8 @@ private:
     struct Pointer {
         std::optional<Aim> last;
         bool has_moved = false;
-        // True if every analog control that is bound to the pointer now follows the pointer. False if any of
-        // these controls follows a key or another device.
+        // False if a key or another device was the last to move one of the analog controls that are bound to
+        // the pointer.
         bool drives = false;
     };
 

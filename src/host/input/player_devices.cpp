@@ -25,9 +25,9 @@ bool is_hat(Part part) {
     return part >= Part::HatUp && part <= Part::HatLeft;
 }
 
-// Returns the joystick that the binding is for. Usually, this is the player's own joystick. If the binding
-// names a model, it is for an additional joystick of that model. The player's own joystick is then used only
-// if it is the only joystick of that model. Null if no such joystick is plugged in.
+// Returns the player's own joystick if the binding names no model. Otherwise, returns a joystick of that
+// model. The player's own joystick comes last, because such a binding is for an additional joystick. Null if
+// no such joystick is plugged in.
 const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& binding) {
     if (binding.joystick.empty()) return devices.joystick;
     const JoystickState* found = nullptr;
@@ -39,9 +39,8 @@ const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& bi
     return found;
 }
 
-// Returns the axis or button that the binding is for. If the binding is for a part of a wheel, such as the
-// gas pedal, this depends on the wheel. Null if the wheel lacks the part. Any other binding is returned
-// unchanged.
+// Translates a binding for a part of a wheel, such as the gas pedal, to an axis or button of this wheel. Null
+// if the wheel lacks the part. Returns all other bindings unchanged.
 const Binding* wheel_input(const JoystickState& joystick, const Binding& binding) {
     if (binding.part != Part::Wheel) return &binding;
     const auto& input = joystick.wheel_parts[binding.number];

@@ -65,12 +65,12 @@ size_t rounded_up(size_t words, size_t to) {
     return (words + to - 1) / to * to;
 }
 
-// Maps each member's name to its offset in words of four bytes. Padding is left out. The entry "the end" is
-// the total size.
+// The layout of a C++ struct or of a uniform block in a shader. Maps the name of each member to its offset,
+// and "the end" to the total size, in words of four bytes. Padding is left out.
 using Places = std::map<std::string, size_t>;
 
-// Works out the offsets of the members. A C++ struct has no gaps between its members. In a uniform block,
-// members of two words start at even offsets. Larger members and arrays start at multiples of four.
+// Works out the layout. In a C++ struct, there are no gaps between the members. In a uniform block, a member
+// of two words starts at an even offset. Larger members and arrays start at multiples of four.
 Places places_in(const std::string& file, const std::string& name) {
     static const std::map<std::string, size_t> sizes = {
         {"float", 1}, {"uint", 1}, {"uint32_t", 1}, {"Source", 1}, {"vec2", 2},  {"Vec2", 2},

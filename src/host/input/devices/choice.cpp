@@ -39,14 +39,14 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
     look_for([](const PluggedDevice& device, const PluggedDevice& last) {
         return is_at_path(device, {last.guid, last.lasting_name});
     });
-    // If only player 2 had a device, it stays player 2's, even if it is plugged into another port.
+    // If only player 2 had a device, player 2 gets it back even if it is now in a different port.
     const bool is_player_2s = own[0].id == 0;
     if (is_player_2s)
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // If there is only a single device, player 1 can take it from player 2. With PreferPlayer1, this always
-    // applies. With Reassign, it applies only if player 1 had a device before.
+    // If there is only one device, player 1 takes it from player 2. But with KeepDevices, player 2 keeps it.
+    // With Reassign, player 2 keeps it if player 1 had no device before.
     const bool is_player_1s =
         rule == AssignmentRule::PreferPlayer1 || (rule == AssignmentRule::Reassign && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;
@@ -74,8 +74,8 @@ PlayerIds choose(std::span<const PluggedDevice> devices, const WantedDevices& wa
     for (const Fits& fits : reasons) {
         for (size_t player = 0; player < chosen.size(); ++player) {
             if (chosen[player] != 0) continue;
-            // `taken` is the other player's new device. With KeepDevices, it is the other player's current
-            // device until a new device has been chosen.
+            // This player must not get the device that has been chosen for the other player. If no device has
+            // been chosen yet, KeepDevices protects the other player's current device.
             const size_t other = 1 - player;
             const bool is_in_hand = rule == AssignmentRule::KeepDevices && chosen[other] == 0;
             const uint32_t taken = is_in_hand ? current[other] : chosen[other];

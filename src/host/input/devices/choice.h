@@ -35,16 +35,16 @@ enum class AssignmentRule : uint8_t {
     KeepDevices,  // used when a device is plugged in or unplugged
     // A player can lose their device. Used when a player has chosen a device, and when another game begins.
     Reassign,
-    PreferPlayer1  // player 2 can lose their device at any time; used in games for one player
+    PreferPlayer1  // used in games for one player: if there is only one device, player 1 gets it
 };
 
 // Returns the devices' ids, sorted by port. In SDL's own list, a device that is unplugged and plugged in
 // again moves to the end.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
-// Each player gets the device that they chose. Players who chose none, or whose device is not plugged in,
-// keep their current device or get the next free device. These players get separate pedals only if no wheel
-// or stick is free. When a wheel or a stick is plugged in, it replaces the pedals.
+// Each player gets the device that they chose. If it is not plugged in, or if they chose none, they keep
+// their current device or get the next free device. Pedals alone are a last resort: they are replaced when a
+// wheel or a stick is plugged in.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
                          const LastDevices& own, AssignmentRule rule);
 
@@ -55,8 +55,8 @@ PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const P
 // True if the player chose this very device, not just its model. Compares serial numbers or ports.
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 
-// Resolves a link from lasting_device_path() to the device's current path. Returns the path unchanged if it
-// does not exist.
+// Resolves a link from lasting_device_path() to the device's current path. If the device is not plugged in,
+// returns the link unchanged.
 std::string resolve_device_path(const std::string& path);
 // Returns the path of a link to the device. The link is named after the device's port, so it stays the same
 // when this computer restarts. Empty if the system has no such link.

@@ -175,13 +175,13 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
                              rule_when_chosen(game));
 }
 
-// Stores each player's current device in `own`. With KeepDevices, the entry of an unplugged device stays, so
-// that the player gets the device back later. The other rules clear the entry.
+// Stores each player's current device in `own`. If `rule` is KeepDevices, an unplugged device stays in `own`,
+// so that the player gets it back later.
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
-    // If player 2 had the only device and has switched it off, the other rules keep the entry, too. They
-    // still clear it if player 1 now gets a device, or if the settings choose a device.
+    // True if player 2 had the only device and has switched it off. Player 2 then gets it back even in
+    // another game, unless the settings for that game choose a device.
     const bool is_off =
         own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
     const bool may_come_back = rule == AssignmentRule::KeepDevices || is_off;

@@ -33,7 +33,7 @@ public:
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
     void end_frame();
     void ignore_held();
-    void set_away(bool away);  // while another window is active, buttons and axes can only be released
+    void set_away(bool away);  // while another window is active, players can only let go of what they hold
 
     // Null if the player has no such device.
     Pad* pad(size_t player) const { return find(pads_, pad_ids_[player]); }

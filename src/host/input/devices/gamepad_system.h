@@ -15,7 +15,7 @@ namespace ivra {
 // False if the player wants to play with the keyboard alone.
 bool controllers_are_wanted();
 
-// The resting position of each of a joystick's axes. Empty if the axis has not moved yet.
+// The resting positions of a joystick's axes. An entry is empty if the position is not known yet.
 using AxisRests = std::vector<std::optional<int16_t>>;
 
 class GamepadSystem {

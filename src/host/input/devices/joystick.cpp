@@ -91,9 +91,8 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
                 device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
 }
 
-// `rests_` may be a guess from the axis's first report. The guess is wrong if the player was holding a stick
-// to one side at that time. `starts_` is corrected when the stick comes back to the middle, so this function
-// checks `starts_`, too.
+// Checks `starts_`, too, because `rests_` can be wrong. If the player was holding a stick to one side when
+// the stick first moved, `rests_` says that it rests there. `starts_` is corrected when the player lets go.
 bool Joystick::rests_in_middle(size_t axis) const {
     return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
 }
@@ -118,9 +117,8 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    // If `is_moved` is true, the player is probably holding a pedal halfway down. It is then unknown at which
-    // end the pedal rests. -0x8000 works in either case, because pedal_travel() measures an inverted pedal
-    // from the high end, and any other pedal from the low end.
+    // If `is_moved` is true, the player is probably holding a pedal halfway down. The pedal may rest at
+    // either end. With -0x8000, pedal_travel() finds out from the binding which end it is.
     return is_moved ? -0x8000 : found;
 }
 
@@ -128,21 +126,20 @@ Joystick::Start Joystick::start_at(int16_t place) {
     return std::abs(place) > half_pushed ? Start{place, place} : Start{place};
 }
 
-// Returns the position from which push_of() measures. Usually, this is the axis's current position. If the
-// player is already pushing the axis, its resting position from an earlier game is used, if it is known.
+// Returns the position from which push_of() measures.
 Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     if (steers(axis)) return {0};
     const bool has_pedals = is_wheel() || !device_.has_buttons;
     if (!rests_[axis] && has_pedals && really_stands_at(found)) return {found};  // a pressed pedal
+    // If the player is already pushing the axis, its resting position may be known from an earlier game.
     const bool is_moved = std::abs(found) > (is_wheel() ? off_middle : half_pushed);
     const int16_t place = is_moved ? rests_[axis].value_or(found) : found;
     return std::abs(found - place) > half_pushed ? Start{place} : start_at(place);
 }
 
-// Updates the position from which push_of() measures. If an axis is first seen at one end of its range, the
-// next values show what it is:
-//  - If it stops in the middle, it is a stick that the player was holding to one side.
-//  - If it goes on beyond the middle, it is a pedal that was released before.
+// Updates the position from which push_of() measures. An axis that is first seen at one end of its range may
+// be a released pedal, or a stick that the player is holding to one side. The next values show which: a stick
+// stops in the middle, but a pedal can move on to the other end.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {

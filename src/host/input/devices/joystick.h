@@ -44,7 +44,7 @@ public:
     void hat_event(uint8_t hat, uint8_t value);
     void end_frame() { state_.buttons.end_frame(); }
     void ignore_held() { state_.buttons.ignore_held(); }
-    void set_away(bool away);  // while another window is active, buttons and axes can only be released
+    void set_away(bool away);  // while another window is active, players can only let go of what they hold
 
     void turn(double force);  // `force` is between -1 (to the left) and 1 (to the right)
     void rest() {
@@ -55,11 +55,13 @@ public:
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        // The end of its range at which the axis was first seen. A pedal may rest there, or the player may be
-        // holding a stick there. Empty if there is no such doubt.
+        // The axis was first seen at this end of its range. It may be a released pedal, or a stick that the
+        // player is holding to one side. Empty if find_start() has found out which, or if the axis was first
+        // seen elsewhere.
         std::optional<int16_t> unclear_end = {};
-        // Set if Ivra takes the axis for a pedal. This is the value that the axis reported on its way through
-        // the middle. If the axis later comes back to exactly this value, it is a stick after all.
+        // The value that the axis reported in the middle, on its way to the other end. A stick returns to
+        // exactly this value when the player lets go, but a pedal does not. Empty if the axis has not moved
+        // like this.
         std::optional<int16_t> middle = {};
     };
 

@@ -94,8 +94,8 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (is_away_) return {};
     if (down) state_.taken.reset(button);
     if (button == holding) {
-        // Pressing and releasing the guide button alone is a hotkey, too. If the player has chosen a
-        // different button to hold for hotkeys, pressing that button alone controls the game.
+        // Tapping the guide button can trigger a hotkey, too. If the player holds a different button for
+        // hotkeys, tapping that button does not, because the game uses it.
         const bool was_alone = std::exchange(hotkey_button_alone_, guide_holds && down);
         return was_alone && !down ? hotkey_of(hotkeys, Hotkeys::guide_button) : std::nullopt;
     }

@@ -40,7 +40,7 @@ public:
     void tune(const PadTunings& tunings);
     void end_frame() { state_.buttons.end_frame(); }
     void ignore_held();
-    void set_away(bool away);  // while another window is active, buttons and axes can only be released
+    void set_away(bool away);  // while another window is active, players can only let go of what they hold
 
     // Call this once per frame. `Rumble()` stops the motors. `now` is in milliseconds.
     void shake(const Rumble& rumble, uint64_t now);

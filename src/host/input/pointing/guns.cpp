@@ -28,8 +28,7 @@ bool Gun::follow(GunUse use) {
     for (const MouseEvent& event : *events) take(event, use);
     const bool plays_here = use == GunUse::Game;
     // When the game takes over the gun, the system no longer sees the gun's buttons. If a button were held at
-    // that moment, the system would treat it as held from then on. So the game waits until all buttons are
-    // released.
+    // that moment, the system would treat it as held from then on. So Ivra waits until no button is held.
     if (moves_pointer_ == plays_here && !(plays_here && is_any_button_down())) {
         moves_pointer_ = !plays_here;
         mouse_->move_pointer(moves_pointer_);

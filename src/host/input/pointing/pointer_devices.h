@@ -50,7 +50,8 @@ public:
     // the device since it started.
     //
     // A name in `names` is a device's port or its model. If several devices are of the same model, plugged-in
-    // devices come first. A device that a player chose by its port is never given to the other player.
+    // devices come first. The players never get the same device. A choice by port takes precedence over a
+    // choice by model.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
     // Lists all devices that were plugged in since Ivra started. Devices that a player chose are always

@@ -103,10 +103,10 @@ std::array<const PointerDevice*, 2> Pointers::plugged_guns(const GunNames& names
 }
 
 void Pointers::open_guns() {
-    // `own` are the running game's guns. While the menu shows another game, the players aim with the guns
-    // that they chose for that game, so `in_use` may be different.
+    // `own` are the running game's guns, and `in_use` are the guns that the players aim with at the moment.
+    // They differ while the menu shows the settings of another game.
     const auto in_use = plugged_guns(names_in_use()), own = plugged_guns(names_);
-    SerialGuns::Numbers numbers;  // only for `own`, because only the running game shakes guns
+    SerialGuns::Numbers numbers;  // the guns that the running game shakes
     for (size_t player = 0; player < own.size(); ++player) {
         open_gun(players_[player], in_use[player]);
         if (own[player])
