@@ -11,7 +11,7 @@ using namespace arm7;
 
 namespace {
 
-// What the small letters in a name stand for:
+// What the lower-case letters in a name stand for:
 //
 //     d  register at bit 12             l  list of registers
 //     n  register at bit 16             i  order of a block transfer: "ia", "db" and so on

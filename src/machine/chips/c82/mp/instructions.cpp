@@ -23,7 +23,7 @@ constexpr auto zero = Outside::Zero;
 constexpr auto old = Outside::Old;
 constexpr auto sign = Outside::Sign;
 
-// What the small letters in a name stand for:
+// What the lower-case letters in a name stand for:
 //
 //     d, n  registers at bits 27 and 22     k  how far to rotate
 //     s     operand                         w  width of the mask

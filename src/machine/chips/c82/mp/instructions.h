@@ -48,7 +48,7 @@ struct C82MpInstruction {
     uint8_t forms;  // a bit for each c82_mp::Form
     uint8_t mask;   // the bits of the opcode that have to match
     uint8_t opcode;
-    const char* name;  // "ADD d, s, n": small letters are operands
+    const char* name;  // "ADD d, s, n": lower-case letters are operands
     C82MpFunction function;
     bool small_is_signed = false;  // true if the number in the short form is signed
 

@@ -162,7 +162,8 @@ Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t>
 
 void C82MpCodeWriter::jump_to(const C82MpPlace& place) {
     if (!place.pc) return (void)jmp(shared_.jump);
-    // If only `next_pc` is unknown, a jump to an unknown address was in another jump's delay slot.
+    // If a jump to an unknown address is in another jump's delay slot, `pc` is known here, but `next_pc` is
+    // unknown. The code to jump to can't be found without `next_pc`, so translated code stops.
     if (!place.is_known()) return jmp(exit_to(place));
     if (const uint8_t* const code = links_->code_at(place.key())) return (void)jmp(code);
     jmp(exit_to(place));

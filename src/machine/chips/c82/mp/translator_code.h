@@ -169,8 +169,8 @@ private:
 
     uint32_t instructions_ = 0;  // number of instructions written so far
     C82MpPlace place_;           // the place of the instruction being written
-    // Where to translate the program again if the instruction being written changes in memory later. This is
-    // the last place where the code can be entered, as a C82MpPlace::key().
+    // The C82MpPlace::key() of the latest instruction where the code can be entered. If this instruction or
+    // one after it changes in memory, the program is translated again from here.
     uint64_t last_entry_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;

@@ -14,8 +14,8 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
-// Returns the bits of 2^exponent, shifted to the left by one. To compare an absolute value with 2^exponent,
-// shift the number's bits in the same way. This drops the sign.
+// Returns the bits of 2^exponent, shifted to the left by one. To compare a number's absolute value with
+// 2^exponent, shift the number's bits to the left by one, too. The shift drops the sign.
 static constexpr uint32_t power_of_2(int exponent) {
     return static_cast<uint32_t>(exponent + 127) << 24;
 }
@@ -173,7 +173,10 @@ void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, cons
     movaps(result, x);
     mov(is_inexact, 0);
     if (operation <= Subtract) {
-        // A sum is exact if result - x is y, and result - y is x. A difference is checked in the same way.
+        // The result is exact if the inverse operations give the operands again:
+        //
+        //     x + y  result - x == y, and result - y == x
+        //     x - y  x - result == y, and result + y == x
         const bool adds = operation == Add;
         alu_ss(adds ? FloatAlu::Add : FloatAlu::Sub, result, y);
         movaps(other, adds ? result : x);
@@ -247,7 +250,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
 
     movaps(result, y);
     alu_sd(subtracts ? FloatAlu::Sub : FloatAlu::Add, result, x);
-    // A sum is exact if result - y is x, and result - x is y. A difference is checked in the same way.
+    // The result is exact if the inverse operations give the operands again, as in calculate_singles().
     movaps(other, subtracts ? y : result);
     subsd(other, subtracts ? result : y);
     ucomisd(other, x);
@@ -289,8 +292,9 @@ void C82MpCodeWriter::keep_truncated_single(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    // If the sum in RSI was rounded, but the bits to cut off are all 0, it may have been rounded away from
-    // zero. For example, 1 - 2^-60 was rounded to 1, but the correct single is 1 - 2^-24.
+    // RSI contains a double, which may already have been rounded away from zero. For example, 1 - 2^-60
+    // becomes the double 1, but the correct single is 1 - 2^-24. This is only a problem if all the bits to
+    // cut off are 0.
     jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);

@@ -38,8 +38,8 @@ bool C82MpCodeWriter::call_without_exceptions() {
 
 // --- Logic and arithmetic
 
-// `table` is the truth table of c82_mp::logic(). An AND, OR or XOR is enough for all tables in use, but some
-// tables also need a NOT.
+// `table` is the truth table of c82_mp::logic(). Each table in use is an AND, OR or XOR. In some of them, an
+// input or the result is inverted.
 template <uint32_t table>
 bool C82MpCodeWriter::logic() {
     constexpr bool a_inverted = table == 2 || table == 11, b_inverted = table == 4 || table == 13;
@@ -191,8 +191,8 @@ bool C82MpCodeWriter::call() {
 
 // --- Memory
 
-// Writes code that turns the emulated address in EAX into a host address, and returns this host address. The
-// code jumps to slow_call() if it can't access the memory directly.
+// Writes code that turns the emulated address in EAX into a host address. Returns the registers that will
+// contain the host address. If the memory can't be accessed directly, the code jumps to slow_call().
 Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
     if (writes) {
         // In user mode, some of the RAM is write-protected. The instruction table's function checks that.

@@ -21,8 +21,12 @@ public:
     constexpr AluFunction() = default;
     constexpr explicit AluFunction(uint32_t code) : without_c_(code), change_(code ^ code >> 1) {}
 
-    // Returns two terms. A Boolean operation XORs them, and a sum adds them. `without_c` is the result if c
-    // is 0. `change` contains the bits in which the actual result differs from `without_c`.
+    // Returns two terms. The function's result is `without_c ^ change`:
+    //
+    //     without_c  the result if c is 0
+    //     change     the bits of this result that c inverts
+    //
+    // For a sum, the ALU adds the two terms instead.
     constexpr Terms operator()(uint32_t a, uint32_t b, uint32_t c) const {
         return {without_c_(a, b), change_(a, b) & c};
     }
@@ -66,8 +70,9 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
 constexpr bool is_in_lanes(unsigned variant) {
     return variant >= 8 && variant <= 14;
 }
-// True if this variant of a sum searches `source1` for a certain bit, and uses the bit's position as input a.
-// If input a is a mask, there is no search: see C82PpInstruction::none_is_all.
+// True for the variants of a sum that search `source1` for a certain bit, and use the bit's position as input
+// a. In operations that use a mask as input a, these variants don't search. They set
+// C82PpInstruction::none_is_all instead.
 constexpr bool is_search(unsigned variant) {
     return variant < 8 && (variant & 2);
 }
@@ -145,8 +150,8 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     return scatter(flags, lanes) * lane_bits(lanes);
 }
 
-// Returns the new MF after an operation that has used the lanes' flags. If SR makes MF rotate, the next
-// operation gets the next flags. Otherwise, MF stays unchanged.
+// Returns the new MF after an operation that has used one flag for each lane. If flags_rotate() is true, MF
+// rotates by this number of flags, so that the next operation uses other flags.
 constexpr uint32_t next_flags(const C82PpRegisters& regs) {
     return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
 }

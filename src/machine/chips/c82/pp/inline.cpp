@@ -13,8 +13,11 @@ using namespace c82_pp;
 
 using Transfer = C82PpTransfer;
 
-// The data unit's code leaves these host registers alone. `given` and `moved` hold the results of transfers
-// and moves. `flags_before` holds the flags that decide whether these results are written.
+// The data unit's code leaves these host registers alone:
+//
+//     given         the results of the transfers
+//     moved         the result of a move
+//     flags_before  SR's flags from before the calculation, which decide whether these results are written
 static constexpr Gp32 given[] = {r10d, r11d}, moved = r11d, flags_before = edi;
 static constexpr Gp32 jump_target = r9d;  // holds the jump's target after the data unit's code has run
 
@@ -137,8 +140,8 @@ bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
            (i.moves_part || move.to != command_word);
 }
 
-// Counts an instruction's jumps, which are writes to pc or IPA. `certain` leaves out jumps that depend on a
-// condition.
+// An instruction jumps by writing to pc or IPA. `all` is the number of these writes, and `certain` is the
+// number of writes that don't depend on a condition.
 struct Jumps {
     unsigned all = 0, certain = 0;
 
@@ -199,15 +202,16 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
     return *base_of(t).number + (t.subtracts ? 0 - distance : distance);
 }
 
-// A PP's own memory has 4 KB at dba, 4 KB at dba + 0x8000 and 4 KB at pba. All these addresses are the same
-// as dba in the bits that this mask contains.
+// A PP's own memory has 4 KB at dba, 4 KB at dba + 0x8000 and 4 KB at pba. For addresses in this memory,
+// `(address ^ dba) & own_memory_mask` is 0.
 static constexpr uint32_t own_memory_mask = ~0x01008FFFu;
 
-// Writes code that finds the host addresses for all transfers. This comes before the transfers themselves,
-// since the code can only jump to `otherwise` while nothing has changed.
+// Writes code that finds the host addresses for all transfers. If a transfer can't access memory directly,
+// the code jumps to `otherwise`, and the interpreter runs the whole cycle. So this has to happen before any
+// of the transfers.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
-    // If there are two transfers, their cycles are subtracted from a copy of EBP. So EBP is still unchanged
-    // if the code jumps to `otherwise` after the cycles of a transfer were subtracted.
+    // EBP must be unchanged if the code jumps to `otherwise`. With two transfers, the code can still jump
+    // after it has subtracted cycles for a transfer. So it subtracts them from a copy of EBP.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
     if (i.transfer_count == 2) mov(cycles_left, ebp);
     for (unsigned n = i.transfer_count; n-- > 0;) {

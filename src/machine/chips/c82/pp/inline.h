@@ -34,18 +34,18 @@ public:
                (kept & Kept::c) << 22 | (kept & Kept::v) << 29;
     }
 
-    // Writes code for the execute stage. Returns false if there is no inline form. The code subtracts waiting
-    // times from EBP. If only the interpreter can handle the operands, the code changes nothing and jumps to
-    // the label `otherwise`. `i` must outlive the code.
+    // Writes code for the execute stage. Returns false if there is no inline form. `i` must outlive the code.
+    //
+    // The code subtracts waiting times from EBP. If only the interpreter can handle the operands, the code
+    // changes nothing and jumps to `otherwise`.
     bool write_execute(const C82PpInstruction& i, jit::Label& otherwise);
-    // Like write_execute(), but for an unconditional jump. The code only puts the jump's target into ECX. The
-    // caller has to write the code that sets IPRS and pc, including pc's flags.
+    // Like write_execute(), but for an instruction with an unconditional jump. The code puts the jump's
+    // target into ECX. The caller has to write the code that sets IPRS and pc, including pc's flags.
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
     // Writes the address stage, which calculates addresses and updates base registers.
     void write_addresses(const C82PpInstruction& i);
-    // True if the executing instruction writes to a register that the next instruction uses for its
-    // addresses. In this case, the code of write_execute() must not run before the code of write_addresses(),
-    // since the addresses depend on the register's old value.
+    // True if `executing` writes to a register that `addressing` uses for an address. The address depends on
+    // the register's old value, so the code of write_execute() must not run first.
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
     // Writes code that tests a condition. Returns the host's condition for "true". EAX is overwritten.
@@ -56,8 +56,8 @@ private:
     enum Input : uint8_t { A, B, C, Count };  // A to C: the ALU's inputs; Count: for masks and rotations
     // The truth table of a function of A, B and C. Bit 4a + 2b + c is the result for the inputs a, b and c.
     using Truth = uint8_t;
-    // A function that is split into two simpler functions by the input `by`. For example, A ^ B can be split
-    // by A: where A is 0, the result is B (`if_0`), and where A is 1, the result is ~B (`if_1`).
+    // A function in the form `by ? if_1 : if_0`, where `if_1` and `if_0` are simpler functions. For example,
+    // A ^ B is the same as A ? ~B : B.
     struct Split {
         Input by = A;
         Truth if_0 = 0, if_1 = 0;

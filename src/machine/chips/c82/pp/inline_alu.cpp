@@ -25,7 +25,8 @@ static constexpr uint8_t inverted(uint8_t truth) {
     return static_cast<uint8_t>(~truth);
 }
 
-// Simplifies a truth table for an input whose value is known: 1 if `is_1` is true, otherwise 0.
+// Simplifies a truth table if one of the inputs is constant. `is_1` tells whether this input is always 1 or
+// always 0.
 static constexpr uint8_t with_constant_input(uint8_t truth, unsigned input, bool is_1) {
     const unsigned distance = 4u >> input;
     const unsigned half = truth & (is_1 ? columns[input] : ~columns[input]);
@@ -37,8 +38,8 @@ static constexpr uint8_t with_constant_input(uint8_t truth, unsigned input, bool
 struct Terms {
     uint8_t x, y;
 
-    // `columns` contains all combinations of a, b and c, with a bit for each combination. So this call of
-    // i.alu() returns truth tables.
+    // i.alu() calculates all bits at once. Here, each of the lowest eight bits is used for a different
+    // combination of a, b and c. So the results are truth tables.
     explicit Terms(const C82PpInstruction& i) {
         const auto [without_c, change] = i.alu(columns[0], columns[1], columns[2]);
         x = static_cast<uint8_t>(i.parts.sums ? without_c : without_c ^ change);
@@ -95,9 +96,9 @@ unsigned C82PpInlineForms::length(Truth f) const {
     return best_split(f).length;
 }
 
-// Writes code that calculates a function of the ALU's inputs. The result goes to `to`. Overwrites ECX. The
-// code also sets the host's flags to match the result, unless it is only a MOV. This is the case if plain()
-// returns a value.
+// Writes code that calculates a function of the ALU's inputs. The result goes to `to`. Overwrites ECX. If
+// plain() returns a value, the code is only a MOV. Otherwise, it also sets the host's flags to match the
+// result.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);
@@ -272,7 +273,7 @@ void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
     give_result(i);
 }
 
-// A program shifts a number by rotating it and masking the result. This function writes a single x86-64 shift
+// The ALU shifts a number by rotating it and masking the result. This function writes a single x86-64 shift
 // instead. If that is impossible, writes nothing and returns false.
 bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     const bool left = f == (columns[B] & ~columns[A]) && !i.none_is_all && !i.inverts_by_sign;
@@ -280,8 +281,8 @@ bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     const bool has_carry = i.carry.one || i.carry.sign || i.carry.status || i.carry.input_a;
     if ((i.parts.operation != 3 && i.parts.operation != 4) || has_carry || !(left || right)) return false;
     const Value count = input(Count, i);
-    // To shift to the right by 8 bits, `count` is 24. So a `count` of 0 can mean a shift by 32 bits, which
-    // x86-64 doesn't have.
+    // To shift to the right by n bits, the ALU rotates to the left by 32 - n bits, which is `count`. So a
+    // `count` of 0 is a shift by 32 bits, which x86-64 doesn't have.
     if (right && !i.none_is_all && (!count.number || *count.number % 32 == 0)) return false;
 
     const Shift op = left ? Shift::Shl : i.inverts_by_sign ? Shift::Sar : Shift::Shr;
@@ -297,8 +298,8 @@ bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     return true;
 }
 
-// Writes code that puts the sum of x, y and the carry-in into EAX. This code also sets the host's flags to
-// the values that SR's flags will get.
+// Writes code that puts the sum of x, y and the carry-in into EAX. The code also sets the host's flags, which
+// give_result() then copies to SR.
 void C82PpInlineForms::write_sum(const C82PpInstruction& i, Truth x, Truth y) {
     const bool by_sign = i.parts.operation != 7;
     const bool carry_varies = (i.carry.sign && by_sign) || i.carry.status || i.carry.input_a;
@@ -387,7 +388,7 @@ void C82PpInlineForms::write_division_step(const C82PpInstruction& i) {
     mov(reg(d0 + i.parts.product), edx);
     give(i, i.destination, eax);
     KeptFlags::keep(*this, edx);
-    // N shows the new digit of the quotient.
+    // The new digit of the quotient goes to MF and to the flag N.
     bt(edx, KeptFlags::c_bit);
     setcc(Cond::Carry, eax);
     or_(eax, r8d);

@@ -203,10 +203,8 @@ struct Sum {
         Plain,
         // If `source1` is negative, the first term is XORed with ~a.
         BySign,
-        // The effect depends on uses_flags(operation):
-        //
-        //     true   a flag of 1 inverts the carry-in of its lane
-        //     false  a negative `source1` inverts the carry-in, and changes the first term as in BySign
+        // If input a contains flags (see uses_flags()), each flag that is 1 inverts the carry-in of its lane.
+        // For all other operations, this is like BySign, but a negative `source1` also inverts the carry-in.
         ByInput,
     } kind = Plain;
 };

@@ -27,10 +27,10 @@ struct C82PpTransfer {
     uint8_t data = c82_pp::zero;
     bool data_is_pair = false;     // the condition chooses one of two d registers
     bool needs_condition = false;  // the register only changes if the condition holds
-    // True for the first of two transfers. It has to wait a cycle for the second transfer, unless it accesses
-    // the processor's own memory.
+    // True for the first of two transfers. The second transfer accesses memory first. The first transfer then
+    // takes an extra cycle, unless it accesses the processor's own memory.
     bool shares_cycle = false;
-    uint8_t flags_of_jump = 0;  // for a load into pc or IPA: which flags of pc the loaded word replaces
+    uint8_t flags_of_jump = 0;  // if this transfer loads pc or IPA: which of pc's flags it also loads
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
     uint8_t updated = c82_pp::nowhere;
@@ -73,8 +73,8 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    // If this is true and `source1` is negative, the sum's first term is XORed with the inverse of the ALU's
-    // input a.
+    // True if a negative `source1` changes the first term of the sum. This term is then XORed with ~a, where
+    // a is the ALU's first input.
     bool inverts_by_sign = false;
     bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                   // which values are XORed to give the carry-in
@@ -85,15 +85,15 @@ struct C82PpInstruction {
     bool moves = false, moves_part = false;  // moves a register to another one, or only a part of it
     C82PpWord parts;
 
-    // Returns `pc` with its new flag interrupts_enabled: EI sets this flag, and DI clears it. All other
-    // instructions leave `pc` unchanged.
+    // Returns `pc` after this instruction has changed the flag interrupts_enabled in it. EI sets the flag,
+    // and DI clears it. All other instructions leave it unchanged.
     uint32_t switched(uint32_t pc) const {
         using c82_pp::interrupts_enabled;
         if (!switches_interrupts) return pc;
         return enables_interrupts ? pc | interrupts_enabled : pc & ~interrupts_enabled;
     }
     // Calls see(place, may_not) for each register that the instruction writes. `may_not` is true if the write
-    // depends on the condition. Products and updated base registers are left out.
+    // may not happen, because it depends on the condition. Products and updated base registers are left out.
     template <class See>
     void see_results(See see) const {
         const bool may_not = condition != 0;

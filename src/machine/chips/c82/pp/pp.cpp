@@ -316,9 +316,8 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
-// At the end of a reset, the processor is halted. take_turn() does this. But the MP may ask for the
-// processor's state or send a command before the next turn, so errors() and command() call this function,
-// too.
+// Halts the processor if its reset has ended. take_turn() also does that, but errors() and command() can't
+// wait for the processor's next turn.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
 }
@@ -435,7 +434,7 @@ uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) 
 
 // --- States
 
-// Times are saved relative to the chip's time. If a reset or a request is over, its time is saved as 0.
+// Times are saved relative to the chip's time. Times in the past no longer matter, and are saved as 0.
 template <class Visitor>
 void C82::Pp::visit_state(Visitor& v) {
     const uint64_t now = chip_.time();

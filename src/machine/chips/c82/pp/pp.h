@@ -91,7 +91,7 @@ private:
         uint32_t pc = 0;
         C82PpInstruction::Addresses addresses{};
     };
-    // All that has to be the same after a round of an idle loop.
+    // What has to be the same after each round of an idle loop.
     struct Kept {
         struct Stage {
             uint64_t word;
@@ -190,12 +190,12 @@ private:
     std::array<Stage, 3> stages_;
     Stage *fetching_ = &stages_[0], *addressing_ = &stages_[1], *executing_ = &stages_[2];
     Sequence sequence_;
-    // Shows where loops may end. Each bit stands for every 64th instruction. For example, bit 3 is set if a
-    // loop ends at 0x18 or 0x218.
+    // Has a bit for each address where a loop ends. Addresses that are 0x200 apart share a bit. For example,
+    // bit 3 stands for 0x18, 0x218, 0x418 and so on.
     uint64_t loop_ends_ = 0;
 
-    // Each index of `decoded_` has room for three instructions. The pipeline still needs at most two of them,
-    // so there is always room for a new instruction.
+    // Room for three decoded instructions whose addresses have the same index in `decoded_`. The pipeline
+    // uses at most two of them, so at least one can be replaced.
     using Places = std::array<C82PpInstruction, 3>;
     static constexpr uint32_t decoded_addresses = 4096;
     Places& places_of(uint32_t address) { return decoded_[address / 8 % decoded_addresses]; }

@@ -183,8 +183,8 @@ const uint8_t* C82PpTranslator::find() {
     return jumped && program_at(pc) && came_before() ? visit(place()) : nullptr;
 }
 
-// True if the program has been at this place before. If a program keeps changing itself, every place is new,
-// and translating it would be a waste of time.
+// True if the program has been at this address before, with the same instructions in the pipeline. This
+// leaves out programs that keep changing themselves. Translating them would be a waste of time.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});
@@ -194,9 +194,8 @@ bool C82PpTranslator::came_before() {
     return in_one || in_other;
 }
 
-// True if the processor is still at `place`, where translated code stopped. It is enough to compare the
-// pointers: if the interpreter has run since then, the pipeline points to instructions that the interpreter
-// has decoded.
+// True if the processor is still at `place`, where translated code stopped. If the interpreter has run since
+// then, the pointers are different, because the interpreter has its own decoded instructions.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;

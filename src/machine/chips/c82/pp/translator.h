@@ -58,7 +58,8 @@ struct C82PpStop {
 struct C82PpJump {
     C82PpStop stop;
     jit::BlockLookupCache<uint32_t, C82PpPlace::no_pc, 8, 8> lookup_cache;  // finds code by pc
-    bool interrupts_enabled = false;                                        // before the jump
+    // True if interrupts were already enabled before the jump.
+    bool interrupts_enabled = false;
 };
 
 // What translated code works on, apart from the registers.

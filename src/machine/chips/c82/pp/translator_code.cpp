@@ -175,8 +175,8 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // --- Ways out
 
-// Writes code that counts a cycle, and stops at `next` if no cycles remain. After an EI instruction, the code
-// always stops there, since an interrupt may be due. The function then returns false.
+// Writes code that counts a cycle, and stops at `next` if no cycles remain. After an EI instruction, an
+// interrupt may be due. In this case, writes code that always stops at `next`, and returns false.
 bool C82PpCodeWriter::count_cycle(C82PpStop& next) {
     sub(cycles_left, 1);
     if (next.place.addressing->enables_interrupts) {

@@ -103,9 +103,9 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // If the ALU writes to LRSE, this can't be changed to LR. The last three bits of the destination's code
-    // also choose an input of the ALU, and LR would choose a different input. But an instruction that writes
-    // a constant doesn't use this input.
+    // If `any` is false, the ALU writes the register. The lowest three bits of the destination's code then
+    // also choose an input of the ALU. These bits are different for LRSE and LR, so LRSE can only be replaced
+    // if the instruction writes a constant, and doesn't use this input.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
@@ -167,8 +167,8 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
     return loops;
 }
 
-// Returns the last known value of an LS or LE, which translated code can use as a constant. The code first
-// checks that the register still has this value. If not, the interpreter runs the cycle.
+// Returns the last known value of an LS or LE, so that translated code can use it as a constant. Also writes
+// code that compares the register with this value. If they differ, the interpreter runs the cycle.
 uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     const uint32_t value = starts_and_ends_[place - ls_code];
     const size_t row = place < le_code ? offsetof(C82PpRegisters, ls) : offsetof(C82PpRegisters, le);
@@ -191,7 +191,7 @@ void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
 
 // --- Jumps
 
-// Returns false if the program always jumps here, so that the block ends.
+// Returns false if the jump is unconditional, and the block ends with it.
 bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& links) {
     const C82PpPlace& here = at.place;
     const C82PpInstruction& i = *here.executing;
@@ -226,7 +226,8 @@ bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& l
     return true;
 }
 
-// Turns the jump's value in ECX into the new pc. A call also sets IPRS.
+// Writes code that turns the jump's target in ECX into the new value of pc, including its flags. If the jump
+// is a call, the code also sets IPRS.
 void C82PpCodeWriter::take_target(const C82PpPlace& here) {
     const C82PpInstruction& i = *here.executing;
     if (writes(i, [](uint8_t place) { return place == pc_code; }))

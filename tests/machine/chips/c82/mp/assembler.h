@@ -56,8 +56,8 @@ private:
         return rest_.empty();
     }
 
-    // In an instruction's name, small letters stand for operands. Returns a mask of the instruction's bits
-    // that contain the operand.
+    // In an instruction's name, lower-case letters stand for operands. Returns a mask of the instruction's
+    // bits that contain the operand.
     static uint32_t mask_of(char letter) {
         switch (letter) {
             case 'd':
@@ -89,8 +89,8 @@ private:
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;
-        // If several values have the same text, the first value wins. So the search begins with the current
-        // bits, since another operand may already have set some of them.
+        // Another operand may already have set some of these bits. The search begins with their current
+        // value, so that the bits stay as they are if they give the right text.
         uint32_t best = 0, value = first;
         do {
             const std::string text = c82_mp_operand(letter, (word_ & ~mask) | value, 0, address_);
