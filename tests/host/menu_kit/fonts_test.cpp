@@ -14,8 +14,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Makes a file with two fonts. The first font's offset lies beyond the end of the file, and the second font
-// is the menu's font.
+// Makes a file with two fonts. The first begins beyond the end of the file. The second is the menu's.
 Bytes collection() {
     const std::span<const uint8_t> font = menu_font();
     Bytes file(20 + font.size());
@@ -57,8 +56,7 @@ TEST(Fonts, NonsenseInTheirTablesIsHarmless) {
     }
 }
 
-// When asked for a language's font, the system always suggests one, even if it lacks the language's letters.
-// Ivra must ignore such a font.
+// The system also suggests fonts that lack the language's letters, which Ivra must ignore.
 TEST(Fonts, SystemsFontsAreFoundByLanguage) {
     const TemporaryFolder folder;
     const std::span<const uint8_t> bytes = menu_font();

@@ -1,5 +1,4 @@
-// Converts positions in the window to positions in the game's picture. The caller describes the window in a
-// PictureGeometry.
+// Converts positions in the window to positions in the game's picture.
 #pragma once
 
 #include <cstdint>

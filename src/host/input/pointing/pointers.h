@@ -50,8 +50,7 @@ public:
 
     void handle_event(const SDL_Event& event) { mouse_.handle_event(event); }
 
-    // Where the players aim in the next frame. If `mouse_plays` is true, player 1 can use the system's
-    // pointer instead of a gun.
+    // Where the players aim in the next frame. With `mouse_plays`, player 1 may use the system's pointer.
     Aims aims(const PictureGeometry& shown, bool mouse_plays);
     void end_frame();
 
@@ -59,8 +58,7 @@ public:
     void shake_guns(std::span<const uint8_t> outputs) { serial_guns_.shake(outputs); }
 
     void ignore_held();
-    // Call this repeatedly while the game is paused. The guns then also move the system's pointer, so that
-    // players can use the menu.
+    // Call this repeatedly while the game is paused, so that players can use the menu with their guns.
     void rest();
     // Where the players aim while the game is paused. Call rest() first.
     Aims aims_at_rest(const PictureGeometry& shown);
@@ -68,8 +66,7 @@ public:
     // The current list of mice and light guns. Unplugged devices stay in the list.
     const PointerDevices& devices();
     void take_settings(const GunNames& names, const OutputRoutes& routes);
-    // While the menu shows the settings of another game, this lets the players try out the guns that they
-    // chose for it. If `names` is empty, they aim with the running game's guns again.
+    // Lets the players try out the guns that they chose for another game. Call lend({}) afterwards.
     void lend(std::optional<GunNames> names);
     // True if the player has chosen a gun, even if the gun is unplugged.
     bool has_gun(size_t player) const { return !names_[player].empty(); }
