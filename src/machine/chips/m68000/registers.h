@@ -1,5 +1,4 @@
-// Everything that a 68000 remembers between two steps. A copy is a snapshot, which can be compared or
-// assigned back.
+// Everything that a 68000 remembers between two steps, so a copy is a complete snapshot.
 #pragma once
 
 #include <array>

@@ -1,5 +1,4 @@
-// Everything that a 68020 remembers between two instructions. A copy is a snapshot, which can be compared or
-// assigned back.
+// Everything that a 68020 remembers between two instructions, so a copy is a complete snapshot.
 #pragma once
 
 #include <array>

@@ -52,8 +52,7 @@ void C82PpCodeWriter::write_leave(C82PpFrame::Why why) {
     leave();
 }
 
-// Stores both addresses with one 64-bit write, since one 64-bit read follows. After two 32-bit writes, this
-// read would be slow.
+// Uses one 64-bit write, since the 64-bit read that follows would be slow after two 32-bit writes.
 void C82PpCodeWriter::store_addresses() {
     mov(ecx, address1);
     mov(edx, address2);
@@ -175,12 +174,11 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // --- Ways out
 
-// Writes code that counts a cycle, and stops at `next` if no cycles remain. After an EI instruction, an
-// interrupt may be due. In this case, writes code that always stops at `next`, and returns false.
+// Writes code that counts a cycle, and stops at `next` if none remain. Returns false if it always stops.
 bool C82PpCodeWriter::count_cycle(C82PpStop& next) {
     sub(cycles_left, 1);
     if (next.place.addressing->enables_interrupts) {
-        leave_at(next);
+        leave_at(next);  // an interrupt may be due
         return false;
     }
     jcc(Cond::LessEqual, exit_to(next));

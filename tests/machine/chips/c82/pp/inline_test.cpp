@@ -84,8 +84,7 @@ protected:
     }
 };
 
-// Runs random instructions in one processor's pipeline and as inline code on another processor. The results
-// must be the same.
+// Compares random instructions in one processor's pipeline with their inline code on another processor.
 TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
     if (!buffer) GTEST_SKIP() << "no executable memory";
     constexpr uint32_t program = C82Board::memory_address + 0x80000;
@@ -144,8 +143,7 @@ TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
     EXPECT_EQ(plain.memory, inlined.memory);
 }
 
-// The code for the most common operations is short: three instructions for the result, and three for the
-// flags.
+// The most common operations only need three instructions for the result, and three for the flags.
 TEST_F(PpInlineForms, AreShort) {
     if (!buffer) GTEST_SKIP() << "no executable memory";
     for (const char* const text :
