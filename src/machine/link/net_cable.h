@@ -26,8 +26,7 @@ struct CableSetup {
     HostPort next{};
     LinkClock clock = std::chrono::steady_clock::now;
 
-    // Who can connect to the port. ThisComputer if the whole ring is certainly on this computer, otherwise
-    // Network.
+    // Who can connect to the port: Network, unless the whole ring is certainly on this computer.
     ReachableFrom reachable_from() const;
 };
 

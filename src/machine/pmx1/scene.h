@@ -29,8 +29,7 @@ static_assert(sizeof(Vertex) == 28);
 
 // --- How a batch is drawn. The enum values are the chip's own codes.
 
-// Compares the 1/W of a new pixel with the 1/W of the pixel that is already there. For example,
-// GreaterOrEqual draws the new pixel if its 1/W is greater or equal.
+// How the 1/W of a new pixel must compare with the old pixel's 1/W for the new pixel to be drawn.
 enum class DepthCompare : uint8_t {
     Never,
     Less,
@@ -42,16 +41,15 @@ enum class DepthCompare : uint8_t {
     Always
 };
 
-// Blending multiplies the new pixel (the source) and the pixel that is already there (the target) by their
-// factors, and adds the results. The target's alpha is always 1.
+// The new pixel (the source) and the old pixel (the target) are multiplied by their factors and added.
 enum class BlendFactor : uint8_t {
     Zero,
     One,
-    OtherColour,  // the colour of the pixel that is not multiplied by this factor
+    OtherColour,  // the target's colour for the source, and the source's colour for the target
     OneMinusOtherColour,
     SourceAlpha,
     OneMinusSourceAlpha,
-    TargetAlpha,
+    TargetAlpha,  // always 1
     OneMinusTargetAlpha
 };
 
@@ -101,8 +99,7 @@ struct Batch {
 struct PmxImage {
     uint32_t key = 0;  // never 0
     uint32_t width = 0, height = 0;
-    // The mipmap levels. Each has half the previous level's width and height, but at least 1. A texel
-    // consists of red, green, blue and alpha bytes. The top row comes first.
+    // The mipmap levels, with red, green, blue and alpha bytes for each texel, and the top row first.
     std::vector<std::vector<uint8_t>> levels;
 };
 

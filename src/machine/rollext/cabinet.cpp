@@ -9,8 +9,7 @@ namespace ivra::rollext {
 
 namespace {
 
-// The bits that the program writes through write_lines(). Two control the analog converter, and four switch
-// the cabinet's outputs.
+// The numbers of the bits that the program writes through write_lines().
 constexpr unsigned converter_clock = 4, converter_off = 5;
 constexpr unsigned output_lines[] = {0, 1, 2, 6};
 

@@ -15,8 +15,7 @@ namespace {
 
 // Two neighbouring pixels are computed at once.
 using Pair = __m128d;
-// The results of a comparison for both pixels. The lower half is for the left pixel. If the comparison is
-// true, all bits of the half are set. Otherwise, they are 0.
+// The results of a comparison for both pixels: all bits of a pixel's half are set if the comparison is true.
 using Answers = __m128i;
 
 bool any(Answers answers) {
@@ -53,8 +52,7 @@ bool fit_int32(Pair u, Pair v) {
     return both((_mm_andnot_pd(sign, u) < far) & (_mm_andnot_pd(sign, v) < far));
 }
 
-// Subtracts multiples of the sheet's size from u and v, so that they fit into 32-bit integers. The texels
-// stay the same. Returns which pixels have a texel. If u or v is not finite, the pixel has no texel.
+// Wraps u and v around the sheet to fit into 32-bit integers. Returns for which pixels they were finite.
 [[gnu::noinline]] Answers wrap_to_sheet(Pair& u, Pair& v) {
     Answers exist{};
     for (int i = 0; i < 2; ++i) {
@@ -171,8 +169,7 @@ void PictureStrip::find_texels(const Piece& piece, int32_t y, Columns columns, s
     const double depth = piece.depth;
     const Pair flat_depth = Pair{} + depth / depth_q.middle;
     const bool is_flat = piece.is_flat(), has_whole_texels = is_flat && piece.q.middle == 1;
-    // Packs a column and a row into 64 bits, with the column in the lower half. Returns this value twice,
-    // because two pixels are computed at once.
+    // Packs a column and a row into 64 bits, once for each of the two pixels.
     const auto place = [](uint32_t column, uint32_t row) {
         return _mm_set1_epi64x(int64_t{row} << 32 | column);
     };

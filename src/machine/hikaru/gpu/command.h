@@ -40,8 +40,7 @@ struct CommandRow {
     void (*run)(CommandProcessor&, const Command&);  // null if the command has no effect
     uint32_t unknown;                                // bits of the first word whose meaning is unknown
     std::string (*text)(const Command&);
-    // A check for anything that the mask `unknown` cannot express, such as a value that is too large. Returns
-    // true if it finds something unknown. Null if the mask is enough.
+    // True if the command has anything else that is unknown, such as a value that is too large. Can be null.
     bool (*odd)(const Command&) = nullptr;
 };
 
