@@ -4,8 +4,7 @@
 
 namespace ivra {
 
-// The letter's left and right edges are straight between its corners. At each corner, the edges are
-// `half_width` away from the letter's middle.
+// The letter has this corner on its left and on its right side, each `half_width` away from its middle.
 struct MarkCorner {
     double height, half_width;  // `height` is measured from the top
 };

@@ -1,5 +1,4 @@
-// Draws a finished picture at any size. Pixels stay sharp when the picture is enlarged, and are averaged when
-// it is shrunk.
+// Draws a finished picture at any size: with sharp pixels if enlarged, and with averaged pixels if shrunk.
 #pragma once
 
 #include "host/render/board_picture.h"

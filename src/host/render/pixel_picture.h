@@ -1,5 +1,4 @@
-// Shows a picture that the board has computed pixel by pixel. The graphics card only scales it to the size
-// that the player chose.
+// Shows a picture that the board has computed pixel by pixel, and which the graphics card only scales.
 #pragma once
 
 #include <memory>

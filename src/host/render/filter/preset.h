@@ -19,9 +19,8 @@
 
 namespace ivra {
 
-// How to compute the size of a pass's picture. With Source, the size is `factor` times the size of the pass's
-// input. With Viewport, it is `factor` times the size of the game's picture in the window. With Absolute, it
-// is `factor` pixels.
+// The size of a pass's picture is `factor` times the size of its input (Source) or of the game's picture in
+// the window (Viewport), or `factor` pixels (Absolute).
 enum class FilterScaleType : uint8_t { Source, Viewport, Absolute };
 
 struct FilterScale {

@@ -1,5 +1,4 @@
-// A filter's shader file contains a vertex shader and a fragment shader. These functions turn each shader
-// into a text for the compiler.
+// Turns the vertex shader and the fragment shader in a filter's file into texts for the compiler.
 #pragma once
 
 #include <string>
@@ -10,8 +9,7 @@
 
 namespace ivra {
 
-// Turns each parameter's "uniform float NAME;" into a constant. Declarations that are spelled differently
-// stay uniforms.
+// Turns a parameter's declaration into a constant if it is spelled exactly "uniform float NAME;".
 std::string filter_inline_parameters(std::string source, const std::vector<FilterParameter>& parameters);
 
 // Returns a stage's text for the compiler. `stage` is "VERTEX" or "FRAGMENT", and is defined as a macro in

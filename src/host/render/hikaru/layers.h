@@ -1,5 +1,4 @@
-// The board's two layers of plain pixels, as textures. If the game has not changed a layer, its texture is
-// not written again.
+// The board's two layers of plain pixels, as textures that are only written when the game changes a layer.
 #pragma once
 
 #include <array>
