@@ -35,7 +35,7 @@ public:
     virtual void release_current() = 0;
 
     virtual std::unique_ptr<Drawing> make_drawing() = 0;
-    // Sets vertical sync, which is off at first. Returns false and sets SDL_GetError() if the driver refuses.
+    // Sets vertical sync, which is off at first. Returns false if the driver refuses (see SDL_GetError()).
     virtual bool set_wait(const DisplayWait& wait) = 0;
     // Shows the frame in the window. `late` decides which of the two settings from set_wait() is used.
     virtual void present(bool late) = 0;

@@ -1,4 +1,5 @@
-// Draws a finished picture at any size: with sharp pixels if enlarged, and with averaged pixels if shrunk.
+// Draws a finished picture at any size. Pixels stay sharp when the picture is enlarged, and are averaged when
+// it is shrunk.
 #pragma once
 
 #include "host/render/board_picture.h"

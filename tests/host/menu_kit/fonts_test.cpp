@@ -56,7 +56,7 @@ TEST(Fonts, NonsenseInTheirTablesIsHarmless) {
     }
 }
 
-// The system also suggests fonts that lack the language's letters, which Ivra must ignore.
+// Ivra must ignore the fonts that the system suggests for a language although they lack its letters.
 TEST(Fonts, SystemsFontsAreFoundByLanguage) {
     const TemporaryFolder folder;
     const std::span<const uint8_t> bytes = menu_font();

@@ -90,7 +90,7 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
                 device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
 }
 
-// If the player was already pushing a stick at first, `rests_` stays wrong, but `starts_` is corrected.
+// If a stick was already pushed when Ivra first saw it, `rests_` stays wrong, but `starts_` is corrected.
 bool Joystick::rests_in_middle(size_t axis) const {
     return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
 }
