@@ -1,5 +1,4 @@
-// Searches for the games' chips and title pictures in a separate thread. The search can take a long time, so
-// Ivra never waits for the thread, not even when the player quits.
+// Searches for the games' chips and title pictures in a thread that Ivra never waits for, even when quitting.
 #pragma once
 
 #include <cstddef>
@@ -26,8 +25,7 @@ public:
     LibrarySearch(const LibrarySearch&) = delete;
     LibrarySearch& operator=(const LibrarySearch&) = delete;
 
-    // Checks all games. If a search is already running, a new search follows. Unchanged files are not read
-    // again.
+    // Checks all games, after any search that is still running. Unchanged files are not read again.
     void start();
 
     struct Found {

@@ -112,8 +112,7 @@ TEST_F(InputPageTest, APadsButtonsForTheCabinetAreTested) {
     EXPECT_TRUE(menus_->is_open());
 }
 
-// While the player tests the controls, only the menu's key ends the test. The game may use the keys of other
-// hotkeys, such as Ctrl, C and Enter.
+// Only the menu's key ends a test of the controls, because the game may use the keys of other hotkeys.
 TEST_F(InputPageTest, OnlyTheMenusKeyEndsATest) {
     open();
     click(50, 392);  // "Test"
@@ -213,8 +212,7 @@ TEST_F(InputPageTest, APadThatPlaysInAnotherWindowAnswersNothing) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "key:Left Ctrl, pad:b"}}));
 }
 
-// On other pages, the shoulder buttons switch to the next or previous page. On the Input page, they only
-// light up in the picture of the pad.
+// On the Input page, the shoulder buttons don't switch pages, but light up in the picture of the pad.
 TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
@@ -229,7 +227,7 @@ TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
 TEST_F(InputPageTest, WithTheMouseAlone) {
     choices_.change({{"menu", "classic", "on"}});
     open();
-    // Presses Y. Returns true if Y was bound because the last click hit a control's name.
+    // After a click on a control's name, this binds Y and returns true.
     const auto asks_for_a_key = [&] {
         tap(SDLK_Y);
         return !lines().empty();
@@ -247,8 +245,7 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
 TEST_F(InputPageTest, AClickOnADrawnKeyIsNoAnswer) {
     open();
     constexpr float y = 230;
-    // The first click hits the T key in the picture of the keyboard. The second click hits the picture of the
-    // mouse.
+    // The first click hits the picture of the T key, and the second click hits the picture of the mouse.
     const struct {
         float x;
         const char* bound;
@@ -301,8 +298,7 @@ TEST_F(InputPageTest, AWindowThatWasNarrowLeavesNoLargerFooter) {
     }
 }
 
-// During "Map all", buttons move and disappear. If a player clicks twice by accident, the second click must
-// neither bind a mouse button nor close the menu.
+// During "Map all", an accidental second click must neither bind a mouse button nor close the menu.
 TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     open();
     constexpr int all_but_the_last = 5;
@@ -331,8 +327,7 @@ TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     }
 }
 
-// After a press on a pad, the footer says "Guide cancels". A mouse click changes this to "Esc cancels", which
-// is shorter. The clicked button must still stay under the mouse.
+// A click changes "Guide cancels" to "Esc cancels", but the clicked button must stay under the mouse.
 TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     open();
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
@@ -353,8 +348,7 @@ TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     expect_cancels("Stop", 492);
 }
 
-// The picture of the mouse does not name the controls that are bound to it, so the page lists them below the
-// keyboard.
+// Controls on the mouse are listed below the keyboard, because the picture of the mouse doesn't name them.
 TEST_F(InputPageTest, WhatTheMousePlaysTooStandsBelowTheKeyboard) {
     choices_.change({{"controls.drive", "fire", "key:Space, mouse:left"}});
     open();
@@ -414,8 +408,7 @@ TEST_F(InputPageTest, HoldsAnyGame) {
     settle();
     choices_.change({{"menu", "classic", "on"}});
     settle();
-    // How many times to press Up to get from the tabs to the last control. The page's buttons and the coin,
-    // service and test controls are in between.
+    // Up leads from the tabs past the page's buttons and the coin, service and test controls.
     constexpr int steps_from_below = 11;
     for (int i = 0; i < steps_from_below; ++i) tap(SDLK_UP);
     tap(SDLK_RETURN);

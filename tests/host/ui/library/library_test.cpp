@@ -53,8 +53,7 @@ TEST_F(LibraryTest, KeysChooseAndPlay) {
     EXPECT_EQ(choose().name, "");
 }
 
-// The player presses Return twice on a folder button, before the next frame is drawn. This must open only one
-// dialog. The test also passes on a system without a folder dialog.
+// Two presses of Return before the next frame must open only one folder dialog, if the system has one.
 TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
     for (int i = 0; i < 10; ++i) press(SDLK_DOWN);
     press(SDLK_RETURN);

@@ -85,8 +85,7 @@ TEST(SpeakerRouting, TellsWhatIsHeardWhere) {
     }
 }
 
-// Plays a tone for each of the cabinet's sound parts. The page must light up exactly the speakers that play
-// the tone.
+// For each sound part, the page must light up exactly the speakers that play its tone.
 TEST(SpeakerRouting, LightsTheSpeakersThatSound) {
     Game seats;
     seats.optional_speakers = true;
