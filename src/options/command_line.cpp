@@ -86,8 +86,7 @@ Outcome bad_option(const std::string& option, const std::string& problem) {
     return Outcome::Bad;
 }
 
-// Reads an argument with options, such as "-u", "-uf" or "-x3". If an option's value is a separate argument,
-// as in "-x 3", removes the value from `next`.
+// Reads options such as "-uf" or "-x3". If a value is missing, as in "-x 3", takes it from `next`.
 Outcome read_word(RunOptions& options, std::string_view word, std::span<char* const>& next) {
     if (word == "--version") return Outcome::Version;
     if (word == "--help") return Outcome::Help;

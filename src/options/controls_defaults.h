@@ -9,8 +9,7 @@
 
 namespace ivra {
 
-// Returns the default lists of bindings for each control. Adds an error line to `troubles` for each invalid
-// default in the games list.
+// Adds an error line to `troubles` for each invalid default in the games list.
 std::vector<std::vector<BindingList>> default_bindings(const std::vector<GameControl>& controls,
                                                        const Settings& settings, std::string_view game,
                                                        BindingTexts& texts,

@@ -13,9 +13,7 @@ namespace {
 
 XErrorHandler others = nullptr;
 
-// Guards `last_function`. take_server_loss() keeps this mutex locked until the program has ended, so that no
-// other thread can change `last_function` or end the program a second time.
-std::mutex last_lock;
+std::mutex last_lock;  // guards `last_function`
 std::function<void()> last_function;
 
 int take_error(Display* display, XErrorEvent* error) {
@@ -23,6 +21,7 @@ int take_error(Display* display, XErrorEvent* error) {
 }
 
 int take_server_loss(Display*) {
+    // Never unlocked, so that no other thread can change `last_function` or end the program again.
     last_lock.lock();
     std::fputs("ERROR: the X server is gone: Ivra ends\n", stderr);
     if (last_function) last_function();

@@ -60,8 +60,7 @@ TEST_F(Sockets, BytesSentInPiecesArriveWhole) {
     while (socket_send_all(there, sent, stop)) continue;  // must fail without a fatal SIGPIPE
 }
 
-// From now on, the system drops all packets that arrive for the socket. The peer gets no answer, as if the
-// cable was unplugged.
+// Makes the system drop all packets that arrive for the socket, so that the peer gets no answer.
 void unplug(const Descriptor& socket) {
     const int least_ttl = 255;
     ASSERT_EQ(setsockopt(socket.number(), IPPROTO_IP, IP_MINTTL, &least_ttl, sizeof least_ttl), 0);

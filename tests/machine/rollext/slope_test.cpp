@@ -230,8 +230,7 @@ TEST(ProvingSlope, BearsDamagedStates) {
     EXPECT_LT(refused, 12u);
 }
 
-// Damaged programs may jump to missing memory, halt each other and request any packet. Each frame must still
-// end.
+// Each frame must end, even if damaged programs jump to missing memory or halt each other.
 TEST(RollextBoard, RunsWhateverItsChipsHold) {
     std::mt19937 random(23);
     testing::internal::CaptureStderr();
