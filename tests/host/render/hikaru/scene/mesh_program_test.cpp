@@ -14,8 +14,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// The key of a shader program must never change. Otherwise, the program lists that players already have would
-// no longer work after an update of Ivra.
+// Players have lists with the keys of shader programs, so these keys must never change.
 TEST(MeshProgram, KeysNameTheSameProgramsForEver) {
     MeshProgramDesc desc;
     EXPECT_EQ(pack_mesh_program_key(desc), 0u);
