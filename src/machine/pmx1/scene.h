@@ -29,7 +29,7 @@ static_assert(sizeof(Vertex) == 28);
 
 // --- How a batch is drawn. The enum values are the chip's own codes.
 
-// How the 1/W of a new pixel must compare with the old pixel's 1/W for the new pixel to be drawn.
+// For example, GreaterOrEqual draws a new pixel if its 1/W is at least as large as the old pixel's.
 enum class DepthCompare : uint8_t {
     Never,
     Less,

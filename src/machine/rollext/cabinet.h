@@ -22,7 +22,7 @@ public:
 
     // --- The chip's ports
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
-    // The current bit of each analog channel, with channel 0 in bit 0. 3 while the converter is off.
+    // The bits that the analog converter outputs now, with channel 0 in bit 0. 3 while the converter is off.
     uint8_t analog_bits() const;
     void write_lines(uint16_t lines);
     void write_wheel(uint16_t force) { wheel_ = static_cast<int8_t>(force); }

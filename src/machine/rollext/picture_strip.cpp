@@ -52,7 +52,7 @@ bool fit_int32(Pair u, Pair v) {
     return both((_mm_andnot_pd(sign, u) < far) & (_mm_andnot_pd(sign, v) < far));
 }
 
-// Wraps u and v around the sheet to fit into 32-bit integers. Returns for which pixels they were finite.
+// Wraps u and v around the sheet to fit into 32-bit integers. False for a pixel if u or v is not finite.
 [[gnu::noinline]] Answers wrap_to_sheet(Pair& u, Pair& v) {
     Answers exist{};
     for (int i = 0; i < 2; ++i) {
