@@ -21,8 +21,7 @@ float fipr(const Vector& x, const Vector& y) {
 
 // --- With FMA
 
-// If several operands are NaNs, the result must be the first of them, in the order a, b, c. This form of the
-// instruction guarantees that. The compiler might choose a different form.
+// The result must be the first of several NaNs, but the compiler might choose a form that returns another.
 float fused_fmac(float a, float b, float c) {
     asm("vfmadd231ss %2, %1, %0" : "+x"(c) : "x"(a), "x"(b));
     return c;
@@ -52,8 +51,7 @@ float exact_fmac(float a, float b, float c) {
     const double sum = product + c;
     if (std::isnan(sum)) return nan_of(a, b, c);
     if (std::isinf(sum)) return static_cast<float>(sum);
-    // Rounding the sum to a double and then to a float can give a wrong result. Rounding to odd prevents
-    // this: if the double isn't exact, its last bit becomes 1.
+    // Round the sum to odd (last bit 1 if inexact), so that rounding it again to a float is correct.
     const double added = sum - product;
     const double lost = (product - (sum - added)) + (c - added);
     auto bits = std::bit_cast<uint64_t>(sum);
