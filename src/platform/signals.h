@@ -3,8 +3,7 @@
 
 namespace ivra {
 
-// After this call, a closed pipe no longer ends the program, and a closed terminal only makes end_asked()
-// true.
+// After this call, a closed pipe no longer ends the program. A closed terminal makes end_asked() true.
 void take_signals();
 
 // True if the program should end, as if the player had closed the window.
