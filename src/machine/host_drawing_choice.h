@@ -1,5 +1,4 @@
-// Decides whether a board draws its own picture. The graphics card draws it instead if the picture is shown
-// wider or at a higher resolution.
+// Lets the graphics card draw a board's picture if it is shown wider or at a higher resolution.
 #pragma once
 
 #include <cstdint>
@@ -10,9 +9,8 @@ namespace ivra {
 
 class HostDrawingChoice {
 public:
-    // `texture_rows` is the height of the board's textures. If the graphics card cannot hold textures of that
-    // height, the board draws every picture itself. `whose` is the name for the log, such as "Rolling
-    // Extreme's".
+    // `whose` is the name for the log, such as "Rolling Extreme's". If the graphics card cannot hold textures
+    // with `texture_rows` rows, the board draws every picture itself.
     HostDrawingChoice(const char* whose, uint32_t texture_rows)
         : whose_(whose), texture_rows_(texture_rows) {}
 

@@ -1,5 +1,4 @@
-// Runs a board without a screen. Prints its speed as a multiple of the real board's, and how long each of its
-// parts takes per frame.
+// Prints a board's speed as a multiple of the real board's, and how long each of its parts takes per frame.
 #pragma once
 
 #include <cstdio>

@@ -1,5 +1,4 @@
-// Prints the speed of each emulated processor as a multiple of the real chip's speed. Uses only one core of
-// this computer.
+// Prints how fast one core of this computer runs each emulated processor, compared with the real chip.
 #include <cstdio>
 
 #include "machine/chips/bench/adsp2115.cpp"

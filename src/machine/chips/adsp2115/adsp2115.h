@@ -16,12 +16,11 @@
 
 namespace ivra {
 
-// Interrupts in the order of their bits in IMASK, from the lowest to the highest priority. IRQ1 and IRQ0
-// share the bits of serial port 1.
+// Interrupts in the order of their bits in IMASK, from the lowest to the highest priority.
 enum class Adsp2115Interrupt : uint8_t {
     Timer,
-    Port1Receive,
-    Port1Transmit,
+    Port1Receive,   // or IRQ0
+    Port1Transmit,  // or IRQ1
     Port0Receive,
     Port0Transmit,
     Irq2,
@@ -55,8 +54,7 @@ public:
     std::array<uint16_t, 32> control{};
     Adsp2115Registers regs{};
 
-    // Registers are numbered as in move instructions: 4 groups of 16. Reading or writing some of them has
-    // side effects.
+    // There are 4 groups of 16 registers, as in move instructions. Reading or writing some has side effects.
     uint16_t read_register(unsigned group, unsigned number);
     void write_register(unsigned group, unsigned number, uint16_t value);
 

@@ -1,6 +1,4 @@
-// Measures how much faster than real time the AICA runs on one core of this computer. It plays silence, then
-// 64 looping ADPCM channels with filters and envelopes, then 128 steps of effects, then channels and effects
-// together.
+// Measures how much faster than real time the AICA runs on one core of this computer.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>

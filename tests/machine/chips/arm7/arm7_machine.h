@@ -1,5 +1,4 @@
-// A small machine for tests of the ARM7. Its 64 KiB of RAM repeat below 0x100000. Accesses to all other
-// addresses are recorded in `accesses`.
+// A small machine for tests of the ARM7. Its 64 KiB of RAM repeat below 0x100000.
 #pragma once
 
 #include <cstdio>

@@ -32,8 +32,7 @@ TEST(Arm7Guest, EveryWayTakesTheSameCycles) {
     }
 }
 
-// A program's file contains no bytes for variables that start with the value 0. Linkers may give these
-// variables an offset beyond the end of the file.
+// Variables that start as 0 take no bytes in a program's file, so their offset may be beyond its end.
 TEST(Guest, MemoryWithoutContentsMayLieBehindTheFile) {
     struct {
         Elf32_Ehdr header{};
