@@ -30,8 +30,7 @@ public:
                                     shift_[3] >> 7 << 3);
     }
 
-    // A saved state stores the converter in two parts. The first part contains the bytes that the main
-    // processor is reading.
+    // A saved state stores the converter in two parts.
     template <class Visitor>
     void visit_shift_registers(Visitor& v) {  // 4 bytes
         v(shift_);

@@ -1,5 +1,4 @@
-// The players' controls, which the main processor reads, and the cabinet's outputs, which the main processor
-// switches on and off.
+// The controls that the main processor reads, and the outputs that it switches on and off.
 #pragma once
 
 #include <array>

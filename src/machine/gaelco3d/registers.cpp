@@ -1,5 +1,4 @@
-// The main processor's registers, through which it reads and controls the board's other parts.
-// main_processor.h lists them.
+// The main processor's registers, which main_processor.h lists.
 #include "base/bytes.h"
 #include "machine/gaelco3d/main_processor.h"
 

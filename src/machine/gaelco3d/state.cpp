@@ -27,8 +27,7 @@ struct Timing {
     }
 };
 
-// The file has three fields for the times at which the processors were switched on. Ivra always writes 0, and
-// refuses all other values.
+// The times at which the three processors were switched on. Ivra always writes 0, and refuses other values.
 struct Starts {
     std::array<uint64_t, 3> cycles{};
 

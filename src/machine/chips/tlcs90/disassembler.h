@@ -1,5 +1,4 @@
-// Turns instructions into text for traces and tests, for example "ld a,5 (ix)". This is the syntax of
-// assemblers for this processor.
+// Turns instructions into text in the syntax of this processor's assemblers, for example "ld a,5 (ix)".
 #pragma once
 
 #include <cstddef>

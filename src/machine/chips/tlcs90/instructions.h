@@ -1,5 +1,4 @@
-// Decodes TLCS-90 instructions. The core runs the decoded instructions, and the disassembler turns them into
-// text.
+// Decodes TLCS-90 instructions for the core and the disassembler.
 #pragma once
 
 #include <cstdint>
@@ -44,8 +43,7 @@ struct Tlcs90Decoded {
     uint8_t length = 0;
 };
 
-// Decodes the instruction at `address`, and calls `next` to read each of its bytes. Empty if the instruction
-// is invalid.
+// Decodes the instruction at `address`, whose bytes `next` returns. Empty if the instruction is invalid.
 std::optional<Tlcs90Decoded> tlcs90_decode(uint16_t address, const std::function<uint8_t()>& next);
 
 }  // namespace ivra

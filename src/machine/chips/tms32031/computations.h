@@ -109,8 +109,7 @@ template <auto operation>
     dsp.write(addresses.second, stored);
 }
 
-// A parallel multiplication and addition has four operands: 0 and 1 are in registers, and 2 and 3 are in
-// memory. This says which two are multiplied, and which two are added or subtracted.
+// Which two of a parallel instruction's four operands are multiplied, and which two are added or subtracted.
 struct OperandRoles {
     uint8_t factors[2], terms[2];
 };

@@ -1,5 +1,4 @@
-// The registers and the other state of a Z80. A copy of this structure is a snapshot that can be compared or
-// assigned back.
+// The registers and the other state of a Z80.
 #pragma once
 
 #include <cstdint>

@@ -20,8 +20,7 @@ public:
 
     bool has_idle_thread() const;
     void draw(std::shared_ptr<const PolygonList> polygons, uint32_t field);
-    // Each thread draws its remaining polygons, and then runs `job` for its own lines. Returns when all
-    // threads are done.
+    // Waits until each thread has drawn its remaining polygons and run `job` for its own lines.
     void finish(const std::function<void(LineShare)>& job = {});
 
 private:
