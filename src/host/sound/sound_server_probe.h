@@ -8,8 +8,7 @@ namespace ivra {
 // Tries to connect to the sound server on this computer, which is PulseAudio or PipeWire.
 class SoundServerProbe {
 public:
-    // True if the server has answered. This can take a moment, so call this function repeatedly. Never
-    // blocks.
+    // True if the server has answered, which can take a moment. Never blocks, so call this repeatedly.
     bool is_answered();
 
 private:

@@ -103,8 +103,7 @@ TEST_F(MenuBarTest, KeyThatIsHeldWhileAMenuOpensGoesOnToSteerTheGame) {
     EXPECT_FALSE(keyboard_.is_held(SDLK_LEFT));
 }
 
-// The player closes a menu with Return and keeps the key held. The game must not get the key, even if the
-// pointer then leaves the bar and the bar disappears.
+// A held key that has closed a menu must not reach the game, even if the bar then disappears.
 TEST_F(MenuBarTest, KeyThatClosesAMenuIsNotTheGamesAndClosesTheNextOneToo) {
     for (int i = 0; i < 2; ++i) {
         open_menu();

@@ -19,8 +19,7 @@ constexpr const char* drive =
         {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"}]})";
 const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
 
-// Each part of the menu must notice when a button is released in another part. Otherwise, it would ignore the
-// next press of that button.
+// If a part of the menu missed a button's release in another part, it would ignore the button's next press.
 TEST_F(MenusTest, PadOpensAndClosesTheMenuAgainAndAgain) {
     for (const char* game : {"", "drive"}) {
         SCOPED_TRACE(game);
@@ -129,8 +128,7 @@ TEST_F(MenusTest, HintsNameWhatThePlayerUses) {
     }
 }
 
-// The menu's footer tells the player to quit with Guide + Start. These buttons must work in the menu even if
-// the game uses them.
+// In the menu, Guide + Start must quit, even if the game uses these buttons.
 TEST_F(MenusTest, GameThatIsPlayedWithAHotkeysButtonsCanBeLeftFromTheMenu) {
     VirtualDevice pad(usual_pad);
     choices_.change({{"controls.drive", "fire", "pad:guide+start"}});
