@@ -1,5 +1,4 @@
-// Finds the translated code for jumps whose target is only known at run time. The cache remembers recent
-// targets.
+// Finds translated code for jumps whose target is only known at run time. Remembers recent targets.
 #pragma once
 
 #include <array>
@@ -10,8 +9,7 @@
 
 namespace ivra::jit {
 
-// A place is a number, usually the address of an instruction. Neighbouring places are `step` apart. `nowhere`
-// marks an unused row.
+// Places are numbers, usually addresses of instructions, and `step` apart. `nowhere` marks an unused row.
 template <class Place, Place nowhere, uint32_t step, uint32_t count>
 struct BlockLookupCache {
     struct Row {
@@ -22,8 +20,8 @@ struct BlockLookupCache {
 
     Row& at(Place place) { return rows[place / step % count]; }
 
-    // Writes a jump to the code for the place in register `place`. The cache is at `base` + `offset`. If it
-    // does not contain the place, the jump goes to `elsewhere`. Overwrites RDX.
+    // Writes a jump to the code that the cache has for `place`, or to `elsewhere` if it has none. The cache
+    // is at `base` + `offset`. Overwrites RDX.
     static void write_jump(X64Emitter& e, Gp<8 * sizeof(Place)> place, Gp64 base, size_t offset,
                            const uint8_t* elsewhere) {
         static_assert(sizeof(Row) == 16);

@@ -25,8 +25,7 @@ public:
 
     // `target` must be in this buffer.
     void send_jump(JumpSite site, const uint8_t* target);
-    // Overwrites the first five bytes of `code` with a jump to `target`. Call this only if the old code is no
-    // longer needed.
+    // Overwrites the first five bytes of `code` with a jump to `target`.
     void replace_by_jump(const uint8_t* code, const uint8_t* target);
 
     uint32_t length() const { return length_; }

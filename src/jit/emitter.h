@@ -16,8 +16,7 @@
 
 namespace ivra::jit {
 
-// A target for jumps. X64Emitter::bind() puts the label at the current position in the code. You can write
-// jumps to the label before or after calling bind().
+// A target for jumps. X64Emitter::bind() sets its position, before or after the jumps are written.
 class Label {
 public:
     Label() = default;
@@ -29,17 +28,15 @@ private:
     static constexpr uint32_t unbound = UINT32_MAX;
 
     uint32_t position_ = unbound;
-    // The offset in the buffer of the latest near jump's displacement. 0 if no near jump waits for bind().
+    // Where the displacement of the latest near jump is in the buffer. 0 if no near jump waits for bind().
     uint32_t last_near_ = 0;
     uint32_t last_short_ = 0;  // the same for short jumps
 };
 
-// Reach::Short promises that the label follows within 127 bytes. For backward jumps, the emitter itself
-// chooses the length.
+// Reach::Short promises that the label follows within 127 bytes. Backward jumps ignore it.
 enum class Reach : bool { Near, Short };
 
-// Call finish() to keep the emitted code in the buffer. A buffer can only have one emitter at a time. If the
-// buffer is full, the emitter writes no more code, and finish() returns null.
+// A buffer can only have one emitter at a time, and keeps the emitter's code only after finish().
 class X64Emitter : public X64Instructions {
 public:
     explicit X64Emitter(CodeBuffer& buffer);
@@ -57,8 +54,7 @@ public:
     void enter();
     void leave();
 
-    // Calls a host function, or code in this buffer. A function further than 2 GiB away is called through
-    // RAX.
+    // Calls a host function, or code in this buffer. Uses RAX if the function is more than 2 GiB away.
     void call(const uint8_t* code);
     template <class R, class... Arguments>
     void call(R (*function)(Arguments...)) {
@@ -74,8 +70,7 @@ public:
     JumpSite jmp(const uint8_t* code);
     JumpSite jcc(Cond cond, const uint8_t* code);
     void jmp(GpOrMem<64> target) { encode(0xFF, 4, target); }
-    // Call this directly after you have written a near jump to a label. CodeBuffer::send_jump() can redirect
-    // this jump later.
+    // Call this right after a near jump to a label, so that CodeBuffer::send_jump() can redirect it later.
     JumpSite last_jump() const { return {offset(at_) - 4}; }
 
 private:

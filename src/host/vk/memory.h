@@ -11,8 +11,7 @@
 
 namespace ivra::vk {
 
-// The free ranges of a block. take() uses the first range that is large enough, and give_back() joins
-// neighbouring ranges.
+// The free ranges of a block of memory.
 class FreeRanges {
 public:
     explicit FreeRanges(uint64_t size) : ranges_{{0, size}} {}

@@ -8,8 +8,7 @@
 namespace ivra::vk {
 
 struct StageNeeds {
-    // True if the stage uses a feature that some cards lack, such as 64-bit numbers. Filters must not use
-    // these features.
+    // Filters must not use features that some cards lack, such as 64-bit numbers.
     bool uses_rare_features = false;
     bool has_texture_in_struct = false;
     // The number of locations that the stage's outputs need. Each location holds four numbers.

@@ -9,8 +9,7 @@
 namespace ivra {
 namespace {
 
-// The number of pipelines that draw whole pictures. Pipelines for polygons are not counted. They depend on
-// the game's display lists, so Ivra cannot prepare them.
+// The number of pipelines that Ivra can prepare. Those for polygons depend on the game's display lists.
 uint32_t pipelines = 0;
 
 void count_pipelines(vk::Functions& functions) {
