@@ -65,8 +65,7 @@ private:
         board_.restore_memory({"mie_eeprom", eeprom});
     }
 
-    // Reads every page of the board's memories, so that the operating system maps them now. Otherwise the
-    // first save state would hold up the game.
+    // Makes the operating system map the board's memories now, so that the first save state is fast.
     void touch_memories() const {
         constexpr size_t page = 4096;
         volatile uint8_t seen = 0;

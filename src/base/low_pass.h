@@ -7,8 +7,7 @@ namespace ivra {
 
 class LowPass {
 public:
-    // The cutoff frequency and the sample rate are in Hz. If the cutoff is 0, or at least half the sample
-    // rate, the filter changes nothing.
+    // `cutoff` and `rate` are in Hz. The filter changes nothing if `cutoff` is 0, or at least half of `rate`.
     LowPass(double cutoff, double rate);
 
     int16_t filter(int16_t sample);

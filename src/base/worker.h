@@ -1,5 +1,4 @@
-// A thread that runs one job at a time. For example, it draws a frame while the main thread emulates the next
-// frame.
+// A thread that runs one job at a time, such as drawing a frame while the main thread emulates the next.
 #pragma once
 
 #include <atomic>
@@ -32,8 +31,7 @@ private:
     std::mutex lock_;  // guards `busy_` and `stopping_`
     std::condition_variable wake_;
     std::condition_variable idle_;
-    // `job_` and `thrown_` need no lock. While `busy_` is true, only the worker's thread uses them. While
-    // `busy_` is false, only the owner does.
+    // `job_` and `thrown_` belong to the worker's thread while `busy_` is true, and otherwise to the owner.
     std::function<void()> job_;
     std::exception_ptr thrown_;
     std::atomic<bool> busy_ = false;  // the owner may read this without the lock
@@ -41,8 +39,7 @@ private:
     std::thread thread_;
 };
 
-// How many threads may draw pictures while the main thread emulates the board. This depends on the number of
-// processor cores.
+// How many threads may draw pictures on this computer while the main thread emulates the board.
 uint32_t painting_threads_here();
 
 }  // namespace ivra

@@ -1,5 +1,4 @@
-// Vectors of numbers that start as zeros. The operating system provides zeroed memory when it is first used,
-// so unused parts of a large vector cost nothing.
+// Vectors of numbers that start as zeros. Parts of a vector that are never used cost no memory.
 #pragma once
 
 #include <cstddef>
