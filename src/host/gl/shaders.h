@@ -17,8 +17,7 @@ struct GlProgramText {
     std::string vertex, fragment, geometry;  // geometry may be empty
 };
 
-// Builds one of Ivra's own programs. An error ends Ivra. `retrievable` lets the caller fetch the program's
-// binary from the driver.
+// Builds one of Ivra's own programs. An error ends Ivra. `retrievable` lets the caller fetch the binary.
 GlProgram gl_link_program(const GlProgramText& text, bool retrievable);
 
 }  // namespace ivra

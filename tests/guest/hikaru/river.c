@@ -3,8 +3,7 @@
 #include "landscape.h"
 #include "numbers.h"
 
-// How many requests the master has sent. Each request contains its number. When the slave has finished a
-// request, it returns that number.
+// The number of the master's last request. The slave returns this number when it has finished the request.
 static uint32_t requests;
 
 float river_middle(float way) {
@@ -13,8 +12,7 @@ float river_middle(float way) {
 
 // --- The master's side
 
-// The slave writes its lists into its own RAM. It uses two places in turn, because the graphics chips may
-// still be reading the previous lists.
+// The slave uses two places in its RAM in turn, because the graphics chips may still read the last lists.
 enum { ListsPlace = 0x1000000, ListBytes = 0x100000, PartBytes = 0x40000 };
 static uint32_t list_place(uint32_t request) {
     return ListsPlace + (request & 1) * ListBytes;

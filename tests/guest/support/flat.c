@@ -1,5 +1,4 @@
-// Output and exit for programs in run-guest. They write characters to one address, and their exit status to
-// another.
+// Output and exit for programs in run-guest.
 #include "guest.h"
 
 void put_char(char c) {

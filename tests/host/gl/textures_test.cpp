@@ -118,8 +118,7 @@ TEST_P(TextureTest, TakesPartsOfLargerPictures) {
     EXPECT_EQ(show(texture)[15], colour(4));
 }
 
-// The texture is squeezed as if seen at an angle. Each pixel covers 16 texels horizontally, but only one
-// vertically.
+// Each pixel covers 16 texels horizontally but only one vertically, as if the texture were seen at an angle.
 TEST_P(TextureTest, AnisotropySharpensUnlessTheProcessorDraws) {
     constexpr uint32_t width = 64, height = 4;
     std::vector<std::vector<uint32_t>> texels;

@@ -1,5 +1,4 @@
-// Measures how much time the main thread spends on inputs and feedback per frame, while eight devices move at
-// once.
+// Measures the main thread's time per frame for inputs and feedback, while eight devices move at once.
 #include <chrono>
 #include <cstdio>
 #include <deque>

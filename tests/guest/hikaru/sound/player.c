@@ -8,8 +8,7 @@
 
 #define SHARED ((volatile uint32_t*)SharedPlace)
 
-// `StepTicks` is the length of a quaver. `StrokeTicks` is the time between two bells when the boat passes a
-// gate.
+// The length of a quaver, and the time between two bells when the boat passes a gate.
 enum { StepTicks = 31, StrokeTicks = 12 };
 
 // A few channels for each part, so that a note may ring on while the next begins.
