@@ -1,5 +1,4 @@
-// A program for a sound board's ARM7. It writes a list of words to memory. After that, it counts fast
-// interrupts.
+// A program for a sound board's ARM7. It writes a list of words to memory, and then counts fast interrupts.
 #pragma once
 
 #include <cmath>

@@ -10,8 +10,7 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// The first words of a polygon. They are followed by two words for each edge: the corner where the edge ends,
-// and the edge's slope.
+// The first words of a polygon. Two words follow for each edge: the corner where it ends, and its slope.
 enum Word : uint32_t { Z, VUp, VRight, WUp, WRight, UUp, URight, V, W, U, Bank, Texel, FirstCorner };
 
 struct Corner {

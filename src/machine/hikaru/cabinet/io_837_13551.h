@@ -29,8 +29,7 @@ public:
     }
 
 private:
-    // The chip measures time in states, and the line measures time in line units (see io_line_board.h). This
-    // is the number of line units in a state.
+    // The length of a state, the chip's unit of time, in line units (see io_line_board.h).
     static constexpr uint64_t state = Mie::line_clock / Tmp90ph44::clock;
 
     void reset_chip() override;

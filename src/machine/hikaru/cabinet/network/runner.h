@@ -21,8 +21,8 @@ class SenderClock {
 public:
     static constexpr uint64_t longest_delay = 2000;
 
-    // Returns a frame's start time on this board's clock. Some frames take longer than others on the way. To
-    // even this out, fast frames are delayed by up to `longest_delay` cycles.
+    // Returns a frame's start time on this board's clock. Fast frames are delayed by up to `longest_delay`
+    // cycles, so that all frames take about equally long.
     uint64_t begin_of(uint64_t start, uint64_t arrived);
 
 private:
@@ -41,8 +41,7 @@ public:
     }
     void stop();  // the thread cannot be started again
 
-    // Keeps other threads off the board while the lock is held, so release it soon. A thread that is already
-    // waiting gets the board next.
+    // Keeps other threads off the board while the lock is held, so release it soon.
     [[nodiscard]] std::unique_lock<std::mutex> hold_board();
 
     void begin_connection() override { add({.begins_connection = true}); }

@@ -38,8 +38,7 @@ struct CardTerminal {
         bytes.back() = std::accumulate(bytes.begin() + 1, bytes.end(), uint8_t{0}, std::bit_xor<uint8_t>());
         return bytes;
     }
-    // Fetches an answer and stores its status byte in `status`. Returns the two result characters and the
-    // data.
+    // Returns an answer's two result characters and its data, and stores its status byte in `status`.
     std::string fetch() {
         const Bytes reply = send({enq});
         if (reply.size() < 8) return "no reply";
