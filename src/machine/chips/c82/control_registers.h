@@ -1,5 +1,4 @@
-// Tables of the control registers of the TMS320C82's processors. A row is one register, or several with
-// consecutive numbers.
+// Tables of the control registers of the TMS320C82's processors.
 #pragma once
 
 #include <algorithm>
@@ -11,8 +10,7 @@
 
 namespace ivra {
 
-// A row in a table of control registers. `Registers` is the struct in which the processor keeps the
-// registers' values.
+// One control register, or several with consecutive numbers. `Registers` is the struct with their values.
 template <class Registers, size_t several>
 struct C82Control {
     using One = uint32_t Registers::*;

@@ -65,8 +65,7 @@ private:
     };
 
     C82& chip_;
-    // When each instruction begins, in cycles after `began_`. starts_[length_] is the duration of the whole
-    // round.
+    // When each instruction begins, and then when the round ends, in cycles after `began_`.
     std::array<uint32_t, longest + 1> starts_{};
     uint64_t began_ = 0;
     unsigned length_ = 0, place_ = 0;
@@ -98,8 +97,7 @@ public:
         is_on_ = on;
     }
 
-    // Call this when the processor's turn begins. Returns true if the processor is idle until `time`, when
-    // the turn ends.
+    // Call this when a turn begins. Returns true if the processor is idle until the turn ends at `time`.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
@@ -109,8 +107,7 @@ public:
         wake();
         return false;
     }
-    // Returns true if the processor should look for an idle loop in this turn, with look_until(). Call this
-    // once per turn, after wait_until() has returned false.
+    // Call this once per turn, after wait_until() returned false. True if look_until() should run the turn.
     bool looks_now() {
         if (!chip_runs_) {  // this processor runs alone, outside C82::run_until()
             state_ = State::Runs;
@@ -120,8 +117,7 @@ public:
         --pause_;
         return false;
     }
-    // Runs the processor and looks for an idle loop. Returns true if the processor is idle for the rest of
-    // the turn.
+    // Runs the processor and looks for an idle loop. True if the processor is idle for the rest of the turn.
     bool look_until(uint64_t time) {
         look_now(time);
         return wait_until(time);
@@ -157,8 +153,7 @@ public:
         state_ = State::Runs;
     }
 
-    // Reports the skipped reads to the board. This has to happen before the board changes, since the loop
-    // would have read the old values.
+    // Tells the board about the skipped reads. Call this before the board changes.
     void report_skipped_reads() {
         if (waits() && round_.asks_board()) round_.go_on(waited_until_);
     }
@@ -174,16 +169,14 @@ private:
     // the next round is recorded.
     enum class State : uint8_t { Runs, Looks, Records, Waits };
 
-    // A waiting processor's time and registers are not updated during C82::run_until(). This brings them up
-    // to date.
+    // Brings the time and the registers of a waiting processor up to date.
     void catch_up() {
         round_.go_on(waited_until_);
         processor_.time_ = round_.time();
         processor_.take(registers_[round_.place()]);
     }
 
-    // Runs the processor step by step, and looks for an idle loop. A search that isn't finished by `time`
-    // continues in the processor's next turn.
+    // Looks for an idle loop, step by step. A search that isn't finished by `time` goes on in the next turn.
     void look_now(uint64_t time) {
         if (state_ == State::Runs) {
             state_ = State::Looks;
@@ -209,8 +202,7 @@ private:
         } else if (is_full && began_again_) {
             stop_looking();
         } else if (is_full || (is_back && !began_again_)) {
-            // The first search may have begun before the program reached the loop, or before the loop's first
-            // round had set all registers. So the search begins again, but only once.
+            // The search begins again once, in case it began before the loop, or in the loop's first round.
             began_again_ = true;
             begin_look();
         }
@@ -260,8 +252,7 @@ private:
     unsigned steps_ = 0;
     bool began_again_ = false;
     uint64_t began_waiting_ = 0, waited_until_ = 0;
-    // `pause_` is the number of turns until the next search for an idle loop. After a failed search, `pause_`
-    // is set to `next_pause_`.
+    // The number of turns before the next search for an idle loop, and before another search if that fails.
     uint32_t pause_ = 0, next_pause_ = 0;
 };
 

@@ -69,8 +69,7 @@ public:
 private:
     using Step = LockstepCase::Step;
 
-    // Tries a change. Keeps it if the changed programs still run differently with and without shortcuts.
-    // Otherwise, returns false, and the programs stay as they were.
+    // Keeps a change, and returns true, if the programs still run differently with and without shortcuts.
     template <class Change>
     bool attempt(Change change) {
         LockstepPrograms smaller = programs_;

@@ -174,8 +174,7 @@ TEST(SoftFloat, ConvertsAsTheHostInAllRoundingModes) {
     }
 }
 
-// SoftFloat adds the exact product. The host does the same, since a double can hold any product of two
-// singles exactly.
+// A double can hold any product of two singles exactly, so the host adds the exact product, too.
 TEST(SoftFloat, AccumulatesAsTheHost) {
     Numbers numbers;
     for (int i = 0; i < 300'000; ++i) {

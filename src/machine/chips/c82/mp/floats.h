@@ -1,5 +1,4 @@
-// The master processor's floating-point instructions. They only work while interrupts are switched on
-// (interrupts_on in IE). Otherwise, they cause an exception.
+// The master processor's floating-point instructions. They cause an exception while interrupts are off.
 #pragma once
 
 #include <cstdint>

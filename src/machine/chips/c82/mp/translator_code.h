@@ -17,8 +17,7 @@
 
 namespace ivra {
 
-// The addresses of the next two instructions. An address is empty if it is only known when the program runs.
-// R14 then contains the address.
+// The addresses of the next two instructions. An unknown address is empty, and is in R14 when the code runs.
 struct C82MpPlace {
     std::optional<uint32_t> pc, next_pc;
     bool in_slot = false;
@@ -128,9 +127,7 @@ private:
     jit::Label& exit_to(const C82MpPlace& place, std::optional<uint64_t> changed = {});
     void jump_to(const C82MpPlace& place);
     void keep_place(const C82MpPlace& place);
-    // Code that calls the instruction's function in the instruction table. Inline forms jump here if they
-    // can't handle the operands.
-    jit::Label& slow_call();
+    jit::Label& slow_call();  // where an inline form jumps if it can't handle the operands
     void write_call(SlowCall& call);
 
     // --- translator_forms.cpp
@@ -169,8 +166,7 @@ private:
 
     uint32_t instructions_ = 0;  // number of instructions written so far
     C82MpPlace place_;           // the place of the instruction being written
-    // The C82MpPlace::key() of the latest instruction where the code can be entered. If this instruction or
-    // one after it changes in memory, the program is translated again from here.
+    // The key of the latest place where the code can be entered. Changed code is translated again from there.
     uint64_t last_entry_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;
@@ -181,10 +177,9 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// An instruction that has an inline form. `row` is its function in the instruction table, and `write` writes
-// the inline form.
+// Tells which function writes an instruction's inline form.
 struct C82MpInlineForm {
-    C82MpFunction row;
+    C82MpFunction row;  // the instruction's function in the instruction table
     bool (C82MpCodeWriter::*write)();
 };
 std::span<const C82MpInlineForm> c82_mp_inline_forms();
