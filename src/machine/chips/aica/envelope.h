@@ -22,7 +22,7 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // Each byte is for one of four rates. Its bits say at which of eight samples the envelope moves.
+        // For each of four rates, a byte says at which of eight samples that get here the envelope moves.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }

@@ -42,7 +42,8 @@ public:
     std::optional<uint32_t> read_register(uint32_t address) const;
     void write_register(uint32_t address, uint32_t value);
     bool has_fault() const { return registers_[fault_register] != 0; }
-    // Interrupts the MP. `bit` is 24 or 25 if PP0 or PP1 accessed an address without memory.
+    // Sets a bit of the fault register, and interrupts the MP. Bits 24 and 25 mean that PP0 or PP1 accessed
+    // an address without memory.
     void report_fault(unsigned bit);
 
 private:
