@@ -1,5 +1,5 @@
-# Adds Ivra to the desktop's application menu. The entry has full paths, because the desktop might not find the program
-# by its name alone, and might show an old icon for a while.
+# Adds Ivra to the desktop's application menu. The entry contains the full paths of the program and its icon. With only
+# their names, the desktop might not find the program, and might show an old icon for a while.
 set(PREFIX "${CMAKE_INSTALL_PREFIX}/")
 cmake_path(ABSOLUTE_PATH PREFIX NORMALIZE)
 

@@ -1,5 +1,6 @@
 #version 330
-// Each scan line and each stripe of the mask covers a whole number of window pixels, to avoid interference patterns.
+// Each scan line and each stripe of the mask covers a whole number of window pixels. Otherwise, windows of some sizes
+// would show interference patterns.
 
 #pragma parameter LINES "Depth of the lines" 0.8 0.0 1.0 0.05
 #pragma parameter MASK "Depth of the mask" 0.35 0.0 1.0 0.05

@@ -1,5 +1,6 @@
 #version 330
-// Colours are squared before they are mixed, so that mixed colours are as bright as on a real screen.
+// Colours are squared before they are mixed, and the result's square root is shown. This way, mixed colours are as
+// bright as on a real screen.
 
 #pragma parameter CURVE "Curve of the glass" 0.02 0.0 0.1 0.005
 #pragma parameter SOFTNESS "Softness of the beam" 0.45 0.25 1.0 0.05
@@ -50,10 +51,11 @@ vec3 beam(vec2 pixel) {
 }
 
 // Returns factors for red, green and blue, which add the scan lines and the mask to the picture. The factors are 1 on
-// average, so that the picture as a whole does not get darker.
+// average, so that the picture as a whole does not get darker. Each line and each stripe covers a whole number of
+// window pixels, as in scanlines.glsl.
 vec3 let_through(vec3 light) {
     vec2 pixel = floor((place * 0.5 + 0.5) * OutputSize);
-    vec2 zoom = max(round(OutputSize / vec2(640, 480)), 2);  // whole pixels, as in scanlines.glsl
+    vec2 zoom = max(round(OutputSize / vec2(640, 480)), 2);
     float line = 0.5 - 0.5 * cos(radians(360) * mod(pixel.y, zoom.y) / zoom.y);
     vec3 gap = LINES * (1 - 0.5 * min(light, 1));  // less dark in bright areas
     float stripe = mod(floor(pixel.x / max(floor(zoom.x / 3), 1)), 3);

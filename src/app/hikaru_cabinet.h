@@ -19,10 +19,10 @@ void set_up_new_cabinet(MieEeprom eeprom, const Game& game);
 // Writes the cabinet's role in the link: none, master or slave.
 void set_up_link(MieEeprom eeprom, const Game& game, const NetLinkSettings& link);
 
-// Writes the cabinet's "seat", which is its number in the link, into the game's settings.
+// Writes the cabinet's "seat" into the game's settings. The seat is the cabinet's number in the link.
 //
-// If the game has not written its settings yet, the board adds the seat later and restarts the game. If
-// `keeps_settings` is false, prints an error line instead, because the restart would lose the seat.
+// If the game has not written its settings yet, the board adds the seat later and restarts the game. This
+// only works if the settings are saved. If `keeps_settings` is false, prints an error line instead.
 void set_up_seat(Hikaru& board, const Game& game, const NetLinkSettings& link, bool keeps_settings);
 
 }  // namespace ivra::hikaru

@@ -65,7 +65,8 @@ private:
         board_.restore_memory({"mie_eeprom", eeprom});
     }
 
-    // Makes the operating system map the board's memories now, so that the first save state is fast.
+    // Reads every page of the board's memories, so that the operating system maps them now. Otherwise the
+    // first save state would hold up the game.
     void touch_memories() const {
         constexpr size_t page = 4096;
         volatile uint8_t seen = 0;

@@ -32,7 +32,8 @@ bool set_aside(const std::string& path) {
     return true;
 }
 
-// Creates and locks the folder. Prints an error line and returns false if that fails.
+// Creates the folder if necessary, and locks it. Prints an error line and returns false if the folder cannot
+// be created, or if another Ivra has locked it.
 bool lock_folder(const std::string& folder, std::optional<FolderLock>& lock) {
     std::error_code error;
     std::filesystem::create_directories(folder, error);

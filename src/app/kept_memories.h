@@ -29,18 +29,21 @@ class KeptMemories {
 public:
     using Time = std::chrono::steady_clock::time_point;
 
-    // Loads the files into the board. `folder` must not be shared with other games. A memory is not kept if
-    // `path_of` returns an empty path for it.
+    // Loads the files into the board. `folder` must not be shared with other games. If the same game runs
+    // twice at the same time, only the first run writes files. If `path_of` returns an empty path, the memory
+    // is not kept.
     KeptMemories(Board& board, const std::string& folder,
                  const std::function<std::string(const std::string& memory)>& path_of);
 
     bool keeps() const { return keeps_; }  // false if the folder can't be created or another run uses it
     bool was_loaded(std::string_view memory) const;
 
-    // Call this after each frame. Writes changed memories after a few seconds, or now if `at_once` is true.
+    // Call this after each frame. If `at_once` is true, writes all changed memories now. Otherwise, they are
+    // written after a few seconds.
     void watch(Time now, bool at_once);
 
-    // Writes all remaining changes. Returns false if some could not be written, or if keeps() is false.
+    // Writes all remaining changes. Returns false if some of them could not be written, or if keeps() is
+    // false. The log says why.
     [[nodiscard]] bool finish();
 
     // --- For a program that must end in the middle of a run. Any thread can call these functions.

@@ -14,7 +14,8 @@ namespace ivra {
 // Prints error lines and returns NotStarted if the game cannot be started.
 RunEnd run_game(const Host& host, const RunOptions& options, const std::string& name);
 
-// The last step of run_game(): plays until the game ends. Attach the board's picture to the display first.
+// Plays until the game ends. This is the last step of run_game(). The board's picture must already be
+// attached to the display.
 RunEnd run_board(const GameStart& start, Board& board, KeptMemories& kept);
 
 }  // namespace ivra

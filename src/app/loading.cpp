@@ -48,7 +48,8 @@ public:
     }
 
 private:
-    // An empty game for `controls_`. It has the last game's name, so that the players keep their pads.
+    // While the new game is loading, `controls_` gets this empty game. It has the last game's name, because
+    // the players may lose their pads when the name changes.
     static Game nothing_after(const std::string& last) {
         Game game;
         game.name = last;

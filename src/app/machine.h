@@ -72,7 +72,8 @@ public:
     virtual std::unique_ptr<BoardPicture> picture(const Host& host) = 0;
     virtual uint32_t picture_columns() const { return screen_width; }  // the width of the board's own picture
 
-    // The path of the file that keeps one of the board's memories. Empty if the memory is not kept.
+    // The path of the file that keeps one of the board's memories, usually in the game's own folder. Empty if
+    // the memory is not kept, for example because there is no folder.
     virtual std::string kept_file(const std::string& folder, const std::string& memory) const;
 
     // Called before the first frame, after the board's kept memories have been loaded.

@@ -50,10 +50,10 @@ void show_fatal_box(const char* text) {
     SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Ivra stopped", text, nullptr);
 }
 
-// Shows the reason in a message box. Returns the exit status.
+// Shows the reason in a message box, because many players start Ivra without a terminal. With "-r", shows no
+// box: a frontend would hang until somebody closed the box. Returns the exit status.
 int fail_to_start(const RunOptions& given, std::string reason) {
     if (!given.log_file.empty()) reason += "\n\nThe log: " + given.log_file;
-    // With "-r", a box would hold up the frontend until somebody closed it.
     if (wants_stop_box() && given.game.empty()) show_fatal_box(reason.c_str());
     return 1;
 }
@@ -69,8 +69,8 @@ RunEnd play(const Host& host, const ChosenGame& game) {
     }
 }
 
-// Plays the game from the command line, then the games in IVRA_GAMES_TEST, each up to the frame limit.
-// Returns the exit status, or empty if the player closed a game without quitting Ivra.
+// Plays the game named on the command line, then the games listed in IVRA_GAMES_TEST. Each game ends at the
+// frame limit. Returns the exit status, or empty if the player closed a game without quitting Ivra.
 std::optional<int> play_named_games(const Host& host, ChosenGame& played) {
     std::vector<std::string> names = {host.choices.run().game};
     const std::string more = env_text("IVRA_GAMES_TEST");

@@ -1,4 +1,5 @@
-// Ends the program with a clear message if the processor is too old to run it.
+// Ends the program with a clear message if the processor is too old. Without this check, the first
+// instruction that the processor lacks would end the program without any message.
 #include <SDL3/SDL.h>
 
 #include <cstdio>

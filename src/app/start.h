@@ -9,7 +9,8 @@
 
 namespace ivra {
 
-// Starts the log file and returns its path. Empty if there is no log.
+// Starts the log file. The environment or the settings can set its path. Returns the path, or an empty text
+// if there is no log.
 std::string start_log(const RunOptions& command_line);
 
 // Loads the games that come with Ivra, and the player's own games list if there is one. On failure, prints an

@@ -24,7 +24,8 @@ std::optional<std::string> read_text(const std::string& path);
 bool is_broken_link(const std::string& path);
 
 // Replaces the file in one step, so that a crash never leaves half a file. Follows links, and keeps the
-// file's permissions. Prints error lines and returns false if the file cannot be written.
+// file's permissions. Prints error lines and returns false if the file cannot be written or is
+// write-protected. The old file is then unchanged.
 bool write_file_replacing(const std::string& path, std::span<const uint8_t> bytes);
 
 // Like write_file_replacing(), but prints no error lines. After a failure, errno has the reason.
@@ -32,8 +33,8 @@ bool replace_file(const std::string& path, std::span<const uint8_t> bytes);
 // Prints an error line with the reason from errno. Call this right after replace_file() has failed.
 void log_not_written(const std::string& path);
 
-// Keeps other Ivras from changing a file while you read it, change its contents and write it again. Waits up
-// to five seconds if another Ivra holds the lock.
+// Keeps other Ivras from changing a file. Hold the lock while you read the file, change its contents and
+// write it again. Waits up to five seconds if another Ivra holds the lock.
 [[nodiscard]] FolderLock lock_for_change(const std::string& path);
 
 }  // namespace ivra

@@ -13,13 +13,16 @@ std::vector<std::string> data_dirs();  // where the player's games list and othe
 std::string portable_dir();            // app_dir() if Ivra keeps its files there, else empty
 std::string config_dir();              // the folder for settings, saves and the log
 
-// The folder for files that Ivra can make again, such as compiled shaders. Empty without a home folder.
+// The folder for compiled shaders and other files that Ivra can make again. Empty if the player has no home
+// folder.
 std::string cache_dir();
 
-// Finds a file or folder that comes with Ivra. Empty if it is missing.
+// Finds a file or folder that comes with Ivra, in the "data" folder next to the program or in
+// "share/ivra/data". Empty if it is missing.
 std::string own_data(std::string_view name);
 
-// Like own_data(), but also finds files that the player has added, for example next to the program.
+// Like own_data(), but also finds files that the player has added. They can be next to the program or in
+// "~/.local/share/ivra".
 std::string find_data(std::string_view name);
 
 // Joins a folder and a name with a slash. Empty if the folder is empty.
@@ -34,7 +37,8 @@ std::string expand_home(std::string_view path);
 //  3. `name` in config_dir()
 std::string env_path(const char* variable, const std::string& given, std::string_view name);
 
-// A path in the "saves" folder, which holds the cabinets' memories and the players' cards.
+// The path of a file or folder in the "saves" folder. This folder holds the memories that cabinets keep, and
+// the players' cards.
 std::string saves_path(std::string_view name, const std::string& saves_setting);
 
 }  // namespace ivra

@@ -16,7 +16,8 @@
 #include "platform/descriptor.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// Makes sanitizers end the program with a signal, so that log_fatal_signal() can wait for their report.
+// If a sanitizer finds an error, these options make it end the program with a signal. log_fatal_signal() then
+// waits a moment, so that the sanitizer's report still reaches the log.
 extern "C" const char* __asan_default_options() {
     return "abort_on_error=1:handle_segv=2";
 }

@@ -12,17 +12,20 @@ namespace ivra {
 // the file cannot be written.
 bool log_start(const std::string& path);
 
-// Prints the text unless it was printed before. Each format can print at most eight different texts.
+// Prints the text unless it was printed before. Each format can print at most eight different texts. Chips
+// use this to report odd accesses.
 [[gnu::format(printf, 2, 3)]] int log_once_printf(std::FILE* stream, const char* format, ...);
 
-// Like log_once_printf(), but if this returns true, you print the text yourself. Formats are compared by
-// address, so pass a string literal.
+// Call this instead of log_once_printf() if you print the text yourself. Returns true if you should print it,
+// and then counts it as printed. Formats are compared by address, so pass a string literal.
 bool log_once_check(const char* format, std::string_view text);
 
-// True if repeated texts should be printed. If not, each call counts one more line as left out.
+// True if a text that has already been printed should be printed again. Call this before you format the text.
+// If this returns false, the text counts as left out.
 bool log_shows_repeats();
 
-// Forgets which texts were printed. If `tell_all` is true, even repeated texts are printed from now on.
+// Forgets which texts were printed. If `tell_all` is true, every text is printed from now on, however often
+// it repeats.
 void log_once_reset(bool tell_all);
 bool log_is_verbose();
 

@@ -7,7 +7,8 @@ namespace ivra {
 
 class LowPass {
 public:
-    // `cutoff` and `rate` are in Hz. The filter changes nothing if `cutoff` is 0, or at least half of `rate`.
+    // The cutoff frequency and the sample rate are in Hz. If the cutoff is 0, or at least half the sample
+    // rate, the filter changes nothing.
     LowPass(double cutoff, double rate);
 
     int16_t filter(int16_t sample);

@@ -29,7 +29,8 @@ struct SettingChange {
 const SettingDefault* find_default(const std::vector<SettingDefault>& defaults, std::string_view section,
                                    std::string_view key);
 
-// The section that contains a game's setting. For a clone, this can be its parent's section.
+// The section of the settings file that contains a game's setting. A clone's setting can be in the clone's
+// own section or in its parent's section.
 struct SettingPlace {
     std::string section;
     bool is_shared;  // false if the section belongs to a single clone
@@ -41,7 +42,8 @@ public:
     std::vector<SettingDefault> defaults;
     std::map<std::string, std::string, std::less<>> aliases;  // the parent game of each clone
 
-    // Loads the file if there is one. Prints an error line and returns false if it is unreadable.
+    // Adds the file's settings. A missing file counts as empty. Prints an error line and returns false if the
+    // file is unreadable.
     bool load(const std::string& path);
 
     // Adds the missing settings to the file, as comments that show the defaults.
@@ -54,7 +56,8 @@ public:
     // Changes settings in memory. Call write() to save them in the file.
     void change(std::span<const SettingChange> changes);
     // Writes all unsaved changes, and also reads what other programs have changed in the file. Prints an
-    // error line and returns false if that fails. The next call tries to write the changes again.
+    // error line and returns false if that fails. The changes then stay in memory, and the next call tries to
+    // write them again.
     bool write(const std::string& path);
     bool is_written() const { return unwritten_.empty(); }
 

@@ -88,7 +88,8 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// False if Ivra could not read this default back from the file, and would add it again at every start.
+// True if Ivra would recognise this default after writing it to the file as a comment. Other defaults are not
+// written. They would seem to be missing at each start, and Ivra would add them again.
 bool can_show(const SettingDefault& known) {
     return known.key.find_first_of(" #") == std::string::npos &&
            setting_reads_back(known.section, known.key, known.value);
@@ -152,7 +153,8 @@ std::optional<std::string> settings_read_text(const std::string& path) {
         std::fprintf(stderr, "ERROR: settings: cannot read '%s'\n", path.c_str());
         return {};
     }
-    // A file with a 0 byte is not a settings file, so Ivra must not write to it.
+    // A file with a 0 byte is not a settings file. The player has probably given the wrong path, so Ivra must
+    // not write to this file.
     if (text->find('\0') != text->npos) {
         std::fprintf(stderr, "ERROR: settings: '%s' is no text file\n", path.c_str());
         return {};

@@ -15,17 +15,19 @@ namespace ivra {
 // empty optional if the file cannot be read.
 std::optional<std::string> settings_read_text(const std::string& path);
 
-// Reads a single setting. Prints no error lines, because the log has not started yet.
+// Reads a single setting that is needed before the log starts, so it prints no error lines. If the setting
+// repeats, its last non-empty value counts.
 std::string peek_setting(const std::string& path, std::string_view section, std::string_view key);
 
 // Adds the settings in `text` to `sections`. `path` only appears in error lines.
 void settings_parse(SettingSections& sections, std::string_view text, const std::string& path);
 
-// Adds missing settings, as comments that show the defaults. Updates such comments if they are outdated.
+// Returns the text with all settings. Missing settings are added as comments that show the defaults, and
+// outdated defaults in such comments are updated.
 std::string settings_render(std::string_view text, const std::vector<SettingDefault>& defaults);
 
-// Changes a setting and returns the new text. Without a `value`, the setting becomes a comment that shows the
-// default `standard`, or is removed if there is no `standard`.
+// Changes a setting and returns the new text. If `value` is empty, the setting goes back to its default: its
+// line becomes a comment that shows `standard`. Without a `standard`, the line is removed.
 std::string settings_edit_text(std::string_view text, std::string_view section, std::string_view key,
                                const std::optional<std::string>& value,
                                const std::optional<std::string>& standard);

@@ -132,7 +132,8 @@ public:
     void gap(size_t count) { bytes.resize(bytes.size() + count); }
 };
 
-// Checks the values in a state. With `keep`, also stores them, so check the whole state without `keep` first.
+// Reads values from a state. Without `keep`, it only checks them. With `keep`, it also stores them in the
+// machine. The whole state is checked before any value is stored.
 class StateReader : public state_detail::Visitor<StateReader> {
 public:
     explicit StateReader(std::span<const uint8_t> bytes, bool keep) : rest_(bytes), keep_(keep) {}
@@ -217,7 +218,8 @@ StateReader check_state(T& part, std::span<const uint8_t> bytes) {
     return check;
 }
 
-// Loads a state into the part. Returns false and changes nothing if the state is incomplete or invalid.
+// Loads a state into the part. If the state is incomplete or invalid, returns false and leaves the part
+// unchanged.
 template <class T>
 [[nodiscard]] bool restore_state(T& part, std::span<const uint8_t> bytes) {
     const StateReader check = check_state(part, bytes);
@@ -226,7 +228,8 @@ template <class T>
     return true;
 }
 
-// Calls the function while the part is in the state `bytes`, which must be valid.
+// Loads `bytes` into the part, calls the function, and restores the part. Returns the function's result.
+// `bytes` must be a valid state.
 template <class T, class Function>
 auto with_state(T& part, std::span<const uint8_t> bytes, Function function) {
     const std::vector<uint8_t> own = state_of(part);

@@ -17,7 +17,8 @@ namespace {
 
 constexpr unsigned format_version = 16;
 
-// Enough for the state of any machine. Memory that is never used costs nothing.
+// Enough for the state of any machine, so that the buffer never has to grow. Memory that is never used costs
+// nothing.
 constexpr size_t largest_state = 128 << 20;
 
 // The last item in a state. States from older versions of Ivra don't have it.

@@ -40,17 +40,20 @@ class StateFile {
 public:
     // Allocates memory for a state of about this size. Do this in advance to make saving faster.
     static std::vector<uint8_t> make_memory(size_t bytes);
-    // Starts an empty state for saving. Memory from make_memory() or take_memory() makes this faster.
+    // Starts an empty state for saving. This is faster if you pass memory from make_memory(), or from an
+    // older state's take_memory(). The same applies to load().
     explicit StateFile(std::vector<uint8_t> memory = {});
     // Opens a state for loading. Empty if the file is missing or has another format. Prints no error line.
     static std::optional<StateFile> load(const std::string& path, std::vector<uint8_t> memory = {});
     std::vector<uint8_t> take_memory() && { return std::move(bytes_); }
     const std::string& path() const { return path_; }  // the path from load()
 
-    // Adds the checksum and writes the file. Prints error lines and returns false if that fails.
+    // Adds the checksum and writes the file, replacing any older file. Prints error lines and returns false
+    // if that fails.
     [[nodiscard]] bool save(const std::string& path);
 
-    // Loads the parts that the function lists. Returns false and changes nothing if a part is invalid.
+    // Loads the parts that the function lists. If a part is invalid, returns false and leaves the machine
+    // unchanged.
     template <class List>
     [[nodiscard]] bool restore(List list) {
         if (is_damaged_) return refuse_damaged();
@@ -68,16 +71,18 @@ public:
     // --- Each call writes, checks or loads the next item. Prints an error line and returns false if the item
     // is missing or invalid.
 
-    // A part is a number, a vector or span of numbers with a fixed length, or anything with a visit_state().
+    // The part can be a number, a vector or span of numbers, or anything with a visit_state(). The size of
+    // a vector or span must never change.
     template <class T>
     [[nodiscard]] bool part(T&& part);
-    // Also calls `is_valid` while the part has the loaded values. If they are invalid, `is_valid` must print
-    // the reason and return false. Saving a state calls `is_valid`, too.
+    // Also checks the loaded values with `is_valid`. During this call, the part already has these values. If
+    // they are invalid, `is_valid` must print the reason and return false. Saving a state calls `is_valid`,
+    // too, and it must then return true.
     template <class T, class IsValid>
     [[nodiscard]] bool part(T& part, IsValid is_valid);
 
-    // Saves or checks the first 31 characters of the game's name. If the state belongs to a different game,
-    // returns false without an error line, and game() returns the name of that game.
+    // Saves or checks the game's name. Only the first 31 characters count. If the state belongs to a
+    // different game, returns false without an error line, and game() returns the name of that game.
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 

@@ -1,4 +1,5 @@
-// A thread that runs one job at a time, such as drawing a frame while the main thread emulates the next.
+// A thread that runs one job at a time. For example, it draws a frame while the main thread emulates the next
+// frame.
 #pragma once
 
 #include <atomic>
@@ -31,7 +32,8 @@ private:
     std::mutex lock_;  // guards `busy_` and `stopping_`
     std::condition_variable wake_;
     std::condition_variable idle_;
-    // `job_` and `thrown_` belong to the worker's thread while `busy_` is true, and otherwise to the owner.
+    // `job_` and `thrown_` need no lock. While `busy_` is true, only the worker's thread uses them. While
+    // `busy_` is false, only the owner does.
     std::function<void()> job_;
     std::exception_ptr thrown_;
     std::atomic<bool> busy_ = false;  // the owner may read this without the lock
@@ -39,7 +41,8 @@ private:
     std::thread thread_;
 };
 
-// How many threads may draw pictures on this computer while the main thread emulates the board.
+// How many threads may draw pictures while the main thread emulates the board. This depends on the number of
+// processor cores.
 uint32_t painting_threads_here();
 
 }  // namespace ivra

@@ -1,4 +1,5 @@
-// Vectors of numbers that start as zeros. Parts of a vector that are never used cost no memory.
+// Vectors of numbers that start as zeros. The operating system provides zeroed memory when it is first used,
+// so unused parts of a large vector cost nothing.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,5 @@
-// Finds translated code for jumps whose target is only known at run time. Remembers recent targets.
+// Finds the translated code for jumps whose target is only known at run time. The cache remembers recent
+// targets.
 #pragma once
 
 #include <array>
@@ -9,7 +10,8 @@
 
 namespace ivra::jit {
 
-// Places are numbers, usually addresses of instructions, and `step` apart. `nowhere` marks an unused row.
+// A place is a number, usually the address of an instruction. Neighbouring places are `step` apart. `nowhere`
+// marks an unused row.
 template <class Place, Place nowhere, uint32_t step, uint32_t count>
 struct BlockLookupCache {
     struct Row {
@@ -20,8 +22,8 @@ struct BlockLookupCache {
 
     Row& at(Place place) { return rows[place / step % count]; }
 
-    // Writes a jump to the code that the cache has for `place`, or to `elsewhere` if it has none. The cache
-    // is at `base` + `offset`. Overwrites RDX.
+    // Writes a jump to the code for the place in register `place`. The cache is at `base` + `offset`. If it
+    // does not contain the place, the jump goes to `elsewhere`. Overwrites RDX.
     static void write_jump(X64Emitter& e, Gp<8 * sizeof(Place)> place, Gp64 base, size_t offset,
                            const uint8_t* elsewhere) {
         static_assert(sizeof(Row) == 16);

@@ -25,7 +25,8 @@ public:
 
     // `target` must be in this buffer.
     void send_jump(JumpSite site, const uint8_t* target);
-    // Overwrites the first five bytes of `code` with a jump to `target`.
+    // Overwrites the first five bytes of `code` with a jump to `target`. Call this only if the old code is no
+    // longer needed.
     void replace_by_jump(const uint8_t* code, const uint8_t* target);
 
     uint32_t length() const { return length_; }

@@ -44,7 +44,8 @@ void X64Emitter::call(const uint8_t* code) {
     }
 }
 
-// Until a label is bound, each jump to it holds the distance to the previous jump, or 0 if it is the first.
+// Until a label is bound, the jumps to it form a linked list. Instead of a displacement, each jump contains
+// the distance to the previous jump. The first jump contains 0.
 void X64Emitter::bind(Label& label) {
     assert(label.position_ == Label::unbound);
     label.position_ = offset(at_);

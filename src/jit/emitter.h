@@ -16,7 +16,8 @@
 
 namespace ivra::jit {
 
-// A target for jumps. X64Emitter::bind() sets its position, before or after the jumps are written.
+// A target for jumps. X64Emitter::bind() puts the label at the current position in the code. You can write
+// jumps to the label before or after calling bind().
 class Label {
 public:
     Label() = default;
@@ -28,15 +29,17 @@ private:
     static constexpr uint32_t unbound = UINT32_MAX;
 
     uint32_t position_ = unbound;
-    // Where the displacement of the latest near jump is in the buffer. 0 if no near jump waits for bind().
+    // The offset in the buffer of the latest near jump's displacement. 0 if no near jump waits for bind().
     uint32_t last_near_ = 0;
     uint32_t last_short_ = 0;  // the same for short jumps
 };
 
-// Reach::Short promises that the label follows within 127 bytes. Backward jumps ignore it.
+// Reach::Short promises that the label follows within 127 bytes. For backward jumps, the emitter itself
+// chooses the length.
 enum class Reach : bool { Near, Short };
 
-// A buffer can only have one emitter at a time, and keeps the emitter's code only after finish().
+// Call finish() to keep the emitted code in the buffer. A buffer can only have one emitter at a time. If the
+// buffer is full, the emitter writes no more code, and finish() returns null.
 class X64Emitter : public X64Instructions {
 public:
     explicit X64Emitter(CodeBuffer& buffer);
@@ -54,7 +57,8 @@ public:
     void enter();
     void leave();
 
-    // Calls a host function, or code in this buffer. Uses RAX if the function is more than 2 GiB away.
+    // Calls a host function, or code in this buffer. A function further than 2 GiB away is called through
+    // RAX.
     void call(const uint8_t* code);
     template <class R, class... Arguments>
     void call(R (*function)(Arguments...)) {
@@ -70,7 +74,8 @@ public:
     JumpSite jmp(const uint8_t* code);
     JumpSite jcc(Cond cond, const uint8_t* code);
     void jmp(GpOrMem<64> target) { encode(0xFF, 4, target); }
-    // Call this right after a near jump to a label, so that CodeBuffer::send_jump() can redirect it later.
+    // Call this directly after you have written a near jump to a label. CodeBuffer::send_jump() can redirect
+    // this jump later.
     JumpSite last_jump() const { return {offset(at_) - 4}; }
 
 private:

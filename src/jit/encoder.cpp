@@ -23,7 +23,8 @@ int high_bits(const RegisterOrMemory& operand) {
     return high_index << 1 | high_base;
 }
 
-// Appends the ModRM byte and, if needed, the SIB byte and the displacement.
+// Appends the ModRM byte. For an operand in memory, also appends the SIB byte and the displacement if they
+// are needed.
 uint8_t* append_operand(uint8_t* at, int field, const RegisterOrMemory& operand) {
     const auto modrm = [&](int mode, int low) {
         return static_cast<uint8_t>(mode << 6 | (field & 7) << 3 | low);

@@ -13,7 +13,8 @@ class X64Encoder {
 protected:
     explicit X64Encoder(std::span<uint8_t> room) : at_(room.data()), end_(at_ + room.size()) {}
 
-    // An opcode as in Intel's manuals, with a mandatory prefix first: F3 0F 10 is 0xF30F10.
+    // An opcode is written as in Intel's manuals, with a mandatory prefix first. For example, F3 0F 10 is
+    // 0xF30F10.
     struct Opcode {
         uint8_t prefix;
         uint8_t map;  // the bytes before `last`: 0 for none, 1 for 0F, 2 for 0F 38, 3 for 0F 3A
@@ -36,7 +37,8 @@ protected:
         if (bits == 16) opcode.prefix = 0x66;
         return bits == 64 ? wide(opcode) : opcode;
     }
-    // For instructions that also have a form for bytes, in which the opcode's lowest bit is 0.
+    // For instructions that also have a form for bytes. The opcode's lowest bit is 0 in that form, and 1 in
+    // all others.
     static constexpr Opcode any_size(int bits, Opcode opcode) {
         opcode.last |= bits != 8;
         return sized(bits, opcode);

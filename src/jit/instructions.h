@@ -11,8 +11,8 @@ namespace ivra::jit {
 class X64Instructions : public X64Encoder {
 public:
     // Integer instructions. `to` and `from` are registers or memory, and `from` can also be a signed or
-    // unsigned constant. In 64-bit instructions, except a mov to a register, the constant must fit into 32
-    // signed bits.
+    // unsigned constant. In a 64-bit instruction, the constant must fit into 32 signed bits. Only a mov to a
+    // register accepts every 64-bit constant.
     template <int Bits>
     void mov(Gp<Bits> to, std::type_identity_t<GpOrMem<Bits>> from) {
         encode(any_size(Bits, 0x8A), to, from);
@@ -187,7 +187,8 @@ public:
     void cmpss(Xmm to, XmmOrMem<32> from, Compare how) { encode(0xF30FC2, to, from, imm8(how)); }
     void cmpsd(Xmm to, XmmOrMem<64> from, Compare how) { encode(0xF20FC2, to, from, imm8(how)); }
 
-    // Conversions. Functions with "tt" cut off the fraction, and all others round as MXCSR says.
+    // Conversions. Functions with "tt" in their name cut off the fraction. All others use the rounding mode
+    // in MXCSR.
     void cvtsi2ss(Xmm to, GpOrMem<32> from) { encode(0xF30F2A, to, from); }
     void cvtsi2ss(Xmm to, GpOrMem<64> from) { encode(wide(0xF30F2A), to, from); }
     void cvtsi2sd(Xmm to, GpOrMem<32> from) { encode(0xF20F2A, to, from); }

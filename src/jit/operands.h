@@ -43,7 +43,8 @@ inline constexpr Xmm  xmm0{0}, xmm1{1}, xmm2{2}, xmm3{3}, xmm4{4}, xmm5{5}, xmm6
                       xmm8{8}, xmm9{9}, xmm10{10}, xmm11{11}, xmm12{12}, xmm13{13}, xmm14{14}, xmm15{15};
 // clang-format on
 
-// Host functions receive integers and pointers here. They preserve only RBX, RBP, RSP and R12 to R15.
+// A host function receives its first six integers or pointers in these registers. It preserves RBX, RBP, RSP
+// and R12 to R15, and may change all other registers.
 inline constexpr Gp64 argument1 = rdi, argument2 = rsi, argument3 = rdx, argument4 = rcx, argument5 = r8,
                       argument6 = r9, result = rax;
 
@@ -124,10 +125,11 @@ struct XmmOrMem : RegisterOrMemory {
     constexpr XmmOrMem(Mem<Bits> mem) : RegisterOrMemory{true, false, 0, mem.address} {}
 };
 
-// A number for translated code.
+// A number for translated code. If the number is already known when the code is written, it is in `number`.
+// Otherwise, it is in `place` when the code runs.
 struct Value {
-    std::optional<uint32_t> number;  // empty if the number is not known until the code runs
-    GpOrMem<32> place = eax;         // where the code then finds the number
+    std::optional<uint32_t> number;
+    GpOrMem<32> place = eax;
 };
 
 // A condition and its opposite differ only in the lowest bit.
@@ -157,7 +159,8 @@ constexpr Cond operator!(Cond cond) {
     return static_cast<Cond>(static_cast<uint8_t>(cond) ^ 1);
 }
 
-// Pass these to alu(), shift() and so on if the operation is chosen at run time.
+// Pass these to alu(), shift() and so on if the operation is chosen at run time. Otherwise, call add(), shl()
+// and so on.
 enum class Alu : uint8_t { Add, Or, Adc, Sbb, And, Sub, Xor, Cmp };
 enum class Shift : uint8_t { Rol, Ror, Rcl, Rcr, Shl, Shr, Sar = 7 };
 enum class FloatAlu : uint8_t { Add = 0x58, Mul, Sub = 0x5C, Div = 0x5E };

@@ -35,7 +35,8 @@ public:
             const auto known = translator_.blocks_.find(place);
             return known != translator_.blocks_.end() ? known->second.code : nullptr;
         }
-        // Redirects the jump as soon as `to` has code. Until then, the jump must lead to the interpreter.
+        // Call this for a jump to a place that has no code yet. At first, the jump must go to code that
+        // returns to the interpreter. When the place gets code, the jump is redirected there.
         void send_later(const Place& to, JumpSite jump) { jumps_.emplace_back(to, jump); }
         // Lets jumps to `place` enter the block at `code`. The block must have at least five bytes from there
         // on, because renew() may overwrite them with a jump.
@@ -70,17 +71,19 @@ protected:
         const auto known = blocks_.find(place);
         return known != blocks_.end() && !known->second.is_exit ? known->second.code : nullptr;
     }
-    // Call this when the program reaches a place. Returns its code, or null if it must be interpreted.
+    // Call this when the program reaches a place. Returns the place's code, or null if the place must be
+    // interpreted. Translates places that are visited often.
     const uint8_t* visit(const Place& place);
-    // Call this when the instructions at a place have changed.
+    // Call this when the instructions at a place have changed. The place is then interpreted for a number of
+    // visits before it is translated again. This number doubles with each change, up to a limit.
     void renew(const Place& place);
 
     CodeBuffer buffer_;
 
 private:
-    // Each change at a place doubles the number of visits before the place is translated again.
     static constexpr uint32_t visits_before_translation = 16, most_doublings = 12;
-    // All code is dropped at this many places, to limit the memory for programs that keep changing.
+    // All code is dropped when there are this many places. Otherwise, a program that keeps changing would use
+    // more and more memory.
     static constexpr size_t most_places = 1 << 16;
 
     struct Block {

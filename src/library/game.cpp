@@ -16,7 +16,8 @@ constexpr size_t title_length = 48;
 constexpr double lowest_optional_level = -60;  // dB
 constexpr double highest_optional_level = 12;
 
-// The ids of the cabinet's fixed controls, which a game's own controls must not have.
+// The cabinet's fixed controls. A game's own controls need different ids, since the settings of all controls
+// are in one section.
 constexpr std::array fixed_control_ids = {"1p_service", "2p_service", "coin1",        "coin2",
                                           "test",       "board_test", "board_service"};
 

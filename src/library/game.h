@@ -13,7 +13,8 @@
 
 namespace ivra {
 
-// A player's switch on a JVS board. `mask` is its bit in the two bytes for that player, high byte first.
+// A player's switch on a JVS board. The board reports each player's switches in two bytes. `mask` is the
+// switch's bit in these bytes, with the first byte as the high byte.
 struct JvsSwitch {
     uint8_t player = 0;
     uint16_t mask = 0;
@@ -125,9 +126,11 @@ struct GameControl {
     bool operator==(const GameControl&) const = default;
 };
 
-// Each part of a control can have its own bindings.
+// Each part of a control can have its own bindings. For a wheel, the settings are "wheel", "wheel_left" and
+// "wheel_right".
 enum class ControlPart : uint8_t { Whole, LowEnd, HighEnd };
-// The name of the setting with the bindings for this part, such as "wheel_left". Empty if there is none.
+// Returns the name of the setting with the bindings for this part of the control, such as "wheel_left". Empty
+// if there is no such setting.
 std::string control_key(const GameControl& control, ControlPart part);
 
 enum class OutputRole : uint8_t { Lamp, Lock, CoinLock, Rumble, Mute, Counter };
@@ -246,7 +249,8 @@ struct Game {
 
 class GameList;
 
-// Empty if the list has no valid entry for the game. The first call prints an error for an invalid entry.
+// Empty if the list has no such game, or if the game's entry is not valid. If the entry is not valid, the
+// first call for this game also prints an error line.
 std::optional<Game> game_description(const GameList& list, std::string_view name);
 
 // Changes the game to one of its cabinets. Returns false if the game has no cabinet with this id.
@@ -264,7 +268,8 @@ bool has_second_player(const Game& game);
 // True if the optional sound board has a channel that is not connected in the chosen cabinet.
 bool optional_board_unwired(const Game& game);
 
-// Tells the player what causes the vibration, such as "from the panel shaker". Empty if there is none.
+// Tells the player what causes the vibration, such as "from the panel shaker". Empty if the game has no
+// vibration for this player.
 std::string sound_source_text(const Game& game, unsigned player);
 
 }  // namespace ivra

@@ -11,7 +11,8 @@ constexpr std::array sound_place_names = {"",          "front_left", "front_righ
 constexpr std::array seat_store_names = {"", "mie", "backup", "flash", "nand", "eeprom"};
 constexpr const char* card_reader_name = "CRP-1231BR-10";
 
-// Reads where a speaker, woofer or shaker gets its sound from.
+// Reads where a speaker, woofer or shaker gets its sound from. In a game with a woofer board, the entry has a
+// channel from 0 to 3. In all other games, it names the main or the optional sound board.
 bool read_source(const json_t* entry, const Game& game, SoundPart& part, std::string& fault) {
     const json_t* board = json_object_get(entry, "board");
     const json_t* channel = json_object_get(entry, "channel");

@@ -21,7 +21,8 @@ bool read_head(const json_t* entry, const Game& game, GameCabinet& cabinet, std:
     return true;
 }
 
-// Copies the game's controls to a cabinet, with changes such as {"wheel": {"low": "right"}}.
+// Copies the game's controls to a cabinet, with the cabinet's own changes. For example, `changes` can be
+// {"wheel": {"low": "right"}}, which only replaces the member "low" of the control "wheel".
 bool read_controls(const std::string& place, const json_t* game_entry, json_t* changes,
                    const std::vector<GameControl>& standard, GameCabinet& cabinet) {
     size_t changed = 0;

@@ -24,7 +24,8 @@ constexpr std::array control_low_names = {"left", "right", "up", "down", "releas
 constexpr std::array ball_axis_names = {"", "side", "forward"};
 constexpr std::array output_role_names = {"lamp", "lock", "coin_lock", "rumble", "mute", "counter"};
 
-// A control has exactly one of these keys in its entry, and a role from `first` to `last`.
+// The three kinds of controls. A control's entry in the games list has exactly one of these keys, which
+// decides the kind. The control's role must be in the range from `first` to `last`.
 struct KindRow {
     const char* key;
     ControlRole first;

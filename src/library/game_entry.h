@@ -18,14 +18,17 @@ namespace ivra {
 std::string place_of(std::string_view game);
 std::string place_of_cabinet(std::string_view game, std::string_view id);
 
-// Like refuse(), but for a part of the entry, such as "control 2". A second line says what is wrong with it.
+// Like refuse(), but also names the part of the entry that is not valid, such as "control 2". A second line
+// says what is wrong with it.
 bool refuse_part(const std::string& place, const std::string& part, const std::string& fault);
 void log_fault(const std::string& place, const std::string& fault);  // prints only the line with the fault
 
-// Describes the wrong value of `key` in `fault`, and returns false. `right` names valid values: "0 to 3".
+// Sets `fault` to a text about the wrong value of `key`. `right` describes the valid values, such as "0 to
+// 3". Always returns false.
 bool wrong(std::string& fault, const json_t* entry, const char* key, std::string_view right);
 
-// Reads a list into `items`, if the entry has one. `read` returns an empty optional for an invalid element.
+// Reads a list into `items`, if the entry has such a list. `read` reads one element, and returns an empty
+// optional if the element is not valid.
 template <class Item, class Reader>
 bool read_list(const std::string& place, const json_t* entry, const char* key, const char* element,
                std::vector<Item>& items, Reader read) {
@@ -63,7 +66,8 @@ std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault);
 // Says why the control's inputs do not fit the game's board. Empty if they fit.
 std::string board_fault(const GameControl& control, std::string_view mach);
 
-// Returns a line for each control that has the same switch or analog channel as an earlier control.
+// Returns a line for each control that has the same switch or analog channel as an earlier control. Such
+// controls would move together.
 std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls);
 
 // The names that a switch can have, for error lines.
@@ -72,7 +76,8 @@ inline constexpr const char* right_switch =
 
 const GameCabinet* find_cabinet(const Game& game, std::string_view id);
 
-// Call these in this order, after the game's controls and switches are read.
+// Call these in this order, after the game's controls and switches are read. Cabinets come first because a
+// sound part can belong to one of them.
 bool cabinets_entry(const json_t* entry, Game& game);
 bool sound_parts_entry(const json_t* entry, Game& game);
 bool boards_entry(const json_t* entry, Game& game);

@@ -29,7 +29,8 @@ bool is_file_name(std::string_view name) {
            std::ranges::none_of(name, is_control);
 }
 
-// Returns the first name in the game's entry that cannot be a file name. Empty if all names are valid.
+// Returns the first name in the game's entry that cannot be used as a file name. Empty if all names are
+// valid. A missing chip name is not reported here, but later, when Ivra looks for the game's files.
 std::optional<std::string_view> find_bad_name(const json_t* game) {
     const auto bad_set = [](std::string_view set) { return !set.empty() && !is_file_name(set); };
     if (!is_file_name(json_text(game, "name"))) return json_text(game, "name");
@@ -37,7 +38,6 @@ std::optional<std::string_view> find_bad_name(const json_t* game) {
     for (const json_t* section : JsonElements(json_object_get(game, "sections"))) {
         for (const json_t* chip : JsonElements(json_object_get(section, "data"))) {
             const json_t* name = json_object_get(chip, "name");
-            // A missing name is reported later, when Ivra looks for the game's files.
             if (json_is_string(name) && !is_file_name(json_text(name))) return json_text(name);
             if (bad_set(json_text(chip, "set"))) return json_text(chip, "set");
         }
@@ -105,7 +105,8 @@ std::string complete_clones(const json_t* games) {
     return {};
 }
 
-// Reads a games list and completes the clones. Null if the list is not valid, with the reason in `fault`.
+// Reads and checks a games list, and completes the clones. If the list is not valid, returns null and writes
+// the reason into `fault`.
 JsonOwner read_list(const std::string& path, std::string& fault) {
     const auto text = read_text(path);
     if (!text) {

@@ -15,12 +15,13 @@ namespace ivra {
 
 class GameList {
 public:
-    // Empties the list, then loads the player's games list. Prints an error line and returns false if the
-    // file is not valid.
+    // Empties the list, then loads the player's games list from the file. If the file is not valid, prints an
+    // error line and returns false. The list then stays empty.
     bool load(const std::string& path);
     bool has_players_list() const { return has_players_list_; }
 
-    // Adds the games that this list lacks. Prints an error line and returns false if the file is not valid.
+    // Adds the games of another list. Games that are already in this list do not change. Prints an error line
+    // and returns false if the file is not valid.
     bool add(const std::string& path);
 
     // Why the last file was not valid. This is the text that was printed after "ERROR: ".
@@ -35,7 +36,8 @@ public:
         std::string mach;
         std::string parent;
     };
-    // Calls `read` only once for each game, so that faults in the game's entry are printed only once.
+    // Calls `read` to turn the game's entry into a Game. Later calls for the same game return the same result
+    // without reading the entry, so that faults in the entry are printed only once.
     using Reader = std::optional<Game> (*)(const json_t* entry, std::string_view name);
     std::optional<Game> description(std::string_view name, Reader read) const;
 

@@ -44,10 +44,12 @@ inline std::string_view json_text(const json_t* object, const char* key) {
     return json_text(json_object_get(object, key));
 }
 
-// Converts a text such as "0012abcd" to bytes. Empty if the text has other characters or an odd length.
+// Converts a text such as "0012abcd" to bytes. Empty if the text is not hexadecimal, or has an odd number of
+// digits.
 std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
 
-// Reads a hexadecimal number with two digits for each byte, such as "0012". `bytes` can be 1 to 4.
+// Reads a number from a hexadecimal text, for example 0x12 from "0012". The text must have two digits for
+// each byte. `bytes` can be 1 to 4.
 std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes);
 
 // Describes a wrong value and the valid values: "\"size\" is \"4 MB\"; it can be a number of bytes".
@@ -63,7 +65,8 @@ std::optional<uint32_t> json_int(const json_t* value, uint32_t maximum);
 std::optional<uint32_t> json_int_member(const json_t* object, const char* key, uint32_t otherwise,
                                         uint32_t maximum);
 
-// Reads a member into a bool or an optional bool, if the key exists. False if the value is not a bool.
+// Reads a member into a bool or an optional bool. Changes nothing if the key is missing. Returns false if the
+// value is neither true nor false.
 template <class Bool>
 bool json_bool_member(const json_t* object, const char* key, Bool& flag) {
     const json_t* value = json_object_get(object, key);

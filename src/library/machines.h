@@ -20,14 +20,16 @@ struct MachineTraits {
     std::span<const char* const> memories = {};  // valid names of ROM sections; empty if not known
     PictureKind picture = PictureKind::Usual;
     bool has_ports = false;  // controls are bits of input ports, not JVS switches
-    // The machine has a board that links cabinets. On its first run, a linked game restarts once by itself.
+    // The machine has a board that links cabinets. When a linked game runs for the first time, it restarts
+    // once by itself to learn its cabinet's number in the link.
     bool has_network_board = false;
     // The machine always has a woofer with a filter, even if the game's entry mentions no woofer.
     bool has_woofer_filter = false;
     bool has_volume_dial = false;
 };
 
-// An unknown machine has `name` as its title, so keep the text of `name` alive.
+// For an unknown machine, returns the defaults, with `name` as the title. The title may point to the text of
+// `name`, so keep that text alive.
 MachineTraits machine_traits(std::string_view name);
 
 std::string machine_choices();  // the known names: "hikaru, gaelco3d or rollext"

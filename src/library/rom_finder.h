@@ -38,16 +38,19 @@ public:
     // there, looks in the same folders for a file with a different name but the right size and CRC.
     std::optional<GameFile> find_game_file(std::string_view game, const ChipEntry& chip);
 
-    // Returns lines that explain why the chips were not found, for example because a file has the wrong CRC.
+    // Returns lines that explain why the chips were not found. They name the searched folders, for example,
+    // or a file with the right name but the wrong CRC.
     std::vector<std::string> explain(std::string_view game, const std::vector<ChipEntry>& missing);
 
     // Lines that say why existing archives could not be opened. Each line is returned only once.
     std::vector<std::string> take_troubles() { return archives_.take_troubles(); }
 
-    // Closes the archives, so load all chips before you call this. The next search only reads changed files.
+    // Ends the search, and closes its archives for good. Load all chips before you call this. The next search
+    // only reads files that have changed.
     void end_search();
 
-    // Cancels searching and loading, from any thread. Chips that exist may then seem to be missing.
+    // Cancels searching and loading. You can call this on any thread. Chips that exist may then seem to be
+    // missing.
     void stop() { stops_ = true; }
     bool stops() const { return stops_; }
 

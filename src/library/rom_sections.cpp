@@ -25,7 +25,8 @@ bool are_of_size(const json_t* chips, json_int_t size) {
     return true;
 }
 
-// Returns the mistake in a section's description, or an empty text if the description is valid.
+// Returns the mistake in a section's description, or an empty text if the description is valid. A section
+// with a mistake cannot be loaded, whatever files the player has.
 std::string section_fault(const json_t* section) {
     const std::string_view type = json_text(section, "type");
     const json_t* chips = json_object_get(section, "data");
@@ -47,7 +48,8 @@ std::string section_fault(const json_t* section) {
     return {};
 }
 
-// Prints an error line and returns false if an EPROM has the wrong size for the ROM board.
+// Prints an error line and returns false if an EPROM has the wrong size for the ROM board. The game would
+// read wrong bytes from such an EPROM.
 bool eproms_fit(const Game& game, const json_t* section) {
     if (!game.has_rom_board || json_text(section, "name") != "eprom" ||
         are_of_size(json_object_get(section, "data"), json_int_t{game.eprom_mb} << 20))
@@ -55,7 +57,8 @@ bool eproms_fit(const Game& game, const json_t* section) {
     return refuse(place_of(game.name), "an EPROM is not %u MB", game.eprom_mb);
 }
 
-// Prints an error line and returns nothing if a mistake in the entry keeps the game from loading.
+// Checks the game's entry in the list and returns the game's description. Prints an error line and returns
+// nothing if a mistake in the entry keeps the game from loading.
 std::optional<Game> check_entry(const GameList& list, std::string_view name) {
     const json_t* sections = json_object_get(list.find(name), "sections");
     auto game = game_description(list, name);
@@ -88,7 +91,8 @@ Bytes concatenate(const std::vector<Bytes>& chips) {
     return section;
 }
 
-// Takes words in turn from each pair of chips. The words of an unpaired last chip alternate with zeros.
+// The chips form pairs. Words are taken in turn from the two chips of a pair. If the number of chips is odd,
+// the words of the last chip alternate with zeros.
 template <class Word>
 Bytes interleave(const std::vector<Bytes>& chips) {
     Bytes section;

@@ -12,7 +12,8 @@
 
 namespace ivra {
 
-// Returns the game with its ROM sections. If a required one cannot be loaded, prints why and returns nothing.
+// Reads and checks a game's chips, and returns the game with its ROM sections. If a required section cannot
+// be loaded, prints error lines and returns nothing.
 std::optional<Game> game_load_roms(const GameList& list, RomFinder& finder, std::string_view name);
 
 // Returns the required chips that are missing from the player's folders. Prints nothing. Reads a file only if

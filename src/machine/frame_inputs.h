@@ -30,7 +30,8 @@ struct PictureInputs {
     uint32_t scale = 1;               // multiplies screen_width and screen_height
     uint32_t widen = 0;               // columns added on each side, at scale 1
     uint32_t largest_texture = 4096;  // the graphics card's limit for a texture's width and height
-    // If false, the older field of an interlaced picture is shown only where nothing moved.
+    // True: both fields of an interlaced picture are shown. False: the older field is shown only where
+    // nothing moved.
     bool both_fields = true;
 };
 

@@ -8,7 +8,8 @@
 
 namespace ivra {
 
-// Prints an error line and changes nothing if loading fails. `list` loads all parts but the game's name.
+// Checks that the file belongs to this game. Then calls `list` to load all other parts of the file. If the
+// state cannot be loaded, prints an error line, returns false and leaves the board unchanged.
 template <class List>
 [[nodiscard]] bool restore_state_of(const std::string& game, StateFile& file, List list) {
     return file.restore([&] {

@@ -1,4 +1,5 @@
-// Lets the graphics card draw a board's picture if it is shown wider or at a higher resolution.
+// Decides whether a board draws its own picture. The graphics card draws it instead if the picture is shown
+// wider or at a higher resolution.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +10,9 @@ namespace ivra {
 
 class HostDrawingChoice {
 public:
-    // `whose` is the name for the log, such as "Rolling Extreme's". If the graphics card cannot hold textures
-    // with `texture_rows` rows, the board draws every picture itself.
+    // `texture_rows` is the height of the board's textures. If the graphics card cannot hold textures of that
+    // height, the board draws every picture itself. `whose` is the name for the log, such as "Rolling
+    // Extreme's".
     HostDrawingChoice(const char* whose, uint32_t texture_rows)
         : whose_(whose), texture_rows_(texture_rows) {}
 

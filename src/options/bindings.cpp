@@ -147,7 +147,8 @@ std::optional<Binding> parse_joystick_part(std::string_view text) {
     return Binding{.kind = Kind::Joystick, .part = part, .number = *number};
 }
 
-// Parses an input of a particular joystick, such as "GUID:button3".
+// Parses an input of a particular joystick, such as "GUID:button3" or "GUID:axis0". GUID stands for 32
+// hexadecimal digits.
 std::optional<Binding> parse_one_joystick(std::string_view text) {
     constexpr size_t guid_digits = 32;
     if (text.size() <= guid_digits || text[guid_digits] != ':') return {};
@@ -210,8 +211,8 @@ SDL_Keycode key_at(SDL_Scancode place, bool in_event) {
     return SDL_GetKeyFromScancode(place, SDL_KMOD_NONE, in_event);
 }
 
-// Returns the keycode that SDL reports when the player presses this key. On a French keyboard, for example,
-// SDL reports SDLK_1 for the key "&".
+// Returns the keycode that SDL reports when the player presses this key. It can differ from `key`. On a
+// French keyboard, for example, SDL reports SDLK_1 for the key "&".
 SDL_Keycode event_key(SDL_Keycode key) {
     const bool events_follow_layout = key_at(SDL_SCANCODE_A, true) == key_at(SDL_SCANCODE_A, false);
     if (key == SDLK_UNKNOWN || !events_follow_layout) return key;
@@ -219,7 +220,8 @@ SDL_Keycode event_key(SDL_Keycode key) {
     return place == SDL_SCANCODE_UNKNOWN ? key : key_at(place, true);
 }
 
-// In the settings, keys without a name, such as many dead keys, have their keycode: "Code 4000002F".
+// The settings contain the names of keys. Some keys have no name of their own, such as the dead keys of many
+// layouts. For these, the settings contain the keycode: "Code 4000002F".
 constexpr const char* code_word = "Code ";
 
 }  // namespace

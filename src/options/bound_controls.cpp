@@ -22,7 +22,8 @@ std::string key_part(std::string_view name) {
     return part;
 }
 
-// The control for one of a player's switches, given the switch's index in `jvs_switch_names`.
+// The control for one of a player's switches. `number` is the switch's index in `jvs_switch_names`, and also
+// its ControlRole.
 GameControl panel_switch(uint8_t player, size_t number) {
     GameControl control;
     control.name = std::to_string(player + 1) + "P " + jvs_switch_names[number];
@@ -66,6 +67,7 @@ GameControl cabinet_switch(ControlRole role) {
 }
 
 // Returns the name of the list's setting, such as "steer_left". Empty if the list has no setting of its own.
+// For example, a pedal's SecondList is stored in the setting for MainList.
 std::string list_key(const GameControl& control, size_t list) {
     if (list >= PositionList) return control.id + "_" + key_part(control.positions[list - PositionList].name);
     constexpr ControlPart parts[] = {ControlPart::Whole, ControlPart::LowEnd, ControlPart::HighEnd};
@@ -77,7 +79,8 @@ BindingList joined(BindingList list, const BindingList& more) {
     return list;
 }
 
-// Returns the list as it is in the settings, where a pedal's MainList and SecondList are one list.
+// Returns all bindings in the setting that stores this list. A pedal's setting stores MainList and SecondList
+// together.
 BindingList line_bindings(const GameControl& control, const std::vector<BindingList>& lists, size_t list) {
     return control.is_pedal() ? joined(lists[MainList], lists[SecondList]) : lists[list];
 }
@@ -169,7 +172,8 @@ std::string fault_of_line(BindingTable& table, const Game& game, const std::stri
     return {};
 }
 
-// Notes which settings use each of the control's keys. `chosen` gets the keys that are not standard defaults.
+// Adds the control's keyboard keys to `settings_of`, with the settings that use them. Keys that are not
+// standard defaults are also added to `chosen`.
 void note_keys(const BoundControl& bound, std::map<uint32_t, std::set<std::string>>& settings_of,
                std::set<uint32_t>& chosen) {
     for (size_t list = 0; list < bound.lists.size(); ++list) {
@@ -247,7 +251,8 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
             std::string key = list_key(control, list);
-            // Leaves out a position called "Up", because "gear_up" is the setting for shifting up.
+            // If a shifter has a position called "Up", the position's setting has the same name as the
+            // setting for shifting up, such as "gear_up". This name is already in `lines`.
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;

@@ -16,7 +16,7 @@
 
 namespace ivra {
 
-// A control has a list of bindings for each thing that the player can do with it:
+// A control can have several lists of bindings. All bindings in a list have the same effect:
 enum ControlList : size_t {
     MainList,      // press a switch, or set an analog control's value
     FirstList,     // push a control left or up, or shift down a gear
@@ -34,8 +34,9 @@ struct BoundControl {
 // The game's controls, then the cabinet's own switches: coin1, coin2, test, board_test and board_service.
 using BindingTable = std::vector<BoundControl>;
 
-// Returns the game's controls, or standard controls if `game_controls` is empty, and both players' service
-// switches. Controls that the player has inverted have their ends swapped.
+// Returns the game's controls, followed by the service switches of players 1 and 2. If `game_controls` is
+// empty, the game has standard controls for two players. Controls that the player has inverted have their
+// ends swapped.
 std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& game_controls,
                                               const Settings& settings, std::string_view game);
 
@@ -43,19 +44,22 @@ std::vector<GameControl> cabinet_control_list(const std::vector<GameControl>& ga
 BindingTable load_controls(const std::vector<GameControl>& game_controls, const Settings& settings,
                            std::string_view game);
 
-// Logs invalid bindings, and each key with several controls, unless all its bindings are standard defaults. A
-// line is valid if any game in `sharing` can use it, because these games share their settings.
+// Logs invalid bindings in the player's settings and in the games list. Also logs each key that is bound to
+// several controls, unless all of these bindings are standard defaults. `sharing` contains the games that
+// share their settings with this game. A line is valid if any of these games can use it.
 void report_controls(const Settings& settings, const Game& game, std::span<const Game> sharing);
 
 // The default lines of the section "controls.GAME".
 SettingPairs control_defaults(const Game& game);
 SettingPairs control_defaults(const Game& game, BindingTexts& texts);  // faster for many games
 
-// Returns the list's setting: its key and its new value, which is empty if the bindings are the defaults.
+// Returns the key and the new value of the setting that holds the list. The value is empty if the bindings
+// are the defaults.
 std::pair<std::string, std::optional<std::string>> binding_setting(const BoundControl& bound, size_t list,
                                                                    const BindingList& bindings);
 
-// Removes the bindings of the given kinds, or replaces them with the defaults if `take_defaults` is true.
+// Removes the current bindings of the given kinds. If `take_defaults` is true, the default bindings of these
+// kinds take their place.
 BindingList reset_bindings(const BindingList& current, const BindingList& defaults,
                            const std::vector<Binding::Kind>& kinds, bool take_defaults);
 

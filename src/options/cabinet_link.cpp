@@ -17,7 +17,8 @@ std::optional<NetBoardMode> parse_net_board(const std::string& mode) {
     return {};
 }
 
-// Returns this cabinet's number in the link, or 0, with which the game keeps its own link settings.
+// Returns this cabinet's number in the link. Returns 0 if the number is missing or invalid. The game then
+// keeps its own link settings.
 uint8_t read_cabinet_number() {
     constexpr int most_cabinets = 8;
     const std::string text_given = env_text("IVRA_NETBD_CABINET");

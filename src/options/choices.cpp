@@ -21,7 +21,8 @@ void Choices::change(std::span<const SettingChange> changes) {
         save();
 }
 
-// Updates the defaults that the settings file shows, since some of them depend on the hotkey button.
+// Updates the default hotkeys, which the settings file shows in comments. Some of these defaults depend on
+// the hotkey button, which the player may have changed.
 void Choices::renew_hotkey_defaults() {
     for (const auto& [key, value] : hotkey_defaults(Hotkeys::load(settings_).pad_button)) {
         for (SettingDefault& known : settings_.defaults)

@@ -86,7 +86,8 @@ Outcome bad_option(const std::string& option, const std::string& problem) {
     return Outcome::Bad;
 }
 
-// Reads options such as "-uf" or "-x3". If a value is missing, as in "-x 3", takes it from `next`.
+// Reads an argument with options, such as "-u", "-uf" or "-x3". If an option's value is a separate argument,
+// as in "-x 3", removes the value from `next`.
 Outcome read_word(RunOptions& options, std::string_view word, std::span<char* const>& next) {
     if (word == "--version") return Outcome::Version;
     if (word == "--help") return Outcome::Help;

@@ -15,7 +15,8 @@ struct CommandLine {
     RunOptions options;
 };
 
-// `arguments` are those of main(). Prints an error line if an argument is invalid.
+// `arguments` begins with the program's own path, as in main(). Prints an error line if an argument is
+// invalid.
 CommandLine parse_command_line(std::span<char* const> arguments);
 
 std::string usage_text(std::string_view program);

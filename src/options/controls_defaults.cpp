@@ -14,8 +14,9 @@ namespace {
 using Kind = Binding::Kind;
 using Part = Binding::Part;
 
-// The default bindings of all controls with this role, written as in the settings, but without "key:" and so
-// on. Each array has a key for player 1 and a key for player 2.
+// The default bindings of all controls with this role. They are written as in the settings, but without
+// "key:", "pad:", "joy:" or "mouse:" at the beginning. Each array has a key for player 1 and a key for
+// player 2.
 struct RoleDefaults {
     ControlRole role;
     std::array<std::string_view, 2> keys = {};
@@ -82,7 +83,8 @@ const RoleDefaults& role_defaults(ControlRole role) {
     return row == std::end(role_table) ? nothing : *row;
 }
 
-// True if the games list may use this binding: a switch, but no numbered input such as "joy:button3".
+// True if the games list may use this binding as a default. The binding must work as a switch, and must not
+// be a numbered input of a joystick, such as "joy:button3".
 bool can_be_given(const Binding& binding) {
     return works_as_switch(binding) && (binding.kind != Kind::Joystick || binding.part == Part::Wheel);
 }
@@ -118,7 +120,8 @@ private:
         if (const auto& binding = texts_.parse(device + std::string(input))) list.push_back(*binding);
     }
 
-    // The games list's defaults for a device replace the standard defaults for this device.
+    // Returns the default bindings for the keyboard, the gamepad and the joystick. If the games list has
+    // defaults for a device, they replace the standard defaults for this device.
     BindingList role_bindings(const GameControl& control, ControlRole role) const {
         struct Source {
             Kind kind;
@@ -159,7 +162,8 @@ private:
         return list;
     }
 
-    // Returns the player's hotkeys for the cabinet's test or service switch, as bindings.
+    // Returns the player's hotkeys for the cabinet's test or service switch, as bindings. The keys work only
+    // for player 1, and the pad button works for every player.
     BindingList hotkey_bindings(ControlRole role, uint8_t player) const {
         if (role != ControlRole::Service && role != ControlRole::Test) return {};
         const HotkeySlot& slot = hotkeys_[role == ControlRole::Service ? Hotkey::Service : Hotkey::Test];

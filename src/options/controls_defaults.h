@@ -9,7 +9,8 @@
 
 namespace ivra {
 
-// Adds an error line to `troubles` for each invalid default in the games list.
+// Returns the default lists of bindings for each control. Adds an error line to `troubles` for each invalid
+// default in the games list.
 std::vector<std::vector<BindingList>> default_bindings(const std::vector<GameControl>& controls,
                                                        const Settings& settings, std::string_view game,
                                                        BindingTexts& texts,

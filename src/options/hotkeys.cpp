@@ -82,7 +82,8 @@ std::optional<HotkeyKey> parse_hotkey_key(std::string_view text) {
     return key;
 }
 
-// In a hotkey's setting, "guide" means the hotkey button, even if the player has chosen a different one.
+// In a hotkey's setting, "guide" always means the hotkey button, even if the player has chosen a different
+// button. "pad:guide" is the button alone, and "pad:guide+x" is the button together with X.
 constexpr std::string_view pad_alone = "pad:guide";
 
 std::optional<uint8_t> parse_hotkey_pad(std::string_view text) {

@@ -68,22 +68,26 @@ public:
 
     static Hotkeys defaults(uint8_t pad_button);
 
-    // Hotkeys without a valid line have their defaults, except for keys and pad buttons that other lines use.
+    // Reads the section "hotkeys". Hotkeys without a valid line have their default keys and pad buttons,
+    // unless another line uses them. With the line "pause = F2", for example, F2 no longer saves the state.
     static Hotkeys load(const Settings& settings);
     static bool accept(std::string_view key, std::string_view value);
 
     HotkeySlot& operator[](Hotkey hotkey) { return slots[static_cast<size_t>(hotkey)]; }
     const HotkeySlot& operator[](Hotkey hotkey) const { return slots[static_cast<size_t>(hotkey)]; }
 
-    // Returns the hotkey for a key and all held modifiers. If several match, the most modifiers win.
+    // Returns the hotkey that a key press triggers. `pressed` has the key and all modifiers that are held. If
+    // several hotkeys match, the hotkey with the most modifiers wins.
     std::optional<Hotkey> match(HotkeyKey pressed) const;
 
-    // Sets or removes a hotkey's first or second key. Returns the hotkey that loses this key, if any.
+    // Sets a hotkey's first or second key, or removes it if the keycode is 0. Each key belongs to only one
+    // hotkey. If another hotkey had the key, that hotkey loses it and is returned.
     std::optional<Hotkey> assign(Hotkey hotkey, size_t which, HotkeyKey key);
-    // Sets or removes a hotkey's pad button. Returns the hotkey that loses this button, if any.
+    // Sets a hotkey's pad button, or removes it if `pad` is empty. If another hotkey had the button, that
+    // hotkey loses it and is returned.
     std::optional<Hotkey> assign_pad(Hotkey hotkey, std::optional<uint8_t> pad);
-    // Gives the menu a new pad button: `wished` if it is free, and otherwise the first free button. Call this
-    // when another hotkey has taken the menu's button.
+    // Gives the menu a new pad button, so that pads can still open it. Call this when another hotkey has
+    // taken the menu's button. Uses `wished` if it is free, and otherwise the first free button.
     void replace_menu_pad(std::optional<uint8_t> wished = {});
 
     // Removes the keys and pad buttons that the game's controls use, and logs this. For example, if the game
@@ -97,8 +101,9 @@ public:
     // The hotkeys for the cabinet's test and service buttons never change.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Makes `new_pad_button` the hotkey button, and updates the default pad buttons. Pad buttons that the
-    // player has chosen are kept if possible.
+    // Makes `new_pad_button` the hotkey button, and updates the default pad buttons. If the new button is
+    // Back, for example, the menu's default changes from Guide to Back+A. Pad buttons that the player has
+    // chosen are kept if possible.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:

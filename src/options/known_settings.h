@@ -23,10 +23,11 @@ namespace ivra {
 // default hotkeys depend on `hotkey_button`, which is a pad button.
 std::vector<SettingDefault> default_settings(const GameList& games, uint8_t hotkey_button);
 
-// Logs the invalid lines in all sections that are not for a single game. Call this when Ivra starts.
+// Checks all sections that are not for a single game. Logs each invalid line, and what the setting accepts.
+// Call this when Ivra starts.
 void report_settings(const Settings& settings);
-// Logs the invalid lines in a game's sections. Call this when the game starts. A line that the game's
-// variants share is valid if any of them can use it.
+// Like report_settings(), but checks the sections of a single game. Call this when the game starts. Variants
+// of a game share their sections, so a line is valid if any variant can use it.
 void report_game_settings(const Settings& settings, const Game& game, const GameList& games);
 
 // The text of OPTIONS.md.
@@ -45,8 +46,8 @@ struct GameSound {
     int32_t start_volume = 75;                        // percent; only used if the board has a volume dial
     bool operator==(const GameSound&) const = default;
 };
-// The mode is SoundMode::Main if the chosen cabinet lacks the game's woofer or does not connect the optional
-// sound board, unless the command line has chosen another mode.
+// Reads the settings for a game's sound. If the chosen cabinet lacks the game's woofer or does not connect
+// the optional sound board, the mode is SoundMode::Main. Only the command line can then choose another mode.
 GameSound game_sound_settings(const RunOptions& options, const Game& game, const Settings& settings);
 
 enum class LibrarySize : uint8_t { Auto, Large, Huge };
@@ -97,7 +98,8 @@ struct SindenBorder {
     bool operator==(const SindenBorder&) const = default;
 };
 
-// The devices that one player has chosen. `pad` and `joystick` are GUIDs. Empty: whatever is plugged in.
+// The devices that one player has chosen. `pad` and `joystick` are GUIDs as text. An empty member means
+// whatever is plugged in.
 struct ChosenDevices {
     std::optional<DeviceKind> kind;
     std::string pad;
@@ -116,7 +118,8 @@ struct PlayerSettings {
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
-    // How many degrees of a 900° wheel the game uses. 0: the whole range.
+    // How many degrees of the player's wheel the game uses. With 270, for example, the cabinet's wheel is
+    // fully turned after 135° to one side, if the player's wheel has a range of 900°. 0: the whole range.
     int32_t wheel_rotation = 0;
     bool keep_calibration = false;
     SindenBorder sinden_border;

@@ -138,14 +138,16 @@ SettingValue of_player(size_t player, SettingValue value) {
     return value;
 }
 
-// A setting that needs a part of the cabinet, such as a woofer. Without the part, every value is invalid.
+// For settings that need a part of the cabinet, such as a woofer. If the game's cabinet does not have this
+// part, every value is invalid.
 SettingValue only_if(bool has_part, SettingValue value) {
     value.is_used = has_part;
     if (!has_part) value.read = [](SettingRecords&, std::string_view) { return false; };
     return value;
 }
 
-// The part of a cabinet that a setting needs. Without the part, the player's file does not show the setting.
+// The part of a cabinet that a setting belongs to. If the game lacks the part, Ivra does not write the
+// setting into the player's file.
 struct Part {
     bool is_there = true;
     std::string_view name = {};

@@ -17,8 +17,8 @@ std::string without_marks(std::string text) {
     return text;
 }
 
-// Logs the invalid lines of a section. A line that the game's variants share is valid if any section in
-// `sharing` accepts it.
+// Logs the invalid lines of a section. A line that all variants of a game share is valid if any variant
+// accepts it. `sharing` has the section's known settings for each variant.
 void report_section(const KnownSection& section, const Settings& settings,
                     std::span<const KnownSection> sharing = {}) {
     SettingRecords records;
@@ -37,7 +37,8 @@ void report_section(const KnownSection& section, const Settings& settings,
     }
 }
 
-// Returns all variants of a game, with an extra entry for each cabinet that can be chosen.
+// Returns all variants of a game, which share their settings. A variant with several cabinets has an extra
+// entry for each cabinet.
 std::vector<Game> sharing_games(const GameList& games, const Game& game) {
     const auto first = [](const auto& one) { return one.parent.empty() ? one.name : one.parent; };
     std::vector<Game> sharing;

@@ -14,8 +14,8 @@ constexpr int standard_error = 2;
 class Descriptor {
 public:
     Descriptor() = default;
-    // Takes ownership of a newly opened descriptor. If `number` is 0, 1 or 2, the descriptor gets a higher
-    // number, because other code prints to these numbers.
+    // Takes ownership of a newly opened descriptor. If the program was started without a terminal, `number`
+    // may be 0, 1 or 2. Other code prints to those numbers, so the descriptor then gets a higher number.
     explicit Descriptor(int number);
     Descriptor(Descriptor&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
     Descriptor& operator=(Descriptor&& other) noexcept {
@@ -36,7 +36,8 @@ public:
     // False if not all of the bytes could be written.
     bool write(std::string_view bytes) const;
 
-    // Makes `other` a duplicate of this descriptor, or closes `other` if this is empty. False on failure.
+    // Makes `other` a duplicate of this descriptor, or closes `other` if this descriptor is empty. False on
+    // failure.
     bool duplicate_onto(int other) const;
 
 private:

@@ -6,8 +6,9 @@ namespace ivra {
 
 namespace {
 
-// The memory's distance from the program is a multiple of this number. With a round number, jumps between two
-// memories would take twice as long, because processors predict jumps by the lower bits of addresses.
+// The memory's distance from the program is a multiple of this number. It is not a round number, so that the
+// addresses of several memories differ in their lower bits. Processors predict jumps by these bits. If the
+// bits were equal, jumping between two memories would take twice as long.
 constexpr intptr_t step = 0x4053000;
 // 1.5 GiB. Direct calls reach 2 GiB, and the whole program and the whole memory must fit into that range.
 constexpr intptr_t farthest = 0x60000000;

@@ -8,7 +8,8 @@
 namespace ivra {
 
 // Memory that is writable and executable at the same time. If possible, it is within 2 GiB of the program's
-// own code, so that direct calls work between the two.
+// own code, so that direct calls work between the two. data() is null if the system does not allow such
+// memory. The caller then works without translated code.
 class ExecutableMemory {
 public:
     ExecutableMemory() = default;
@@ -20,8 +21,8 @@ public:
         return *this;
     }
 
-    uint8_t* data() const { return data_; }  // null if the system does not allow such memory
-    size_t size() const { return size_; }    // 0 if data() is null
+    uint8_t* data() const { return data_; }
+    size_t size() const { return size_; }  // 0 if data() is null
 
 private:
     void swap(ExecutableMemory& other) noexcept {

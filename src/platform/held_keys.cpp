@@ -31,7 +31,8 @@ void look_for_held_keys(const void* x_event) {
     const XEvent& event = *static_cast<const XEvent*>(x_event);
     if (std::exchange(is_next, false) && event.type == KeymapNotify)
         held_before_window = keys_of(event.xkeymap.key_vector);
-    // Like SDL, ignores the events that occur when another program's hotkey takes the focus for a moment.
+    // Ignores the events that occur when another program's hotkey takes the focus for a moment. SDL ignores
+    // these events too.
     is_next = event.type == FocusIn && event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyUngrab;
 }
 

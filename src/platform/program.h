@@ -7,7 +7,8 @@ namespace ivra {
 
 std::string program_file();  // empty if the system does not say
 
-// Sets HOME if it is missing, for example in a system service. Call this before any thread starts.
+// Sets the environment variable HOME if it is missing, for example in a system service. Ivra and its
+// libraries need it. Call this before any thread starts.
 void find_home();
 
 // Empty if the player has no home folder.

@@ -26,7 +26,8 @@ class RawMouse {
 public:
     static constexpr size_t button_count = 5;
 
-    // The positions and buttons at the start, and after events were lost.
+    // The current positions and buttons. They are read at the start and after lost events, since events only
+    // report changes.
     struct Status {
         struct Axis {
             int32_t place = 0, low = 0, high = 0;  // low = high if the device only reports movement

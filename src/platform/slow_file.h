@@ -1,5 +1,5 @@
-// Reads files from a disk that may be slow or hang, without keeping the program from ending. Only one thread
-// at a time may use a SlowFile, because it has no lock.
+// Reads files from a disk that may be slow or hang. Normally, a file is locked during a read, and the program
+// cannot end while a file is locked. A SlowFile has no lock, so only one thread at a time may use it.
 #pragma once
 
 #include <cstdio>

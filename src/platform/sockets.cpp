@@ -36,7 +36,8 @@ bool set_option(const Descriptor& socket, int level, int option, int value = 1) 
     return ::setsockopt(socket.number(), level, option, &value, sizeof value) == 0;
 }
 
-// Makes the system close the connection if the other computer stops answering, as after a power cut.
+// Makes the system check that the other computer still answers. Otherwise, the connection would stay open
+// after a power cut, or if a cable is unplugged.
 void prepare_connection(const Descriptor& socket) {
     set_option(socket, IPPROTO_TCP, TCP_NODELAY);
     set_option(socket, SOL_SOCKET, SO_KEEPALIVE);
@@ -45,7 +46,8 @@ void prepare_connection(const Descriptor& socket) {
     set_option(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, unanswered_ms);
 }
 
-// Waits up to 100 ms. True if the socket can send, or if the next call on it will return an error.
+// Waits up to 100 ms. True if the socket can send or if the connection has failed. After a failure, the next
+// call on the socket returns the error.
 bool wait_writable(const Descriptor& socket) {
     pollfd watched{socket.number(), POLLOUT, 0};
     return ::poll(&watched, 1, slice_ms) > 0;
@@ -81,7 +83,8 @@ SocketEnd find_end(const Descriptor& socket, int (*which)(int, sockaddr*, sockle
     return {text.data(), ntohs(end.sin_port)};
 }
 
-// Looks up the name on another thread, because this may take a long time and can't be cancelled.
+// Looking up a name may take a long time and can't be cancelled. A separate thread does it, so that this
+// function can return as soon as `stop` is set.
 Address find_address(const std::string& host, const std::atomic<bool>& stop) {
     if (const Address address = look_up(host, AI_NUMERICHOST)) return address;
     std::promise<Address> answer;

@@ -24,8 +24,9 @@ Descriptor socket_listen(ReachableFrom reach, uint16_t port);
 Descriptor socket_accept(const Descriptor& listener);
 // Empty if there is no answer within a second. Looking up a name may take longer.
 Descriptor socket_connect(const std::string& host, uint16_t port, const std::atomic<bool>& stop);
-// Connects to another program on this computer, to find out whether it hangs: a working program soon closes
-// the connection, because it receives no data. Empty if the connection fails. Never blocks.
+// Connects to another program on this computer, to find out whether it hangs. If the program works, it soon
+// closes the connection, because it receives no data. Returns an empty descriptor if the connection fails.
+// Never blocks.
 Descriptor socket_probe(const std::string& path);
 
 // An address, such as "192.168.1.20", and a port.

@@ -26,7 +26,8 @@ uint16_t hex_number(const char* told) {
     return static_cast<uint16_t>(std::strtoul(text(told).c_str(), nullptr, 16));
 }
 
-// Returns a name for the device's port, such as "usb-2-event-mouse".
+// Returns a name for the device's port, such as "usb-2-event-mouse". Newer systems also have a second name,
+// such as "usbv2-2-event-mouse". The first name in alphabetical order exists on all systems.
 std::string port_of(udev_device* device) {
     constexpr std::string_view folder = "/dev/input/by-path/";
     std::string port;
@@ -34,7 +35,6 @@ std::string port_of(udev_device* device) {
     for (std::string link; links >> link;) {
         if (!link.starts_with(folder)) continue;
         const std::string name = link.substr(folder.size());
-        // Ignores a second name that only newer systems have, such as "usbv2-2-event-mouse".
         if (port.empty() || name < port) port = name;
     }
     return port;

@@ -17,7 +17,8 @@ struct SystemFont {
     bool operator==(const SystemFont&) const = default;
 };
 
-// Finds the best installed font for each language, such as "ja" or "zh-cn". Returns each font only once.
+// Finds the best installed font for each language, such as "ja" or "zh-cn". Skips languages without a font.
+// If a font suits several languages, it is only returned once.
 std::vector<SystemFont> find_fonts(std::span<const char* const> languages);
 
 // A file that is mapped into memory. The disk is only read for the parts that are used.

@@ -13,7 +13,9 @@ namespace {
 
 XErrorHandler others = nullptr;
 
-std::mutex last_lock;  // guards `last_function`
+// Guards `last_function`. take_server_loss() keeps this mutex locked until the program has ended, so that no
+// other thread can change `last_function` or end the program a second time.
+std::mutex last_lock;
 std::function<void()> last_function;
 
 int take_error(Display* display, XErrorEvent* error) {
@@ -21,7 +23,6 @@ int take_error(Display* display, XErrorEvent* error) {
 }
 
 int take_server_loss(Display*) {
-    // Never unlocked, so that no other thread can change `last_function` or end the program again.
     last_lock.lock();
     std::fputs("ERROR: the X server is gone: Ivra ends\n", stderr);
     if (last_function) last_function();

@@ -35,7 +35,7 @@ inline Screenshot guest_picture(const std::string& board, const std::string& nam
 }
 
 // The average difference between the colours of two pictures, from 0 to 255. `large` can have several times
-// the resolution of `small`, and can show more at the sides, which is ignored.
+// the resolution of `small`. If `large` also shows more at the sides, only its middle is compared.
 inline double difference(const Screenshot& small, const Screenshot& large) {
     const uint32_t scale = large.height() / small.height();
     const uint32_t side = (large.width() - scale * small.width()) / 2;

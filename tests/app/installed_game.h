@@ -9,7 +9,7 @@
 
 namespace ivra::hikaru {
 
-// Installs a Hikaru game called "scripted", whose master processor makes the accesses in `master`. `cabinet`
+// Installs a Hikaru game called "scripted". Its master processor makes the accesses in `master`. `cabinet`
 // holds more JSON members for the game's entry in the games list.
 inline void install_game(const TemporaryFolder& here, const Script& master, const std::string& cabinet) {
     const auto write = [&](const std::string& name, const std::vector<uint8_t>& bytes) {

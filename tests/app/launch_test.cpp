@@ -35,7 +35,8 @@ protected:
     TestPicture::Calls screen_;
 };
 
-// Settings that caused a fatal error would cause it at every start, so Ivra restores the old files.
+// A game can save settings that cause a fatal error at every start. After such an error, Ivra restores the
+// files from before the run. After any other fatal error, the new files stay.
 TEST_F(Launch, FatalEndKeepsTheMemoriesUnlessTheyCausedIt) {
     for (const bool is_spoilt : {false, true}) {
         const TemporaryFolder folder;

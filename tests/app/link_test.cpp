@@ -11,7 +11,8 @@ namespace {
 
 using testing::HasSubstr;
 
-// Installs a game that writes the settings "abc". Ivra replaces the "b" with the cabinet's seat.
+// Installs a game that begins by writing its settings, the bytes "abc". Ivra then overwrites the second byte
+// with the cabinet's seat.
 void install_linked_game(const TemporaryFolder& here) {
     install_game(here,
                  {{Step::Write32, 0xA0C003FC, 0x00038AD1},

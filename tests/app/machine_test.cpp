@@ -111,7 +111,8 @@ TEST_F(MachineTest, UnknownOneIsRefused) {
         testing::HasSubstr("ERROR: failed to load 'small': its \"mach\" is \"small\"; it can be hikaru, "));
 }
 
-// Every machine needs a row in library/machines.cpp.
+// Every machine needs a row in library/machines.cpp. If the row is missing, Ivra prints an error line for
+// each game that uses the machine.
 TEST(Machines, ThatRunHaveTheirRow) {
     for (const MachineKind& kind : machine_kinds()) EXPECT_EQ(machine_traits(kind.name).name, kind.name);
 }

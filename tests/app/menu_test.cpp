@@ -73,9 +73,11 @@ TEST_F(MenuInProgram, ChoicesChangeNoMemory) {
         "Down Right Right Down Left Escape "         // changes the mode on the Audio page
         "Down Down Down Return Down Return Escape "  // changes the sound device on the same page
         "Up Up Up Up Left ";
-    // Then changes settings on the Display page. If a setting opens a list, Up and Return choose an item.
+    // Then changes various settings on the Display page. Return selects a setting's next value, or opens a
+    // list. In a list, Up and Return choose an item.
     for (int visit = 0; visit < 6; ++visit) keys += "Up Return Up Return Up Return Escape ";
-    // Runs without Vulkan, because its driver leaks some memory.
+    // Runs without Vulkan, because its driver leaks some memory. The menu would use Vulkan only to list the
+    // graphics cards.
     Program changed(there, "-r lantern -n 20",
                     "VK_ICD_FILENAMES=none IVRA_DUMPS=1 IVRA_MENU_TEST=2 IVRA_MENU_KEYS='" + keys + "'");
     EXPECT_EQ(changed.end(), 0) << changed.said();

@@ -1,4 +1,5 @@
-// Runs Ivra as a player does, but with its own settings and current folder, and for at most five minutes.
+// Runs Ivra as a player does, but with separate settings and a separate current folder. Stops Ivra after five
+// minutes, so that no test waits for ever.
 #pragma once
 
 #include <sys/wait.h>
@@ -17,7 +18,8 @@ namespace ivra {
 
 class Program {
 public:
-    // `before` comes right before Ivra in the shell command, for example to set environment variables.
+    // The text `before` comes right before Ivra in the shell command. It can set environment variables, or
+    // run Ivra with another program, such as an emulator for a different processor.
     Program(const TemporaryFolder& here, const std::string& arguments, const std::string& before = "") {
         const std::string folder = shell_word(here.path());
         const std::string command =
@@ -78,7 +80,8 @@ private:
     int status_ = -1;
 };
 
-// Returns the lines with picture fingerprints from `frame` on. Ivra prints them if IVRA_PICTURE_FP is 1.
+// Finds the lines with picture fingerprints in the program's output, starting at `frame`. The program prints
+// these lines if IVRA_PICTURE_FP is 1.
 inline std::vector<std::string> pictures_from(unsigned frame, const std::string& said) {
     std::vector<std::string> pictures;
     std::istringstream lines(said);
@@ -94,9 +97,10 @@ inline bool can_press_keys() {
     return WindowManager::is_there() && is_installed("xdotool");
 }
 
-// Activates the window with this title, and taps the key. False if no such window appears within a minute.
+// Activates the window with this title, then presses and releases the key. Returns false if no such window
+// appears within a minute. Two calls of xdotool are needed: with a single call, a key that closes the window
+// would never be released.
 inline bool press_key(const std::string& window, const std::string& key) {
-    // With a single call of xdotool, a key that closes the window would never be released.
     return std::system(("timeout 60 xdotool search --sync --onlyvisible --name '" + window +
                         "' windowactivate --sync && xdotool key " + key)
                            .c_str()) == 0;

@@ -125,7 +125,8 @@ TEST_F(Start, IvrasOwnGameIsThereWhateverListIsFound) {
 
 TEST_F(Start, AnInstalledIvraHasItsGame) {
     const std::string place = here_ / "100% \"$HOME\"";
-    // Installs Ivra without touching install_manifest.txt, which lists the developer's own installation.
+    // Installs everything without touching install_manifest.txt, which lists the developer's own
+    // installation.
     ASSERT_TRUE(run_in(here_, "cmake --install " + shell_word(IVRA_BUILD_DIR) +
                                   " --component Unspecified --prefix " + shell_word(place)));
     const std::string player = "HOME='" + here_.path() + "' PLACE='" + place + "' ";

@@ -1,4 +1,5 @@
-// Simulates a disk that hangs: opening the file blocks while this object exists, for at most 45 seconds.
+// Simulates a disk that hangs. Opening the file blocks until this object is destroyed, or for 45 seconds at
+// most. is_untouched() is true until somebody tries to open the file.
 #pragma once
 
 #include <fcntl.h>
@@ -21,7 +22,6 @@ public:
     FileLease(const FileLease&) = delete;
     FileLease& operator=(const FileLease&) = delete;
 
-    // True until somebody tries to open the file.
     bool is_untouched() const { return fcntl(file_, F_GETLEASE) == F_WRLCK; }
 
 private:

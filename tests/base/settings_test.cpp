@@ -164,7 +164,8 @@ TEST(SettingsText, EditsOneKey) {
     }
 }
 
-// If Ivra wrote a default that it cannot read back, it would add the default again at each start.
+// Ivra cannot recognise some defaults in the file, for example if the key contains a blank. If it wrote them,
+// it would add them again at each start.
 TEST(SettingsText, ShowsNoDefaultThatWouldNotReadBack) {
     const std::vector<SettingDefault> defaults = {
         {"sound", "low gear", "1"}, {"sound", "a=b", "1"}, {"sound ", "a", "1"}, {"sound", "a", "1\nb = 2"}};
@@ -316,7 +317,8 @@ TEST_F(SettingsFile, ShowsTheDefaultOfASettingThatIsSetBack) {
 
 TEST_F(SettingsFile, KeepsWhatSeveralIvrasChangeAtOnce) {
     constexpr int changes = 20;
-    // Each process makes only one change, so that the others get the lock in time even on a slow disk.
+    // Each process makes a single change. If it made several changes on a slow disk, other processes might
+    // give up waiting for the lock.
     for (int i = 0; i < changes; ++i) {
         at_once(4, [&](int writer) {
             Settings settings;

@@ -115,7 +115,8 @@ TEST(StateFile, IsRefusedWhereASingleBitIsWrong) {
         Machine machine{.ram = {7, 7}};
         const Machine before = machine;
         testing::internal::CaptureStderr();
-        // If the checksum's name or length is wrong, the state looks like an old one, which had no checksum.
+        // Damage to the checksum's own name or length is not noticed. The state then looks like an old state,
+        // which had no checksum.
         const bool has_mark = i < whole.size() - 16 || i >= whole.size() - 4;
         EXPECT_EQ(machine.load(folder.write("damaged", damaged)), !has_mark) << i;
         EXPECT_EQ(testing::internal::GetCapturedStderr(),

@@ -182,13 +182,13 @@ TEST(Emitter, MultipliesAndAddsInOneRounding) {
 
 TEST(Emitter, JumpsToLabels) {
     CodeBuffer buffer(65536);
-    // With `padding`, the labels are too far away for short jumps.
+    // Adds up the numbers from 1 to n. Returns 0 if n is above 100. With `padding`, the labels are too far
+    // away for short jumps.
     for (const int padding : {0, 200}) {
         const auto pad = [&](X64Emitter& e) {
             for (int i = 0; i < padding; ++i) e.cmc();
         };
         const Reach reach = padding == 0 ? Reach::Short : Reach::Near;
-        // Adds up the numbers from 1 to n. Returns 0 if n is above 100.
         auto* sum = write<int(int)>(buffer, [&](X64Emitter& e) {
             Label again, done;
             e.xor_(eax, eax);

@@ -1,5 +1,5 @@
-// Tests every instruction with all registers, and with several addresses and constants. What objdump prints
-// for the code must match the expected text.
+// Tests every instruction with all registers, and with several addresses and constants. objdump disassembles
+// the code. The test compares the result with the text that it expects for these operands.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -165,7 +165,8 @@ public:
     // Adds an instruction with every combination of the listed operands.
     template <class... Operands>
     void add(const std::string& name, auto write, const std::vector<Operands>&... listed) {
-        // A plain function, so that add_all() is compiled only once for each combination of operand types.
+        // `write` is passed on as a plain function. This way, add_all() is compiled only once for each
+        // combination of operand types.
         void (*const function)(X64Emitter&, Given<Operands>...) = write;
         add_all<Operands...>(name.substr(0, name.find('_')), function, listed...);
     }
@@ -240,7 +241,8 @@ private:
     std::vector<std::string> expected_;
 };
 
-// Every base and index, alone and together, with displacements on both sides of each limit.
+// Every base and index, alone and together. The displacements include both sides of each limit: 127 fits into
+// one byte, 128 needs four.
 std::vector<Address> all_addresses() {
     std::vector<Address> all;
     for (const int64_t displacement :

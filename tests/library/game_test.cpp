@@ -524,7 +524,8 @@ TEST(Game, ControlsThatPlayEachOtherAreToldAndStay) {
     }
 }
 
-// On a Gaelco board, a shared switch is reported once for all cabinets. On the Hikaru, sharing is allowed.
+// On a Gaelco board, a shared switch is reported once, even if the game has several cabinets. On the Hikaru,
+// two buttons may share a switch.
 TEST(Game, ASharedSwitchIsToldOnceForAllCabinets) {
     const auto controls = [](const std::string& more) {
         const std::string button = R"("name": "A", "switch": "1P PUSH1", "role": "button1")" + more;

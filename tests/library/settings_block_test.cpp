@@ -18,7 +18,8 @@ uint16_t crc_of_page(uint8_t first, uint8_t others) {
 
 TEST(SettingsBlock, CheckWords) {
     EXPECT_EQ(crc_of_page(0, 0), 0x4291);
-    // A first byte of 4 gives the same CRC as 0: it is ORed into the start value, whose bit 2 is already 1.
+    // The first byte is ORed into the CRC's start value, 0x01A18104. Bit 2 of this value is already 1, so a
+    // first byte of 4 gives the same CRC as 0.
     EXPECT_EQ(crc_of_page(4, 0), 0x4291);
     EXPECT_EQ(crc_of_page(0xFF, 0xFF), 0x489F);
     EXPECT_EQ(settings_crc({}), 0xB1A0);

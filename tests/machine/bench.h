@@ -1,4 +1,5 @@
-// Prints a board's speed as a multiple of the real board's, and how long each of its parts takes per frame.
+// Runs a board without a screen. Prints its speed as a multiple of the real board's, and how long each of its
+// parts takes per frame.
 #pragma once
 
 #include <cstdio>

@@ -478,7 +478,8 @@ TEST(SettingsReaders, ReadThePlayersDevicesAndTellWhatIsNotRight) {
               "settings: [outputs.abc]: there is no lamp\n");
 }
 
-// In the sections that a game's variants share, a line is valid if any variant uses it.
+// All variants of a game share the sections of their parent. A line in these sections is valid if any variant
+// uses it.
 TEST(SettingsReaders, WhatAnotherVariantOfAGameUsesIsRight) {
     const auto variant = [](const std::string& name, const std::string& more) {
         return entry(name, "hikaru", R"(, "parent": "boat")" + more);

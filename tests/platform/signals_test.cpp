@@ -26,7 +26,8 @@ void write_to_nobody() {
     std::exit(write(ends[1], "x", 1) == -1 ? 0 : 1);
 }
 
-// Starts a child process that never ends by itself, and sends `signal` to the parent. Both must end.
+// Starts a child process that holds the pipe open and never ends by itself. Then sends `signal` to the parent
+// process. This must also end the child.
 void be_asked_with_a_child(int signal, const int (&ends)[2]) {
     take_signals();
     std::signal(SIGTERM, [](int) {});  // SDL also installs a handler

@@ -60,7 +60,8 @@ TEST_F(Sockets, BytesSentInPiecesArriveWhole) {
     while (socket_send_all(there, sent, stop)) continue;  // must fail without a fatal SIGPIPE
 }
 
-// Makes the system drop all packets that arrive for the socket, so that the peer gets no answer.
+// From now on, the system drops all packets that arrive for the socket. The peer gets no answer, as if the
+// cable was unplugged.
 void unplug(const Descriptor& socket) {
     const int least_ttl = 255;
     ASSERT_EQ(setsockopt(socket.number(), IPPROTO_IP, IP_MINTTL, &least_ttl, sizeof least_ttl), 0);

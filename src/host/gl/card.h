@@ -13,7 +13,8 @@ enum class GlVersion : uint8_t { V4_1, V4_3 };
 struct GlCard {
     explicit GlCard(GlVersion newest);
 
-    // True with OpenGL 4.3. OpenGL 4.1 lacks storage buffers and images, and its shaders cannot set slots.
+    // True with OpenGL 4.3. OpenGL 4.1 has no storage buffers and no images. Its shaders cannot set the slots
+    // of textures and blocks, so Ivra has to set the slots.
     bool fragment_lists;
     bool fixed_storage;   // textures can be allocated with a fixed size
     bool invalidation;    // pictures can be marked as no longer needed

@@ -39,14 +39,15 @@ bool takes_whole_number(GLenum type) {
     return type == GL_INT || type == GL_BOOL || type == GL_SAMPLER_2D;
 }
 
-// True if a filter can have a uniform of this type: a number, a vector, a matrix or a flat texture.
+// True if a filter can have a uniform of this type. All types up to GL_FLOAT_MAT4 are numbers, vectors or
+// matrices.
 bool is_known(GLenum type) {
     return type <= GL_FLOAT_MAT4 || type == GL_SAMPLER_2D;
 }
 
-// True if the shader uses only element 0 of the array `list`.
+// True if the shader uses only element 0 of the array `list`. The array's name must be followed by "[0]"
+// everywhere except in its declaration. gl_FragData is built into GLSL, so it has no declaration.
 bool has_first_only(const std::string& text, const std::string& list) {
-    // Only a declaration has the name without "[0]". gl_FragData is built into GLSL, and is not declared.
     const std::regex others("\\b" + list + "\\b(?!\\[0\\])");
     const auto count = std::distance(std::sregex_iterator(text.begin(), text.end(), others), {});
     return count == (list == "gl_FragData" ? 0 : 1);
@@ -97,7 +98,8 @@ HostProgram GlDrawing::make_filter_program(const std::string& filter, const std:
         return refuse("VertexCoord is attribute 0, and TexCoord 1");
     if (const std::string why = colour_objection(name, fragment); !why.empty()) return refuse(why);
 
-    // Refuses filters with uniform or storage blocks, because Ivra does not fill them.
+    // Refuses filters with uniform or storage blocks. Ivra does not fill these blocks, so the filter would
+    // read undefined values.
     GLint blocks = 0, storages = 0, uniforms = 0;
     glGetProgramiv(name, GL_ACTIVE_UNIFORM_BLOCKS, &blocks);
     if (card_.fragment_lists)

@@ -14,7 +14,8 @@ namespace ivra {
 
 class GlDrawing final : public Drawing {
 public:
-    // The context of `card` and `state` must be current whenever this object is made, used or destroyed.
+    // `card` and `state` belong to the context, which must be current whenever this object is made, used or
+    // destroyed.
     GlDrawing(const GlCard& card, GlState& state);
     ~GlDrawing() override;
 
@@ -139,7 +140,8 @@ private:
     GlState& state_;
     GlProgramStore store_;
 
-    // The keys are OpenGL's numbers for the objects. Callers get the same numbers as handles.
+    // The GLuint keys are OpenGL's numbers for the objects. The handles that callers get have the same
+    // values.
     std::unordered_map<GLuint, Texture> textures_;
     std::unordered_map<GLuint, GlSampler> samplers_;
     std::unordered_map<GLuint, Buffer> buffers_;

@@ -26,7 +26,8 @@ GLuint name_of(HostProgram program) {
 
 HostProgram GlDrawing::make_program(const ProgramText& text) {
     between_passes("making a program");
-    // PEELING is part of the shaders' texts, so the cache never mixes up the versions with and without it.
+    // The cache compares the shaders' texts before it returns a program. PEELING is part of these texts, so
+    // the versions with and without it are never mixed up.
     const std::string kind = card_.fragment_lists ? "" : "#define PEELING 1\n";
     const auto whole = [&](const std::string& shader) { return kind + whole_shader(shader, text.defines); };
     GlProgramText shaders = {.version = card_.fragment_lists ? "#version 430\n" : "#version 410\n",

@@ -17,7 +17,8 @@ struct GlProgramText {
     std::string vertex, fragment, geometry;  // geometry may be empty
 };
 
-// Builds one of Ivra's own programs. An error ends Ivra. `retrievable` lets the caller fetch the binary.
+// Builds one of Ivra's own programs. An error ends Ivra. `retrievable` lets the caller fetch the program's
+// binary from the driver.
 GlProgram gl_link_program(const GlProgramText& text, bool retrievable);
 
 }  // namespace ivra

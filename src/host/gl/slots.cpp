@@ -14,7 +14,8 @@ std::vector<GlSlot> gl_slots(std::string_view shader, std::string_view macro) {
     while ((at = shader.find(opening, at)) != std::string_view::npos) {
         const size_t before_it = at == 0 ? std::string_view::npos : shader.find_last_not_of(" \t", at - 1);
         at += opening.size();
-        // A declaration begins with the macro. Skips all other places, such as the macro's own #define.
+        // In a declaration, the macro is the first word of its line. Skips all other places, such as the
+        // macro's own #define and comments.
         if (before_it != std::string_view::npos && shader[before_it] != '\n') continue;
         GlSlot& found = slots.emplace_back();
         const char* const number = shader.data() + at;

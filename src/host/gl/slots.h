@@ -16,7 +16,7 @@ struct GlSlot {
 };
 
 // Returns the slots of all textures or blocks in the shader. `macro` is "TEXTURE" or "BLOCK". For example,
-// the declaration `TEXTURE(0) sampler2D u_picture;` has slot 0.
+// the declaration `TEXTURE(0) sampler2D u_picture;` has slot 0. A slot must be a plain number.
 std::vector<GlSlot> gl_slots(std::string_view shader, std::string_view macro);
 
 }  // namespace ivra

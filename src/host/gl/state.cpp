@@ -63,7 +63,8 @@ GlState::GlState() {
     glDisable(GL_DITHER);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    // In a new context, these cover the whole window, while `viewport_` and `scissor_box_` are empty.
+    // Makes the viewport and the scissor empty, to match `viewport_` and `scissor_box_`. In a new context,
+    // they cover the whole window.
     glViewport(0, 0, 0, 0);
     glScissor(0, 0, 0, 0);
 }

@@ -1,5 +1,5 @@
 // Sets the state of the OpenGL context, and skips calls that would change nothing. Other code must use these
-// functions instead of OpenGL's own, and need not restore anything afterwards.
+// functions instead of OpenGL's own. It need not restore anything afterwards.
 #pragma once
 
 #include <array>
@@ -59,7 +59,8 @@ private:
     std::array<GLuint, Drawing::storage_slots> storages_{};
     std::array<GLuint, Drawing::image_slots> images_{};
 
-    // The pipeline that was set last. Empty if the context no longer matches it.
+    // The pipeline that was set last; empty if the context no longer matches it. The members below hold the
+    // context's current settings.
     std::optional<Pipeline> pipeline_;
     GLuint program_ = 0;
     Blending blending_;

@@ -7,7 +7,8 @@ namespace ivra {
 
 namespace {
 
-// `kept` is how OpenGL stores a texture. `components` and `type` describe the texels that Ivra uploads.
+// `kept` is the format in which OpenGL stores a texture. `components` and `type` describe the texels that
+// Ivra uploads.
 struct Format {
     GLenum kept, components, type;
 };

@@ -1,5 +1,6 @@
-// Keeps track of a device's buttons, including keys, hats and gun triggers. A button that is pressed and
-// released between two frames counts as held in the next frame, so that the game notices it.
+// Keeps track of a device's buttons for the game. A button that is pressed and released between two frames
+// counts as held in the next frame, so that the game notices it. Keys, hats and gun triggers count as
+// buttons, too.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +19,8 @@ public:
     // held stay held.
     void ignore_presses(bool ignored) { ignores_presses_ = ignored; }
 
-    // Ignores all buttons that are held now, until they are released.
+    // Ignores all buttons that are held now, until they are released. Call this when a menu closes, for
+    // example.
     void ignore_held();
 
 private:

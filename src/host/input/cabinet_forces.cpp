@@ -74,7 +74,8 @@ uint16_t CabinetForces::sound_level(const Board& board, std::span<const int16_t>
     return sound_;
 }
 
-// Returns the wheel's largest movement in one of the last six frames, as a fraction of its whole range.
+// Returns how fast the player is turning the wheel. This is the largest movement in any of the last six
+// frames. 1 would be the wheel's whole range.
 double CabinetForces::steering_speed(uint16_t steering) {
     steering_moves_[next_move_] = std::abs(steering - steering_) / full_level;
     next_move_ = (next_move_ + 1) % steering_moves_.size();
@@ -82,9 +83,9 @@ double CabinetForces::steering_speed(uint16_t steering) {
     return std::ranges::max(steering_moves_);
 }
 
-// Returns how hard to jolt the player after a sudden change of the force on the wheel.
+// Returns how hard to jolt the player after a sudden change of the force on the wheel. The force also changes
+// when the player turns the wheel fast. To ignore such changes, the threshold rises with `speed`.
 uint16_t CabinetForces::jolt_level(int force, bool is_boards_own, double speed) {
-    // The force also changes when the player turns the wheel fast, so the threshold rises with `speed`.
     const double change = is_boards_own ? std::abs(force - forces_[1]) - 8 - std::min(3200 * speed, 100.0)
                                         : std::abs(force - forces_[0]) - 4 - std::min(1600 * speed, 50.0);
     forces_ = {force, forces_[0]};

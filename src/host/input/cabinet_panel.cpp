@@ -100,11 +100,12 @@ uint16_t CabinetPanel::read_analog(Control& control, const PlayerDevices& device
     const GameControl& described = control.bound.control;
     const BindingList& bindings = control.bound.lists[MainList];
 
+    // Plugging in a device must not count as a move. So when a device comes back, its moves are measured from
+    // its current position. The same applies when a joystick first reports its position.
     std::vector<std::optional<uint16_t>> values = {control.key_value};
     for (size_t i = 0; i < bindings.size(); ++i) {
         const auto value = analog_value(devices, bindings[i], described, steering_factor_);
         Source& source = control.sources[i + 1];
-        // Plugging in a device must not count as a move, and neither must a joystick's first position.
         const bool is_new = !source.was_there && (source.was_seen || bindings[i].kind == Kind::Joystick);
         if (value && is_new) source.value = *value;
         source.was_there = value.has_value();

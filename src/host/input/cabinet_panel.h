@@ -15,7 +15,8 @@ namespace ivra {
 
 class CabinetPanel {
 public:
-    // `steering_factor` scales the wheel's position. Pass an old panel's levers() to keep their positions.
+    // `steering_factor` multiplies the position of the player's wheel. If this panel replaces another, pass
+    // the old panel's levers(), so that they keep their positions.
     CabinetPanel(BindingTable table, double steering_factor, const std::vector<Lever>& levers = {});
 
     bool is_made_of(const BindingTable& table, double steering_factor) const;
@@ -23,13 +24,15 @@ public:
     // Call this once a frame.
     CabinetInputs read(std::array<PlayerDevices, 2> players);
 
-    // Returns one entry for each control in the binding table, even if it is not a lever.
+    // Returns one entry for each control in the binding table. Entries of controls that are not levers are
+    // unused.
     std::vector<Lever> levers() const;
 
 private:
     // An analog control follows the source that moved last: its keys, or one of its analog bindings.
     struct Source {
-        // The source has moved when its value is far from this one.
+        // The source's value when it last drove the control, or when its device was plugged in. If the source
+        // is now far from this value, it has moved.
         uint16_t value = 0;
         bool was_there = false;
         bool was_seen = false;
@@ -45,7 +48,8 @@ private:
     struct Pointer {
         std::optional<Aim> last;
         bool has_moved = false;
-        // False if a key or another device was the last to move one of the pointer's analog controls.
+        // False if a key or another device was the last to move one of the analog controls that are bound to
+        // the pointer.
         bool drives = false;
     };
 

@@ -39,7 +39,8 @@
 
 namespace ivra {
 
-// True if Ivra has a window, but another program has the focus.
+// True if Ivra has a window, but another program has the focus. The player may be using the pads in that
+// program.
 bool is_another_window_active();
 
 class Controls {
@@ -51,7 +52,8 @@ public:
     Controls(const Controls&) = delete;
     Controls& operator=(const Controls&) = delete;
 
-    // Passes the event to its device. Returns the event's hotkey, unless the game uses that key or button.
+    // Passes the event to its device. Returns the hotkey that the event triggers, unless the game uses the
+    // same key or button.
     std::optional<Hotkey> handle_event(const SDL_Event& event);
     // Use this overload in a menu, where keys and buttons do not control the game.
     std::optional<Hotkey> handle_event(const SDL_Event& event, const Hotkeys& hotkeys);
@@ -66,19 +68,23 @@ public:
     // The next frame's inputs. A key pressed since the last frame counts, even if already released.
     CabinetInputs inputs();
 
-    // Call this after each frame. `shaking_sound` is interleaved stereo sound that shakes the cabinet's seat.
+    // Call this after each frame. `shaking_sound` is the interleaved stereo sound that shakes the cabinet's
+    // seat.
     void feed_back(const Board& board, std::span<const int16_t> shaking_sound);
 
-    // Call this repeatedly while the game is paused. Stops the motors, and discards taps on keys and buttons.
+    // Call this repeatedly while the game is paused. It stops the motors in the wheel and the pads, and
+    // discards keys that are pressed and released during the pause.
     void rest();
 
-    // Ignores all keys and buttons that are held now, until they are released.
+    // Ignores all keys and buttons that are held now, until they are released. Call this when a menu closes,
+    // for example.
     void ignore_held();
 
     // Reads bindings, hotkeys and the players' devices from the settings again.
     void reload();
 
-    // True if the mouse aims in the game instead of moving a cursor. The default is mouse_plays().
+    // True if the mouse cursor is hidden and the mouse aims in the game instead. If the player has not set
+    // this, it depends on whether player 1's bindings use the mouse.
     bool is_cursor_hidden() const;
     bool mouse_plays() const { return mouse_plays_; }  // true if player 1's bindings use the mouse
 
@@ -106,7 +112,8 @@ private:
     Hotkeys hotkeys_;
     bool mouse_plays_ = false;         // player 1's bindings use the mouse
     std::set<Binding> game_bindings_;  // the bindings of all the game's controls
-    // The keycode with which each held key was pressed, because the keyboard layout may change meanwhile.
+    // Maps each held key to the keycode with which it was pressed. The keyboard layout may change before the
+    // key is released.
     std::map<SDL_Scancode, uint32_t> down_keys_;
     bool ignores_held_ = false;  // true if inputs() must call ignore_held()
 

@@ -15,8 +15,8 @@ void Lever::read(const BoundControl& control, const PlayerDevices& devices) {
     if (down && !was_shifted[0] && position_ > 0) --position_;
     if (up && !was_shifted[1] && position_ < last) ++position_;
 
-    // A tap on a key or pad button moves the lever. A real gear lever holds down one joystick button in each
-    // gear, and none in neutral.
+    // A tap on a key or pad button moves the lever, which then stays in its new position. A joystick may have
+    // a real gear lever instead, which holds one button down in each gear and none in neutral.
     std::optional<size_t> stands;
     was_chosen_.resize(control.lists.size() - PositionList);
     for (size_t position = 0; position < was_chosen_.size(); ++position) {

@@ -25,20 +25,22 @@ bool is_hat(Part part) {
     return part >= Part::HatUp && part <= Part::HatLeft;
 }
 
-// Returns the player's own joystick, or one of the model that the binding names. Null if it is missing.
+// Returns the player's own joystick if the binding names no model. Otherwise, returns a joystick of that
+// model. The player's own joystick comes last, because such a binding is for an additional joystick. Null if
+// no such joystick is plugged in.
 const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& binding) {
     if (binding.joystick.empty()) return devices.joystick;
     const JoystickState* found = nullptr;
     for (const JoystickState* const joystick : devices.joysticks) {
         if (joystick->guid != binding.joystick) continue;
-        if (joystick != devices.joystick) return joystick;  // the binding means an additional joystick
+        if (joystick != devices.joystick) return joystick;
         found = joystick;
     }
     return found;
 }
 
-// Translates a binding for a part of a wheel, such as the gas pedal, to this wheel's axis or button. Null if
-// the wheel lacks the part.
+// Translates a binding for a part of a wheel, such as the gas pedal, to an axis or button of this wheel. Null
+// if the wheel lacks the part. Returns all other bindings unchanged.
 const Binding* wheel_input(const JoystickState& joystick, const Binding& binding) {
     if (binding.part != Part::Wheel) return &binding;
     const auto& input = joystick.wheel_parts[binding.number];
@@ -93,7 +95,8 @@ bool is_inverted(ControlLow low) {
     return low == ControlLow::Right || low == ControlLow::Down || low == ControlLow::Pressed;
 }
 
-// A stick works as a pedal when it is pushed down or right, or with an inverted binding, up or left.
+// A stick that is used as a pedal must be pushed down or right. With an inverted binding, it must be pushed
+// up or left.
 uint16_t pad_value(const PadState& pad, const Binding& binding, const GameControl& control) {
     const int axis = pad.axes[binding.number];
     const int way = binding.part == Part::InvertedAxis ? -axis : axis;

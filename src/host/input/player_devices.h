@@ -23,11 +23,13 @@ struct PadState {
     uint16_t trigger_level = 1;     // a trigger counts as pressed from this value on
     Buttons buttons;
     std::bitset<32> taken;  // buttons that were pressed for a hotkey
-    // Buttons that the pad lacks. If a binding needs one of them to be held, the guide button replaces it.
+    // Buttons that the pad does not have. For example, a binding may be "hold Back and press A". If Back is
+    // missing, the player holds the guide button instead.
     std::bitset<32> missing;
 };
 
-// Returns an axis's position while another window is active: the axis can only move back towards `rest`.
+// While another window is active, an axis can only move back towards its resting position. Returns the
+// position that the game sees.
 int16_t towards_rest(int16_t before, int16_t rest, int16_t now);
 
 struct JoystickAxis {
@@ -45,7 +47,8 @@ struct JoystickState {
     WheelParts wheel_parts;
 };
 
-// Returns the button number that stands for a hat's direction. Real buttons have lower numbers.
+// Returns the button number that stands for a hat's direction. These numbers are higher than those of real
+// buttons.
 uint32_t hat_button(uint32_t hat, Binding::Part direction);
 
 struct PlayerDevices {
@@ -59,7 +62,8 @@ struct PlayerDevices {
 bool is_pressed(const PlayerDevices& devices, const Binding& binding);
 bool is_any_pressed(const PlayerDevices& devices, const BindingList& bindings);
 
-// Like is_pressed(), but a joystick button that was already held when the game began counts, too.
+// Like is_pressed(), but a joystick button also counts if it was already held when the game began. A real
+// gear lever, for example, may be in gear at that time.
 bool stands_in(const PlayerDevices& devices, const Binding& binding);
 
 // Reads an analog control's value from the device that is bound to it. `steering_factor` multiplies the
@@ -68,7 +72,8 @@ std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding
                                      const GameControl& control, double steering_factor);
 
 // Converts a control's position to the value that the cabinet expects. `value` goes from 0 (left, up or
-// released) to 0x10000 (right, down or pressed).
+// released) to 0x10000 (right, down or pressed). If `low` is Right, Down or Pressed, the cabinet counts the
+// other way round, and the value is inverted.
 uint16_t cabinet_value(ControlLow low, int value);
 
 }  // namespace ivra

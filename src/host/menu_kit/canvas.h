@@ -35,7 +35,8 @@ Path rounded_box(const ImVec2& corner, const ImVec2& size, float radius);
 Path arc(const ImVec2& middle, float radius, float from, float to);
 Path rounded(std::span<const ImVec2> polygon, float radius);  // limits the radius to half of each edge
 Path thick(std::span<const ImVec2> line, float half_width);   // the outline of a thick line
-// Adds the mirror image to `half`, which must begin and end on the vertical axis at `middle`.
+// Completes a symmetrical shape by adding the mirror image of `half`, which must begin and end on the
+// vertical axis at `middle`.
 Path mirrored(Path half, float middle = 0);
 Path reflected(Path path, float middle = 0);  // returns only the mirror image
 // Adds a Bézier curve from the path's last point to `end`, with the control points `a` and `b`.
@@ -51,7 +52,8 @@ public:
     enum Style : uint8_t { Body, Part, Outline, Guide, Faint, Ink, Lit };
     enum Align : uint8_t { Left, Centre, Right };
 
-    // How the next shapes look: lit while the player presses the control, highlighted if they chose it.
+    // How the next shapes look: lit if the player presses the control, or highlighted if the player has
+    // chosen it. Both looks use the theme's accent colour.
     struct Look {
         bool is_lit = false, is_highlighted = false;
         bool operator==(const Look&) const = default;
@@ -83,14 +85,16 @@ public:
 
     // --- Shapes and lines. A shape may be concave, and its points may go clockwise or anticlockwise.
     void shape(const Path& outline, Style style, float opacity = 1);  // `opacity` only affects the fill
-    // If `width` is 0, the style decides how wide the line is. Only Ink lines then scale with the picture.
+    // If `width` is 0, the style decides how wide the line is. Ink lines then scale with the picture, but all
+    // other lines keep their width.
     void line(const Path& points, Style style, float width = 0);
     void dashed_line(const ImVec2& from, const ImVec2& to);
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
     void dot(const ImVec2& middle, float radius);  // in the same colour as labels
 
-    // --- Texts. A label's `place` is on the baseline. In large pictures, the letter size is a whole multiple
-    // of the menu's letter size. In small pictures, letters stay large enough to read.
+    // --- Texts. A label's `place` is on the baseline. In large pictures, the letters are exactly 1, 2, 3 or
+    // more times as large as the menu's letters. In small pictures, they are smaller than the menu's letters,
+    // but still readable.
     struct LabelStyle {
         Align align = Centre;
         float size = 19;
@@ -115,7 +119,8 @@ private:
     };
 
     void include(const ImVec2& placed);
-    // Converts points to pixels in `taken_`. While measuring, only adds them to the bounds and returns false.
+    // While measuring, adds the points to the bounds and returns false. Otherwise converts them to pixels,
+    // stores them in `taken_` and returns true.
     bool take(const Path& points);
     float letter_size(const LabelStyle& style) const;  // in pixels
     void close_taken();

@@ -7,8 +7,9 @@ namespace ivra {
 
 static constexpr int32_t frames_after_step = 2;
 
-// Returns the index of the item that has the focus after `right` steps along a line of buttons. Items that
-// are not buttons keep the focus, because left and right may change their value.
+// Returns the index of the item that gets the focus when the player presses left or right. Each step moves
+// the focus to the next button, up to the end of the line. Items that are not buttons keep the focus, because
+// left and right may change their value.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;
@@ -69,15 +70,14 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
     } else {
-        // Without a focused item, the first step or press only selects one. If the focused item has
-        // disappeared, a press is ignored, because it was meant for that item.
+        // No item has the focus, so the player's first step or press only selects an item. But if the focused
+        // item has disappeared, a press is ignored, because it was meant for that item.
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {
             start = 0;
             return false;
         }
-        // If the focused item has been removed, selects the item that is now at the same position.
         place = std::min(place, items.size() - 1);
         item = items[place].id;
         if (!down) return false;

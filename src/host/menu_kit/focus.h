@@ -17,8 +17,9 @@ struct MenuSteps {
     bool back = false;
 };
 
-// Remembers which item has the focus, even if other items are added or removed. Left and right move the focus
-// along a line of buttons, so draw these buttons from left to right.
+// Remembers which item has the focus, even if other items are added or removed. If the focused item itself is
+// removed, the player's next step selects the item that is now at the same position. Steps to the left and
+// right move the focus along a line of buttons, so draw these buttons from left to right.
 struct MenuFocus {
     uint32_t item = 0;   // the focused item's ImGui ID, or 0
     int32_t column = 0;  // the chosen cell in a row with several cells; 0 after a step to another row
@@ -39,16 +40,19 @@ struct MenuFocus {
     std::optional<size_t> start;     // index of the item that gets the focus when it is drawn
     std::optional<uint32_t> before;  // the item that had the focus before the page was covered
     bool is_covered = false;         // cover() was called in this frame
-    // How many more frames the page scrolls to the focused item, whose help text may move it a frame later.
+    // How many more frames the page scrolls to the focused item. One frame is not enough, because the item's
+    // help text may only appear in the next frame and move the item.
     int32_t frames_to_scroll = 0;
-    // The player's steps down in this frame, or up if negative. Areas without items scroll by these steps.
+    // How many steps down the player made in this frame. Negative for steps up. Areas without items scroll by
+    // this many steps.
     int32_t down = 0;
     std::string new_help;
 
     void start_at(size_t first);  // call this for a new page, with the index of the item to focus
     void bring_into_view();       // call this when the page's size has changed
-    // In every frame with an overlay, call this between drawing the uncovered items and the overlay's items.
-    // Do not draw covered items. If a covered item has the focus, the overlay gets the focus until it closes.
+    // Call this in every frame in which an overlay covers part of the page. First draw the items that are not
+    // covered, then call this, and then draw the overlay's items. Do not draw covered items. If a covered
+    // item has the focus, the overlay gets the focus until it closes.
     void cover();
     bool is_drawn() const;  // true if the focused item was already drawn in this frame
     void begin_frame(const MenuSteps& steps);

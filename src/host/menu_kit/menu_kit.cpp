@@ -37,7 +37,8 @@ Area clip_area(const ImVec4& clip, const ImVec2& scale, const WindowSize& window
     return {left, top, right - left, bottom - top};
 }
 
-// Frees ImGui's memory, but not Ivra's fonts. Some of these are huge, so ImGui uses them without a copy.
+// ImGui calls this to free its memory. It also wants to free the fonts, but these belong to Ivra, so they are
+// left alone. ImGui could make its own copies of the fonts instead, but some fonts are huge.
 void release(void* memory, void*) {
     const auto is_font = [&](const FontFile& font) { return font.file.bytes().data() == memory; };
     if (memory != menu_font().data() && std::ranges::none_of(other_alphabets(), is_font)) std::free(memory);
@@ -132,7 +133,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
     ImFontConfig config;
     config.FontNo = number;
     config.MergeMode = !fonts.Fonts.empty();  // letters come from the first font that has them
-    // Makes the letters of all alphabets equally large, although ImGui's font size is the height of a line.
+    // ImGui measures a font by the height of its lines. Fonts with taller lines need a larger size, so that
+    // the letters of all alphabets are equally large.
     const float size = letter_height * line_height(file, number) / line_height(menu_font(), 0);
     fonts.AddFontFromMemoryTTF(const_cast<uint8_t*>(file.data()), static_cast<int>(file.size()), size,
                                &config);
@@ -140,7 +142,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
-// ImGui may need this many frames to process a click, so the menu follows the pointer for at least as long.
+// ImGui may need this many frames to process a click. Until then, the menu doesn't ignore the pointer, even
+// if the player already uses keys or a pad again.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::handle_event(const SDL_Event& event) {
@@ -157,7 +160,8 @@ void MenuKit::rest_pointer() {
     rests_at_ = mouse_on_screen();
 }
 
-// Compares positions, because motion events also occur when the window moves under a resting pointer.
+// Compares the pointer's positions, because motion events also occur when the window moves under a resting
+// pointer.
 bool MenuKit::pointer_rests() {
     if (rests_at_ && *rests_at_ != mouse_on_screen()) rests_at_.reset();
     if (frames_of_use_ == 0) return rests_at_.has_value();
@@ -227,7 +231,8 @@ WidgetContext MenuKit::begin_frame(const MenuFrame& frame) {
         io.DeltaTime = 1.0f / 60;
     } else {
         ImGui_ImplSDL3_NewFrame();
-        // ImGui's pointer position depends on the window's, which SDL may report wrongly after full screen.
+        // ImGui has computed the pointer's position from the window's position, which SDL may report wrongly
+        // after full screen. SDL_GetMouseState() does not need the window's position.
         if (ImVec2 mouse; SDL_GetMouseFocus() == window_) {
             SDL_GetMouseState(&mouse.x, &mouse.y);
             io.AddMousePosEvent(mouse.x, mouse.y);
@@ -252,7 +257,8 @@ std::shared_ptr<const MenuPicture> MenuKit::end_frame() {
     return picture;
 }
 
-// Copies each texture that has changed, because ImGui will change it again.
+// ImGui keeps changing its textures, so each changed texture is copied. Texture IDs are the indices of the
+// frame's images, plus 1.
 void MenuKit::take_letters(const ImDrawData& drawn) {
     for (ImTextureData* texture : *drawn.Textures) {
         if (texture->Status == ImTextureStatus_WantDestroy) {
@@ -270,7 +276,7 @@ void MenuKit::take_letters(const ImDrawData& drawn) {
             texture->SetStatus(ImTextureStatus_OK);
         }
         images_.push_back(letters);
-        texture->SetTexID(images_.size());  // the image's index, plus 1
+        texture->SetTexID(images_.size());
     }
 }
 

@@ -178,7 +178,8 @@ WidgetContext::ValueRow WidgetContext::begin_value_row(const RowText& text, std:
     const float available = ImGui::GetContentRegionAvail().x;
     const float wanted = std::ceil(text_width(value)) + 1;
     float column = std::min(available / 2 - side.x, wanted);
-    // If there is no room for the label beside the value, the label goes above it.
+    // If the label and the value do not fit side by side, the label goes above the value, which then gets the
+    // whole width.
     if (available - column - side.x - scaled(30) < scaled(120))
         column = std::min(available - scaled(16) - side.x, wanted);
     column = std::max(column, scaled(20));

@@ -124,7 +124,8 @@ public:
     bool row_button(const RowText& text, std::string_view value, std::string_view button);
     // Shows `value` and an optional tag.
     void row_value(const RowText& text, std::string_view value, std::string_view tag = {});
-    // True if the mouse pointer or the focus is on the row that was just drawn.
+    // True if the row that was just drawn is under the mouse pointer or has the focus. Pages use this to show
+    // an explanation of the row.
     bool row_is_looked_at() const { return row_has_focus_ || row_is_pointed_at_; }
     bool row_is_pointed_at() const { return row_is_pointed_at_; }  // the mouse pointer is on the row
     bool row_has_focus() const { return row_has_focus_; }
@@ -142,16 +143,20 @@ public:
     Row begin_row(const RowText& text, const ImVec2& control_size, bool takes_focus = true);
     void end_row(const Row& row);
 
-    // --- Focus. Registers an item that keys and pads can reach, under a name that is unique on the page.
-    // Returns true if the item has the focus. Its input is then in focus->press and focus->right.
+    // --- Focus. Registers an item that keys and pads can reach. Names must be unique on a page, because they
+    // become ImGui IDs. Returns true if the item has the focus. The player's input for the item is then in
+    // focus->press and focus->right.
 
-    // Also draws a ring around the item if it has the focus, `outset` pixels outside `box`.
+    // Also draws a ring around the item if it has the focus. The ring is `outset` pixels larger than `box` on
+    // each side.
     bool focus_item(std::string_view name, const Box& box, float outset, std::string_view help = {});
     bool focus_item(std::string_view name, std::string_view help = {});  // draws no ring
-    // True if the mouse pointer is on a widget that can be clicked and was already drawn in this frame.
+    // True if the mouse pointer is on a widget that can be clicked. Only widgets that were already drawn in
+    // this frame count.
     bool is_mouse_on_item() const;
 
-    // --- Areas that scroll to the focused item, and all the way up or down for the first or last item. An
+    // --- Areas that scroll to keep the focused item visible. If the first item has the focus, the area
+    // scrolls up as far as possible. If the last item has the focus, it scrolls down as far as possible. An
     // area without items scrolls with each step up or down.
     void begin_scrolling(const char* id, const ImVec2& size);
     void end_scrolling();
@@ -197,7 +202,8 @@ private:
     void push_id(std::string_view label);
     void pop_id();
     void draw_ring(const Box& box);
-    // Begins a row and draws its value. To its right, the caller draws a button or tag of the size `side`.
+    // Begins a row and draws its value. `side` is the size of the button or tag that the caller draws to the
+    // right of the value.
     ValueRow begin_value_row(const RowText& text, std::string_view value, const ImVec2& side,
                              bool takes_focus);
     float combo_width(std::span<const ListItem> items) const;

@@ -16,9 +16,9 @@ struct BezelPicture {
     BezelHole hole;
 };
 
-// Reads a bezel from GAME_bezel.png. The hole is where the picture is transparent, unless a GAME_bezel.info
-// next to it describes the hole. Prints an error line and returns an empty value if a file cannot be read or
-// the bezel would hide the game.
+// Reads a bezel from GAME_bezel.png. If there is a GAME_bezel.info next to this file, it describes the hole.
+// Otherwise, the hole is where the picture is transparent. Prints an error line and returns an empty value if
+// a file cannot be read or the bezel would hide the game.
 std::optional<BezelPicture> load_bezel(const std::string& file, uint32_t largest_texture);
 
 // The transparent area that contains the image's centre. Empty if the centre is not transparent.

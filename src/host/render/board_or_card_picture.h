@@ -12,7 +12,8 @@
 
 namespace ivra {
 
-// A SceneRenderer needs the functions draw(), picture() and forget_pictures().
+// A SceneRenderer needs three functions: draw() for each scene, picture() for the finished picture, and
+// forget_pictures().
 template <class Scene, class SceneRenderer>
 class BoardOrCardPicture : public BoardPicture {
 public:

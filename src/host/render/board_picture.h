@@ -42,7 +42,8 @@ public:
 
     // Call all other functions on the drawing thread, always with the same Drawing.
 
-    // Reports the progress of prepare(). False if the player has closed the window and prepare() can stop.
+    // prepare() calls this to report its progress. If it returns false, the player has closed the window, and
+    // prepare() can stop early.
     using Progress = std::function<bool(uint32_t done, uint32_t total)>;
     // Builds the shader programs. Call this before the first frame.
     virtual void prepare(Drawing& drawing, const Progress& progress) = 0;

@@ -75,7 +75,8 @@ enum class Filter : uint8_t { Nearest, Linear, Trilinear };  // only Trilinear m
 struct SamplerDesc {
     Wrap wrap_s = Wrap::ClampToEdge, wrap_t = Wrap::ClampToEdge;
     Filter filter = Filter::Nearest;
-    // True if the Nearest and Linear filters use the level that best fits the drawn size, not just the first.
+    // If true, the Nearest and Linear filters use the level that best fits the drawn size. If false, they
+    // always use the first level.
     bool nearest_level = false;
     float lod_bias = 0;
     uint32_t anisotropy = 1;
@@ -91,8 +92,8 @@ struct Area {
 
 // --- Pipelines
 
-// The shaders are files in host/shaders/, such as "mesh.frag". Tests can pass source code instead, which must
-// contain a line break.
+// The shaders are files in host/shaders/, such as "mesh.frag". Tests can pass a shader's source code instead
+// of a file name. The source code must contain a line break.
 struct ProgramText {
     std::string name = {};     // the program's name in the cache of compiled programs
     std::string defines = {};  // whole lines that are put before each shader's text
@@ -130,7 +131,8 @@ struct Blending {
     bool operator==(const Blending&) const = default;
 };
 
-// How a drawn fragment's depth compares with the stored depth. Off draws all fragments and writes no depths.
+// Which fragments are drawn. With Less, for example, a fragment is drawn if its depth is less than the stored
+// depth. With Off, all fragments are drawn, and no depths are written.
 enum class DepthTest : uint8_t {
     Off,
     Never,
@@ -209,7 +211,8 @@ public:
     virtual void forget_textures(std::span<const HostTexture> textures) = 0;
     virtual HostSampler make_sampler(const SamplerDesc& desc) = 0;
     virtual void forget_sampler(HostSampler sampler) = 0;
-    // The areas can differ in size. Depths can only be copied to a picture of the same format.
+    // If the areas differ in size, `filter` decides how the copy is scaled. Depths can only be copied to a
+    // picture of the same format.
     virtual void copy_picture(HostTexture from, const Area& from_area, HostTexture to, const Area& to_area,
                               Filter filter = Filter::Nearest) = 0;
     // Returns four bytes per pixel: red, green, blue and alpha. The bottom row comes first. Waits for the
@@ -218,12 +221,14 @@ public:
 
     // --- Buffers
     virtual HostBuffer make_buffer(BufferUse use, size_t bytes) = 0;
-    // Replaces the buffer's contents and size. Earlier draws still use the old contents.
+    // Replaces the buffer's contents. The new contents can have another size. Earlier draws still use the old
+    // contents.
     virtual void write_buffer(HostBuffer buffer, std::span<const uint8_t> bytes) = 0;
     virtual void forget_buffer(HostBuffer buffer) = 0;
     // Call this after a pass whose shaders write to buffers or images, and before a pass that reads them.
     virtual void storage_barrier() = 0;
-    // Starts to read a number from a storage buffer, without waiting. Returns an id for readback_result().
+    // Starts to read a number from a storage buffer while the card goes on drawing. Returns an id for
+    // readback_result().
     virtual uint32_t request_readback(HostBuffer buffer, size_t offset) = 0;
     // Waits until the number has been read, and returns it. Frees the readback's id.
     virtual uint32_t readback_result(uint32_t readback) = 0;
@@ -283,7 +288,8 @@ public:
     virtual void flush() = 0;
 
     virtual void check_errors(const char* step) = 0;  // ends Ivra if the card has reported an error
-    // Like check_errors(), but returns true instead of ending Ivra. Use this for a player's filter.
+    // True if the card has reported an error since the last check. Unlike check_errors(), this does not end
+    // Ivra. Use it for filters, because Ivra can go on without a filter.
     virtual bool take_errors() = 0;
 };
 

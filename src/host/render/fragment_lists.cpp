@@ -52,7 +52,8 @@ bool FragmentLists::grow_fragment_lists(uint32_t wanted) {
         size_fragment_lists(next, capacity_);
         if (wanted <= next) return true;
     }
-    // This assumes evenly spread fragments. If a band still has too many, the caller asks for more bands.
+    // This assumes that the fragments are spread evenly over the picture. If a crowded band still has too
+    // many fragments, the caller asks for more bands.
     const uint64_t bands = room_.bands * (uint64_t{wanted} / room_.fragments + 1);
     if (room_.bands < most_bands_) {
         room_.bands = static_cast<uint32_t>(std::min<uint64_t>(bands, most_bands_));

@@ -39,18 +39,18 @@ public:
     void set_size(uint32_t width, uint32_t height);
 
     const FragmentRoom& room() const { return room_; }
-    // Makes room for this many fragments, or for as many as the card can hold, and goes back to a single
-    // band. Tests use `most` to pretend that the card has room for at most this many fragments.
+    // Makes room for this many fragments, or for fewer if the card has too little memory. The picture then
+    // has a single band. Tests use `most` to pretend that the card has room for at most this many fragments.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
-    // Call this if a band's `wanted` fragments do not fit into the lists. Enlarges the lists, or divides the
-    // picture into more bands. Returns false if neither is possible.
+    // Call this if a band has `wanted` fragments, but the lists cannot hold that many. Enlarges the lists, or
+    // divides the picture into more bands. Returns false if neither is possible.
     bool grow_fragment_lists(uint32_t wanted);
 
     std::vector<Area> bands_of(const Area& area) const;
     // Calls `draw` in a pass for `picture`, and gathers the drawn fragments in the lists.
     void gather(HostTexture picture, const std::function<void()>& draw);
-    // Asks the card how many fragments the last gather() had, even if there was no room for all of them.
-    // Returns an id for Drawing::readback_result().
+    // Asks the card how many fragments the last gather() had. This includes fragments that did not fit into
+    // the lists. Returns an id for Drawing::readback_result().
     uint32_t request_count();
     void blend(HostTexture picture, const Area& area);
 

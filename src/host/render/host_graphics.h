@@ -14,7 +14,8 @@
 
 namespace ivra {
 
-// Whether frames wait for the display (vertical sync) if they are finished on time, and if they are late.
+// Whether a frame waits for the display (vertical sync). `late` is for frames that are finished too late, and
+// `on_time` is for all other frames.
 struct DisplayWait {
     bool on_time = false, late = false;
 
@@ -30,16 +31,19 @@ public:
     virtual const char* api_name() const = 0;          // "OpenGL" or "Vulkan"
     virtual const std::string& card_name() const = 0;  // the graphics card's name from the driver
 
-    // The main thread can only call these before the drawing thread's first job and after its last job.
+    // Call these on the drawing thread. The main thread can only call them before the drawing thread's first
+    // job and after its last job.
     virtual void make_current() = 0;
     virtual void release_current() = 0;
 
     virtual std::unique_ptr<Drawing> make_drawing() = 0;
-    // Sets vertical sync, which is off at first. Returns false if the driver refuses (see SDL_GetError()).
+    // Sets vertical sync, which is off before the first call. Returns false if the driver refuses.
+    // SDL_GetError() then returns the reason.
     virtual bool set_wait(const DisplayWait& wait) = 0;
     // Shows the frame in the window. `late` decides which of the two settings from set_wait() is used.
     virtual void present(bool late) = 0;
-    // Reads the frame before present() shows it: red, green and blue bytes, starting with the bottom row.
+    // Reads the frame before present() shows it. Each pixel has three bytes: red, green and blue. The bottom
+    // row comes first.
     virtual std::vector<uint8_t> read_window(uint32_t width, uint32_t height) = 0;
 };
 

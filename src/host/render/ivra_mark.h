@@ -4,7 +4,8 @@
 
 namespace ivra {
 
-// The letter has this corner on its left and on its right side, each `half_width` away from its middle.
+// The letter's left and right edges are straight between its corners. At each corner, the edges are
+// `half_width` away from the letter's middle.
 struct MarkCorner {
     double height, half_width;  // `height` is measured from the top
 };

@@ -17,7 +17,8 @@ struct GreyArea {
     bool operator==(const GreyArea&) const = default;
 };
 
-// Draw the returned areas in order. `place` is the picture's area in the window.
+// Draw the returned areas in order, because later areas cover earlier ones. `place` is the picture's area in
+// the window.
 std::vector<GreyArea> loading_picture(std::string_view title, uint32_t done, uint32_t total,
                                       const Area& place);
 

@@ -23,7 +23,8 @@ public:
     // If the picture is null, nothing is drawn. Taking the same picture again costs nothing.
     void take(std::shared_ptr<const MenuPicture> picture);
     void draw();
-    // Draws the menu into a new black picture, which has no texture if there is no menu.
+    // Draws the menu into a new black picture instead of the window. The picture has no texture if there is
+    // no menu.
     ResizablePicture draw_into_picture();
 
 private:

@@ -1,5 +1,5 @@
 // What the menu shows at one moment. host/menu_kit makes it on the main thread and never changes it
-// afterwards, so that the drawing thread can safely draw it.
+// afterwards. So the drawing thread can safely draw it, as often as needed.
 #pragma once
 
 #include <array>

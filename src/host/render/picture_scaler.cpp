@@ -11,7 +11,8 @@ PictureScaler::PictureScaler(Drawing& drawing)
           whole_picture_program(drawing, "window_picture", "window_picture.frag", "#define INTO_WINDOW 1\n")),
       to_picture_(whole_picture_program(drawing, "resized_picture", "window_picture.frag")),
       block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {
-    // Some drivers finish compiling a program when it first draws into the window, so draw an empty area now.
+    // Draw into the window once now, with an empty scissor, to avoid a delay later. Drivers finish compiling
+    // a program only when it first draws, and some compile it again when it first draws into the window.
     drawing.begin_window_pass(640, 480, LoadOp::Clear);
     drawing.set_scissor(Area{});
     drawing.bind_uniform_block(0, block_, 0, sizeof(PlaceBlock));

@@ -1,4 +1,5 @@
-// Shows a picture that the board has computed pixel by pixel, and which the graphics card only scales.
+// Shows a picture that the board has computed pixel by pixel. The graphics card only scales it to the size
+// that the player chose.
 #pragma once
 
 #include <memory>

@@ -35,7 +35,8 @@ struct Placement {
 // aspect ratio. The result is in columns of a 640 by 480 picture, even if `board_columns` is not 640.
 uint32_t widening(uint32_t board_columns, double width_by_height);
 
-// False if there is no bezel, if the window is not wider than 4:3, or if the picture is widened.
+// True if there is a bezel and room for it. There is no room if the window is not wider than 4:3, or if the
+// picture is widened.
 bool shows_bezel(const WindowSize& window, const Placement& placement);
 
 // Where the game's picture goes.
@@ -48,7 +49,8 @@ Area bezel_area(const WindowSize& window, const BezelHole& bezel);
 using PlaceBlock = std::array<float, 4>;
 PlaceBlock place_block(const Area& place);
 
-// Returns a border just inside an area's edges: four bars, or fewer if the area is too small.
+// Returns a border that lies just inside an area's edges. It consists of four bars, or fewer if the area is
+// too small.
 std::vector<Area> border_bars(const Area& area, int32_t thickness);
 
 }  // namespace ivra

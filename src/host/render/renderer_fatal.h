@@ -1,4 +1,5 @@
-// Ends the program if the graphics card or the renderer fails so badly that drawing cannot go on.
+// Ends the program if the graphics card, or the code that draws on it, fails so badly that drawing cannot go
+// on.
 #pragma once
 
 #include <exception>

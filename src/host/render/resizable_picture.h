@@ -10,7 +10,8 @@ class ResizablePicture {
 public:
     ResizablePicture(Drawing& drawing, TexelFormat format) : drawing_(drawing), format_(format) {}
 
-    // Returns false if the picture already has this size. A new size makes the contents undefined.
+    // Returns false and keeps the contents if the picture already has this size. Otherwise, the new contents
+    // are undefined.
     bool set_size(uint32_t width, uint32_t height) {
         if (texture_ != HostTexture::None && width == width_ && height == height_) return false;
         texture_.reset();  // frees the old texture first: the card may have no room for two

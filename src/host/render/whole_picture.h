@@ -16,7 +16,8 @@ inline Owned<HostProgram> whole_picture_program(Drawing& drawing, const std::str
                 {.name = name, .defines = defines, .vertex = "whole_picture.vert", .fragment = fragment})};
 }
 
-// Makes the driver finish compiling the program now, so that its first draw in the game is not slow.
+// Draws into a hidden picture, so that the driver finishes compiling the program now. Otherwise, the
+// program's first draw in the game would be slow.
 inline void finish_early(Drawing& drawing, HostProgram whole_picture_program) {
     constexpr size_t largest_block = 16384;
     const Owned unseen(drawing, drawing.make_picture(TexelFormat::Rgba8, 1, 1));

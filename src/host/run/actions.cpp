@@ -145,7 +145,8 @@ void GameRun::load_quick_state() {
         menus_.say("No state saved yet");
     } else if (save_states_.load(path)) {
         std::printf("loaded state '%s'\n", path.c_str());
-        // The player needs no message about the restored card, because the game has not moved it.
+        // A state also restores the card reader. The player needs no message about that, because the game has
+        // not moved the card.
         card_notices_.mark_as_known(game_.board.card_reader());
     } else
         menus_.say("State not loaded: the log says why");

@@ -52,7 +52,8 @@ CardNotices::Place CardNotices::place_of(const CardReader& reader) {
     using Position = CardReader::Position;
     if (reader.position() == Position::NoCard) return Place::Outside;
     if (reader.position() == Position::AtSlot) return Place::AtSlot;
-    // While the reader prepares a new card, the player must not be told that a card was pulled in.
+    // While the reader prepares a new card, the player has not inserted anything. So this returns Outside,
+    // and the player is not told that a card was pulled in.
     const bool is_new = reader.card_file().empty() || reader.card_in_hand();
     return is_new ? Place::Outside : Place::Inside;
 }

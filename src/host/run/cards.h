@@ -19,8 +19,8 @@ void hand_out_card(CardReader* reader, const std::string& folder, const Settings
 
 using KeepInHand = std::function<void(const std::string& card)>;
 
-// Takes the ejected card and calls `keep_in_hand` with its name, or inserts the player's card. Returns a
-// message for the player.
+// Takes the card that the reader has ejected, or inserts the player's card. Returns a message for the player.
+// If a card was taken, this calls `keep_in_hand` with its name.
 std::string move_card(CardReader* reader, const KeepInHand& keep_in_hand);
 
 // Tells the player when the cabinet's card reader pulls in, ejects or dispenses a card.

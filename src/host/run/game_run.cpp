@@ -60,7 +60,8 @@ void GameRun::run_frame() {
         SDL_DelayNS(static_cast<uint64_t>(pacing_.wait_for_next(now(), board.frame_period())));
 }
 
-// Called instead of run_frame() while the game is paused or the menu is open.
+// Called instead of run_frame() while the game is paused or the menu is open. The picture stays as it is, but
+// the bar over it may appear or disappear.
 void GameRun::rest() {
     if (outputs_) outputs_->serve();
     if (!menus_.is_open() && menus_.take_redraw()) {
@@ -83,7 +84,8 @@ void GameRun::save_listed_state() {
     save_states_.save(game_.board.game_name() + format_text("-%06d.ivrastate", frame));
 }
 
-// Applies settings that the player has changed, except those that only take effect after a restart.
+// Applies settings that the player has changed in the menu or with a hotkey. Some settings only take effect
+// after a restart, so they are not applied here.
 void GameRun::take_choices() {
     surround_picture();
     if (game_.sound) take_sound_choices();

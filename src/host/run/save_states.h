@@ -10,12 +10,14 @@
 
 namespace ivra {
 
-// Writes states to disk in the background.
+// Writes states to disk in the background. Saving and loading share one buffer, because allocating a new
+// buffer takes longer than copying the state.
 class SaveStates {
 public:
     SaveStates(Board& board, Display& display) : board_(board), display_(display) {}
 
-    // Allocates memory, so that the first save doesn't interrupt the game for longer than later saves.
+    // Allocates the buffer in advance. Otherwise, the first save would interrupt the game for longer than
+    // later saves.
     void prepare();
 
     // The future becomes true when the file has been written, or false if that fails. An older file at `path`
@@ -29,8 +31,7 @@ public:
 private:
     Board& board_;
     Display& display_;
-    // Saving and loading share this buffer, because allocating one takes longer than copying the state.
-    std::vector<uint8_t> memory_;  // do not use this while the worker is busy
+    std::vector<uint8_t> memory_;  // the shared buffer; do not use it while the worker is busy
     Worker writer_;
 };
 

@@ -39,7 +39,8 @@ private:
     const uint64_t start_ = now();
 };
 
-// Returns the path of a filter's preset. Prints an error line and returns an empty text if `name` is unknown.
+// Returns the path of a filter's preset file, or an empty text if `name` is empty or unknown. Prints an error
+// line for an unknown name.
 std::string filter_preset_path(const std::string& name) {
     if (name.empty()) return {};
     std::string path = find_data("filters/" + name + ".glslp");
@@ -216,7 +217,8 @@ uint32_t Display::widening_here() const {
     return display ? widening(board_.wide_columns, static_cast<double>(display->width) / display->height) : 0;
 }
 
-// Prepares the board's shader programs on the drawing thread, while the main thread handles events.
+// Prepares the board's shader programs on the drawing thread. Meanwhile, the main thread handles the window's
+// events, and keeps `size` up to date for the loading picture.
 void Display::prepare_programs() {
     using namespace std::chrono_literals;
     constexpr uint64_t between_pictures = 16'666'666;

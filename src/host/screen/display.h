@@ -134,7 +134,8 @@ private:
     SDL_DisplayID vsync_display_ = 0;  // the display that apply_vsync() was last called for
     bool unthrottled_;                 // does not change while a game runs
 
-    // Keep this order, because the window must outlive everything that draws into it.
+    // Keep this order. The last member is destroyed first, and the window must outlive everything that draws
+    // into it.
     const std::unique_ptr<Window> window_;
     const std::unique_ptr<HostGraphics> graphics_;
     std::unique_ptr<WindowPainter> painter_;  // used only by the drawing thread

@@ -30,7 +30,8 @@ void set_icon(SDL_Window* window) {
     SDL_DestroySurface(icon);
 }
 
-// The largest area that the window's contents can cover, without panels and the window's own borders.
+// The largest area that the window's contents can cover. Panels and the window's own borders need the rest of
+// the display.
 std::optional<SDL_Rect> free_area(SDL_Window* window) {
     SDL_Rect free{};
     if (!SDL_GetDisplayUsableBounds(SDL_GetDisplayForWindow(window), &free)) return {};
@@ -39,7 +40,8 @@ std::optional<SDL_Rect> free_area(SDL_Window* window) {
     return SDL_Rect{free.x + left, free.y + top, free.w - left - right, free.h - top - bottom};
 }
 
-// Centres the window together with its title bar, which SDL would push off the display if the window is tall.
+// Centres the window and its title bar together. SDL would push a tall window's title bar off the top of the
+// display.
 void centre(SDL_Window* window, const WindowSize& size) {
     const std::optional<SDL_Rect> free = free_area(window);
     if (!free) return;
@@ -47,7 +49,8 @@ void centre(SDL_Window* window, const WindowSize& size) {
                           free->y + (free->h - static_cast<int>(size.height)) / 2);
 }
 
-// True if the window manager will stretch a full-screen window over the display. If false, Ivra must do this.
+// True if the window manager stretches full-screen windows over the whole display, which can take a moment.
+// If false, Ivra must stretch the window.
 bool is_filled_by_manager(SDL_Window* window) {
     const SDL_PropertiesID properties = SDL_GetWindowProperties(window);
     return window_manager_fills_displays(

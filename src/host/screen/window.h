@@ -19,7 +19,8 @@ WindowSize fitted_size(WindowSize wanted, const WindowSize& free_area);
 
 class Window {
 public:
-    // Opens a centred window of 640 by 480. Prints an error line and returns null if that fails.
+    // Opens a window of 640 by 480 in the middle of the display. Prints an error line and returns null if
+    // that fails.
     static std::unique_ptr<Window> open(const GraphicsInterface& graphics);
     ~Window();
     Window(const Window&) = delete;
@@ -54,10 +55,12 @@ private:
 
     SDL_Window* const window_;
     WindowSize windowed_{screen_width, screen_height};
-    // The size that was last asked for, and the size that the window got, which can be smaller.
+    // `wanted_` is the last size that was asked for. `given_` is the size that the window got, which is
+    // smaller if the display has too little room.
     WindowSize wanted_ = windowed_, given_ = windowed_;
     bool made_full_screen_ = false;
-    // The window's position before Ivra stretched it over the whole display. Empty unless Ivra has done so.
+    // The window's position before Ivra stretched it over the whole display. Empty if the window is not
+    // full-screen, or if the window manager stretched it.
     std::optional<SDL_Point> place_before_;
 };
 

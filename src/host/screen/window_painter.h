@@ -22,7 +22,8 @@
 
 namespace ivra {
 
-// The settings for painting one frame, copied so that the main thread can change the original at any time.
+// The settings for painting one frame. Each frame has its own copy, so the main thread can change the
+// original at any time.
 struct WindowFrame {
     uint32_t number = 0;  // the board's frame number
     bool late = false;

@@ -25,6 +25,7 @@ vec4 layer_at(sampler2D layer) {
 }
 
 // Returns the colour of the front or the back picture. Alpha says how much of the background shows through.
+// Layers hide the background completely, so their alpha is 0.
 vec4 input_of(uint source, float strength, vec4 list, vec4 layer1, vec4 layer2) {
     vec3 layer = mix(layer2.rgb, layer1.rgb, bvec3(source == 1u));
     return mix(vec4(layer * strength, 0), list, bvec4(source == 0u));

@@ -33,7 +33,8 @@ vec2 sides(uint both) {
     return vec2(int(both << 16) >> 16, int(both) >> 16);
 }
 
-// Returns value / q, rounded down. The result is corrected, because a card's division can be slightly wrong.
+// Returns value / q, rounded down. A card's division can be slightly wrong, so the result is checked and
+// corrected.
 int whole(float value, float q) {
     precise float number = floor(value / q);
     precise float here = number * q, next = (number + 1) * q;

@@ -5,5 +5,6 @@ BLOCK(0) D3plus {
     float u_half_width;  // half of the picture's width
 };
 const float picture_low = -191.5, half_height = 192.0;
-// This is added before rounding, so that all cards round a position exactly between two board pixels alike.
+// This is added to a position before it is rounded to a board pixel. Otherwise, a position exactly between
+// two board pixels would be rounded differently by different cards.
 const vec2 right_and_down = vec2(1, -1) / 512;

@@ -19,8 +19,8 @@ struct Sample {
     uint column, row, page;
 };
 
-// Returns the value at `place`: slope.z in the middle of the picture, plus slope.x for each board pixel to
-// the right, and slope.y for each board pixel upwards.
+// Returns a value at `place`. The value is slope.z in the middle of the picture. It changes by slope.x per
+// board pixel to the right, and by slope.y per board pixel upwards.
 float value_at(vec3 slope, vec2 place) {
     precise float value = slope.y * place.y + slope.z + slope.x * place.x;
     return value;
@@ -64,7 +64,8 @@ void main() {
 
     Sample texel = sample_at(at, w);
     if (as_board && (pixel.x & 1) == 1) {
-        // The board computes texture positions only for every second pixel, and averages them for the others.
+        // The board computes a texture position only for every second pixel. The pixels in between take the
+        // mean of their neighbours' positions.
         vec2 left = at - vec2(1, 0), right = at + vec2(1, 0);
         texel = sample_at(left, value_at(w_slope, left));
         Sample next = sample_at(right, value_at(w_slope, right));

@@ -1,6 +1,7 @@
 #include "mesh.glsl"
 
-// Translucent fragments are sorted in fragment lists, or peeled off in layers on cards without such lists.
+// Translucent fragments must be sorted before they are drawn. They are stored in fragment lists if the card
+// supports these lists. Otherwise, they are peeled off in layers.
 #if COLLECT && defined(PEELING)
 #define PEELS 1
 #elif COLLECT
@@ -52,7 +53,8 @@ vec3 position, normal, ambient, second;
 vec4 diffuse, specular;
 vec4 texel;
 
-// Depths are rounded to 24 bits, so that touching surfaces look the same on cards that store more bits.
+// Depths are rounded to 24 bits on every card. Otherwise, surfaces that touch could look different on cards
+// that store more bits.
 const float depth_steps = 16777215.0;
 
 // A logarithmic depth is precise enough both near the camera and far away.
@@ -197,13 +199,15 @@ vec4 fade(vec4 colour) {
 }
 
 #if COLLECT
-// True if a solid surface hides the fragment.
+// True if a solid surface hides the fragment. If there are two depth families, only the nearest surface is
+// tested. If it belongs to the fragment's family, their scaled depths are compared, otherwise their
+// distances.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
-    // Allows for errors of two steps, since cards round stored depths differently and logarithms are inexact.
+    // Allows for rounding errors of up to two steps. Cards round stored depths differently, and logarithms of
+    // large distances are not exact.
     bool hidden = depth > texelFetch(u_solid_depth, pixel, 0).r + 2 / depth_steps;
     if (u_family != 0) {
-        // Only the nearest surface counts. Within a family, scaled depths are compared, otherwise distances.
         vec2 plain = texelFetch(u_eye, pixel, 0).rg, flagged = texelFetch(u_flagged_eye, pixel, 0).rg;
         bool by_flagged = flagged.x != 0 && (plain.x == 0 || flagged.x <= plain.x);
         if (by_flagged && u_family < 0)

@@ -18,7 +18,8 @@ layout(location = 6) out vec2 v_texcoords;
 
 const uint second_modelview = 1u, not_turned = 64u, not_moved = 128u;
 
-// Moves a vertex to a corner of a board pixel, so that edges are in the same place as on the board.
+// Moves a vertex to the corner of one of the board's pixels, so that edges are in the same place as on the
+// board.
 vec4 snap(vec4 place) {
     vec2 pixel = (place.xy / place.w * 0.5 + 0.5) * board_size;
     pixel = ceil(floor(pixel * 256 + 0.5) / 256 - 0.5);

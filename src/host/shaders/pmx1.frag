@@ -22,11 +22,11 @@ layout(location = 2) in vec4 v_offset;
 layout(location = 0) out vec4 o_colour;
 #endif
 
-// Looks up the fog. The table has 16 steps for `nearness` from 1 to 2, 16 steps from 2 to 4, and so on.
+// Looks up the fog for this fragment. The table has 16 steps for `nearness` from 1 to 2, 16 steps from 2 to
+// 4, and so on. A float's exponent and the highest four bits of its fraction count exactly these steps.
 float table_fog() {
     const uint fraction_bits = 19u;
     float nearness = clamp(gl_FragCoord.w * u_fog_density, 1, 255.9999);
-    // A float's exponent and the highest four bits of its fraction count exactly these steps.
     uint place = floatBitsToUint(nearness) - floatBitsToUint(1.0);
     vec4 ends = texelFetch(u_fog_table, ivec2(place >> fraction_bits, 0), 0);
     return mix(ends.r, ends.a, float(place & ((1u << fraction_bits) - 1u)) / float(1u << fraction_bits));
@@ -55,7 +55,8 @@ vec4 fogged(vec4 colour, float vertex_fog) {
 void gather(vec4 drawn, float depth) {
     uint colour = packUnorm4x8(drawn);
     vec4 packed_colour = unpackUnorm4x8(colour);
-    // Skips fragments that change nothing. Testing black and white is enough, because blending is linear.
+    // Skips fragments that would change nothing. Blending is linear, so it is enough to test this with black
+    // and white.
     bool leaves_all = weighted_sum(vec3(0), packed_colour, u_mode) == vec3(0) &&
                       weighted_sum(vec3(1), packed_colour, u_mode) == vec3(1);
     if (leaves_all && (u_mode & writes_depth) == 0u) return;

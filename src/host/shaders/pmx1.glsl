@@ -1,4 +1,5 @@
-// The uniform blocks for the PMX1's triangles, which must match host/render/pmx1/scene_blocks.h.
+// The uniform blocks for the PMX1's triangles. They must match the structs in
+// host/render/pmx1/scene_blocks.h.
 BLOCK(0) Scene {
     vec3 u_fog_colour;
     float u_fog_density;

@@ -6,8 +6,9 @@ layout(location = 2) in vec4 i_colour;  // blue first
 layout(location = 3) in vec4 i_offset;
 
 layout(location = 0) out vec2 v_texcoords;
-// Colours are multiplied by w here and divided by w in the fragment shader, so that they change evenly over
-// the screen. `noperspective` would do the same, but Mesa loses such values in the picture's corners.
+// Colours must change evenly over the screen, without perspective. So they are multiplied by w here, and
+// divided by w in the fragment shader. `noperspective` would do the same, but Mesa loses such values in the
+// picture's corners.
 layout(location = 1) out vec4 v_colour;
 layout(location = 2) out vec4 v_offset;
 

@@ -1,10 +1,12 @@
-// Does the depth test for each pixel's fragments, in the order in which the board sent them, and writes the
-// pixel's final depth. This pass is needed only if sorted triangles write depths.
+// Does the depth test for the fragments of each pixel, in the order in which the board sent them. Fragments
+// that fail the test will not be blended. Also writes the pixel's final depth. This pass is needed only if
+// sorted triangles write depths.
 #include "pmx1_sorted.glsl"
 
 TEXTURE(2) sampler2D u_depth_below;
 
-// Returns the node with the lowest order that is at least `order`, or 0 if there is none.
+// Finds the next fragment in the order of sending, beginning with number `order`. Returns its node, or 0 if
+// there are no more fragments.
 uint next_sent(uint head, uint order) {
     uint next = 0u;
     for (uint at = head; at != 0u; at = u_nodes[at - 1u].next)

@@ -27,7 +27,8 @@ vec3 weighted_sum(vec3 below, vec4 colour, uint mode) {
     return sum;
 }
 
-// Bits 6, 7 and 8 of `mode` say whether smaller, equal and greater depths pass the depth test.
+// Does the depth test that `mode` asks for. Bit 6 is set if smaller depths pass the test, bit 7 if equal
+// depths pass, and bit 8 if greater depths pass.
 bool passes(uint mode, float depth, float below) {
     uint is = depth < below ? 1u : depth == below ? 2u : 4u;
     return (mode >> 6 & is) != 0u;

@@ -31,7 +31,8 @@
 #define POSITION(place) gl_Position = place
 #define WINDOW_ROWS layout(origin_upper_left) in vec4 gl_FragCoord;
 #if defined(PEELING)
-// In OpenGL 4.1, a shader cannot declare slot numbers, so Ivra reads them from the shader's text.
+// In OpenGL 4.1, a shader cannot declare slot numbers. Instead, Ivra reads them from the shader's text when
+// it links the program.
 #define BLOCK(place) layout(std140) uniform
 #define TEXTURE(place) uniform
 #else

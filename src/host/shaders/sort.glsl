@@ -7,7 +7,8 @@ TEXTURE(5) sampler2D u_below;
 
 layout(location = 0) out vec4 o_colour;
 
-// Longer lists of fragments are read several times, because shaders have little memory.
+// The number of fragments that are sorted at a time. Shaders have little memory, so longer lists are read
+// several times.
 const int kept_at_once = 8;
 
 struct Place {

@@ -19,7 +19,8 @@ struct Device {
     std::string name;
 };
 
-// Asks for each name only once, because SDL can crash if the device is just being removed.
+// SDL can crash if it is asked for a device's name while the device is being removed. So each name is read
+// only once.
 std::vector<Device> playback_devices() {
     static std::map<SDL_AudioDeviceID, std::string> names;  // SDL never reuses a device's number
     int count = 0;
@@ -160,11 +161,11 @@ void AudioOutput::follow_choice() {
     if (!open_chosen_device() && !on_default) open_default_device();
 }
 
-// True if the stream's device was removed and SDL has not switched to another device yet.
+// True if the stream's device was removed and SDL has not switched to another device yet. Until then, SDL
+// still lists the removed device.
 bool AudioOutput::is_silenced() const {
     const bool on_default = playing_on_ == SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
     return std::ranges::any_of(removed_, [&](SDL_AudioDeviceID device) {
-        // SDL still lists a removed device until it has switched to another.
         return (on_default || device == playing_on_) && is_listed(device);
     });
 }
@@ -175,7 +176,9 @@ void AudioOutput::wait_for_device() {
     std::fprintf(stderr, "sound: no device, waiting for one\n");
 }
 
-// Restarts SDL's sound, because SDL does not reconnect to a sound server that has restarted.
+// Restarts SDL's sound, because SDL does not reconnect to a sound server that has restarted. The default
+// device is opened on another thread, since this can take some seconds. follow_choice() later switches to the
+// player's choice.
 void AudioOutput::restart_system() {
     server_.reset();
     removed_.clear();
@@ -184,16 +187,15 @@ void AudioOutput::restart_system() {
         server_.emplace();  // the server has stopped again, so wait for it again
         return;
     }
-    // Opening a device can take some seconds. follow_choice() later switches to the player's choice.
     opening_ = std::async(std::launch::async, [samples = format()] {
         return SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &samples, nullptr, nullptr);
     });
 }
 
-// Takes the stream that restart_system() opens on another thread, if it is ready.
+// Takes the stream that the thread has opened, if the thread is done. If the thread failed, this function
+// tries again, since a device may have been added by now.
 void AudioOutput::take_opened() {
     if (!opening_.valid() || opening_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-    // If the thread has failed, tries again, because a device may have been added by now.
     if (take_stream(opening_.get(), SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK) || open_device()) print_found();
 }
 

@@ -52,7 +52,8 @@ public:
     ~AudioOutput();
 
     bool has_device() const { return stream_.has_value(); }
-    // Call these when SDL reports that a device was added or removed.
+    // Call these when SDL reports that a device was added or removed. If there was no device, the sound
+    // continues on the new device.
     void device_added(SDL_AudioDeviceID device);
     void device_removed(SDL_AudioDeviceID device);
 
@@ -63,7 +64,8 @@ public:
     void set_audible(bool audible);  // false: muted, but not paused
     void set_paused(bool paused);    // false: the sound continues where it stopped
     void set_device(const std::string& name);
-    // Changes nothing and returns false if the new mode needs a new AudioOutput with more or fewer channels.
+    // Returns false if the new mode needs a different number of channels. In this case, nothing has changed,
+    // and you must open a new AudioOutput.
     bool set_mode(SoundMode mode, double optional_level);
     SoundMode mode() const { return choice_.mode; }
     void set_woofer(double cutoff);  // call this if the optional board drives a woofer; `cutoff` in Hz

@@ -33,32 +33,37 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
     return step;
 }
 
-// Some devices need a longer queue, because they take up to 100 ms at once, whatever block size they report.
+// Some devices take up to 100 ms of sound at once, even if they report smaller blocks. They need a longer
+// queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
-    // Devices take sound in blocks, so between two steps, they usually take up to 16 ms more than they play.
-    // more_taken_ is what they take beyond that.
+    // Devices take sound in blocks, so they can take more than they play between two steps. Up to 16 ms more
+    // is usual, and more_taken_ is the rest. For example, if a device takes 60 ms of sound in 20 ms, the rest
+    // is 24 ms.
     constexpr double usual = 16, longest = 250;
     constexpr double forgotten = 0.9995;  // more_taken_ falls by at most 0.05 % per frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));
     more_taken_ = std::clamp(taken - since - usual, more_taken_ * forgotten, longest);
 }
 
-// Updates the estimated delay from the amounts of sound that were added and played.
+// Updates the estimated delay from the amounts of sound that were added and played. The queue's measured
+// length jumps whenever the device takes a block, so it has only a small influence.
 void DynamicRateControl::update_delay(double added, double waiting, double since) {
     estimated_delay_ += added - since * speed_;
-    // The queue's measured length has little influence, because it jumps whenever the device takes a block.
     estimated_delay_ += (waiting - estimated_delay_) / (8 + more_taken_);
     delay_ += (estimated_delay_ - delay_) / 3;
 }
 
-// Returns the game's speed over the last frames, without the longest, because the queue can bridge one stall.
+// Returns the game's speed over the last frames. The longest frame is left out, because the queue is long
+// enough to bridge a single stall.
 double DynamicRateControl::newest_pace(double frame) const {
     const double longest = std::ranges::max(frame_times_);
     const double time = std::accumulate(frame_times_.begin(), frame_times_.end(), -longest);
     return frame * (frame_times_.size() - 1) / std::max(time, frame);
 }
 
-// Plays faster if the delay is longer than usual_delay, and slower if it is shorter.
+// Plays faster if the delay is longer than usual_delay, and slower if it is shorter. pace_ slowly learns how
+// much the game's clock differs from the device's clock. Without pace_, the delay would always stay too long
+// or too short.
 void DynamicRateControl::set_speed(double newest_pace) {
     // Delays outside this range are corrected faster, even if that can be heard.
     constexpr double shortest = 55, longest = 100;  // ms
@@ -70,7 +75,6 @@ void DynamicRateControl::set_speed(double newest_pace) {
     const double unheard = (delay_ - usual_delay) * 0.0002;
     const double heard = (delay_ - std::clamp(delay_, shortest, longest)) * 0.01;
     const bool keeps_up = newest_pace >= too_slow;
-    // pace_ slowly learns how much the clocks differ. Without it, the delay would stay too long or too short.
     if (keeps_up) pace_ = std::clamp(pace_ + unheard / 256 + heard / 64, slowest, fastest);
     speed_ = std::clamp((keeps_up ? pace_ : newest_pace) + unheard + heard, slowest, fastest);
 }

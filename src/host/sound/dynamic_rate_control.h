@@ -19,7 +19,8 @@ public:
         bool dropped;      // don't queue the frame's samples, because the device is far behind
         double speed;      // the playback speed; 1 is normal
     };
-    // Call this before you add a frame's `pairs` to a queue of `waiting` pairs. `now` is in seconds.
+    // Call this before you queue a frame's sound. `pairs` is the length of that sound, and `waiting` is the
+    // length of the queue. `now` is in seconds.
     Step step(uint32_t waiting, uint32_t pairs, double now);
 
     static constexpr uint32_t usual_delay = 75, longest_delay = 150;  // ms

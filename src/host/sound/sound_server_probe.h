@@ -8,7 +8,8 @@ namespace ivra {
 // Tries to connect to the sound server on this computer, which is PulseAudio or PipeWire.
 class SoundServerProbe {
 public:
-    // True if the server has answered, which can take a moment. Never blocks, so call this repeatedly.
+    // True if the server has answered. This can take a moment, so call this function repeatedly. Never
+    // blocks.
     bool is_answered();
 
 private:

@@ -17,7 +17,8 @@ class SoundStream {
 public:
     using Clock = std::function<uint64_t()>;  // ns
 
-    // Takes ownership of `stream`, which must accept 16-bit samples. `rate` is in Hz.
+    // Takes ownership of `stream`, which must accept 16-bit samples. `rate` is in samples per second, for
+    // each channel.
     SoundStream(SDL_AudioStream* stream, uint32_t channels, uint32_t rate, Clock clock = SDL_GetTicksNS)
         : stream_(stream), channels_(channels), clock_(std::move(clock)), rate_control_(rate) {}
 

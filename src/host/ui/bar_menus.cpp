@@ -42,7 +42,8 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
 
 static constexpr ImGuiID text_room = 1;  // each menu stores its bar_text_room() under this key
 
-// Returns a menu's bar_text_room(). `left` and `width` describe its parent, which is the bar or another menu.
+// Returns the maximum width of a text in a menu. `left` and `width` are the position and size of the menu's
+// parent, which is the bar or another menu.
 static float measure_text_room(float left, float width) {
     const float window = ImGui::GetIO().DisplaySize.x;
     if (width >= window) return window / 2;  // the menu opens from the bar

@@ -43,7 +43,8 @@ bool bar_item(const BarContext& bar, Hotkey hotkey, std::string_view label, BarI
 bool begin_bar_menu(const BarContext& bar, std::string_view label, bool enabled = true);
 void end_bar_menu();
 
-// The maximum width of a text in the open menu. In a submenu, this leaves the parent menu visible.
+// The maximum width of a text in the open menu, which is half the window's width. In a submenu, it is the
+// space next to the parent menu, so that the parent stays visible.
 float bar_text_room();
 // Shortens a name to fit into the open menu. `taken` is the width of other text in the same line.
 std::string fitted_name(std::string_view name, float taken = 0);

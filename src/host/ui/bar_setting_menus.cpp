@@ -18,7 +18,8 @@ namespace ivra {
 
 namespace {
 
-// Adds a menu item for each choice of the setting, and a disabled item if the current value is none of them.
+// Adds a menu item for each choice of the setting. If the current value is not one of these choices, a
+// disabled item at the end shows it.
 void setting_items(SettingRows& rows, std::string_view key, const Labels& labels, const Labels& values) {
     const std::span<const std::string_view> names = labels, given = values;
     const auto& choices = rows.setting(key).value.choices;
@@ -47,7 +48,8 @@ void setting_item(SettingRows& rows, std::string_view key, std::string_view labe
         rows.put(key, is_on ? "off" : "on");
 }
 
-// A slider below its label. The setting is saved only when the slider is released.
+// A slider below its label. The setting changes while the slider moves, but is saved only when the slider is
+// released.
 void setting_slider(const BarContext& bar, SettingRows& rows, std::string_view key, const char* label,
                     const char* format) {
     const auto [low, high] = rows.setting(key).value.range.value();
@@ -193,7 +195,8 @@ void draw_input_menu(const BarContext& bar) {
 
 // --- DISPLAY
 
-// Ticks the window's real size, which can differ from the setting after F11 or dragging an edge.
+// The tick shows the window's real size, not the setting. F11 or dragging an edge can change the size without
+// changing the setting.
 static void draw_window_sizes(const BarContext& bar, SettingRows& rows) {
     Display& display = bar.world.display;
     if (!begin_bar_menu(bar, "Window size", rows.lock("window").empty() && !display.is_full_screen())) return;

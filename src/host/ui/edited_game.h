@@ -32,8 +32,9 @@ public:
     size_t own_place() { return find(own_); }  // index of the game that the menu was opened for
     void choose(size_t place) { chosen_ = name_ = all().at(place).name; }
     void open_for(std::string_view name);  // called by the library; `name` may be a variant of a game
-    // Call this for a page that applies only to the games at `places` in all(). If the player has chosen
-    // another game, this page edits one of these games, and the other pages keep the player's choice.
+    // Call this for a page that applies only to some games. `places` are the indices of these games in all().
+    // If the player has chosen any other game, this page edits one of these games instead, and the other
+    // pages keep the player's choice.
     void show_one_of(std::span<const size_t> places);
 
     // The edited game, without its ROMs. Its cabinet is the player's choice for the next start.

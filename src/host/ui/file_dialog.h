@@ -33,7 +33,8 @@ public:
     bool folder_dialog_failed() const { return folder_dialog_failed_; }
 
 private:
-    // Can outlive this object, because SDL may call answer() later, on another thread.
+    // SDL can call answer() on another thread, even after this object is destroyed. So the Slot stays alive
+    // until answer() has been called.
     struct Slot;
     static void answer(void* slot, const char* const* paths, int filter);
     void* open_slot(const std::string& setting);

@@ -72,7 +72,8 @@ void Menu::go_back() {
 
 // --- Events
 
-// The player must always be able to close the menu, both with a key and with a pad.
+// The player must always be able to return to the game. So if no key closes the menu, Escape does. If no pad
+// button closes the menu, the default button does.
 Hotkeys Menu::hotkeys() const {
     Hotkeys hotkeys = world_.hotkeys;
     if (std::ranges::count(hotkeys[Hotkey::Menu].keys, HotkeyKey{}) == 2)

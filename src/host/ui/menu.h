@@ -1,5 +1,5 @@
-// The settings window, which is shown over a running game or the library. It changes settings itself, and
-// adds a request to MenuWorld::requests for everything else. The class Menus passes on the events, and
+// The settings window, which is shown over a running game or the library. It changes settings itself. For
+// everything else, it adds a request to MenuWorld::requests. The class Menus passes on the events, and
 // decides when the window is drawn.
 #pragma once
 

@@ -122,7 +122,8 @@ bool MenuBar::handle_event(const SDL_Event& event) {
             if (!event.key.repeat && (hotkey == Hotkey::Quit || hotkey == Hotkey::FullScreen ||
                                       (hotkey == Hotkey::CloseGame && !types)))
                 return false;
-            // On Escape, ImGui would close only the submenu, which would open again at once under the mouse.
+            // Escape closes the menu together with its submenus. ImGui would close only the submenu, which
+            // would open again at once under the mouse.
             if (event.key.key == SDLK_ESCAPE && is_open_ && !types)
                 menu_.kit().close_popups();
             else

@@ -29,11 +29,11 @@ public:
     // --- In the library, where the bar is always visible. The caller begins and ends the frame.
     void draw_in(WidgetContext& widgets, const BarStatus& status);
     bool take_step(MenuStep step);  // navigates in the bar's open menu with a pad; false if no menu is open
-    // Returns the steps from take_step(). Pass them to MenuKit::begin_frame().
-    MenuSteps take_steps() { return std::exchange(steps_, {}); }
+    MenuSteps take_steps() { return std::exchange(steps_, {}); }  // steps for the kit's next frame
 
     // --- Over a game
-    // Null if neither the bar nor a message is visible.
+    // Null if neither the bar nor a message is visible. In full screen, the message "Paused" stays while the
+    // game is paused, because there is no window title to say so.
     std::shared_ptr<const MenuPicture> draw(const BarStatus& status);
     bool is_in_use() const { return pointer_ && (is_open_ || is_over_ || pressed_buttons_ != 0); }
     // True while the bar or a message is visible.

@@ -41,8 +41,8 @@ struct PageSteps {
 
 std::string why_no_settings_file();  // why changes are lost when the program ends
 
-// Ends a hint such as "These settings apply to every game" with a full stop. If the settings are not saved,
-// the hint also says why.
+// Completes a hint such as "These settings apply to every game". Usually, this only adds a full stop. If the
+// settings are not saved, the hint also says so and gives the reason.
 std::string ended_hint(std::string text, const Choices& choices);
 // Why the settings are not saved, as a sentence to add to a row's help text. Empty if they are saved.
 std::string not_saved_note(const Choices& choices);
@@ -55,10 +55,12 @@ public:
     virtual void draw(WidgetContext& widgets, const PageSteps& steps) = 0;
     // The text in the footer while no row shows its own help.
     virtual std::string hint() const = 0;
-    // Draws the page's own footer, after everything else. False if the window must show a help text instead.
+    // Draws the page's own footer, after everything else. Returns false if the page has no footer of its own.
+    // The window then shows a help text instead.
     virtual bool draw_footer(WidgetContext&, const Box&) { return false; }
     virtual float footer_height(const WidgetContext&) const { return 0; }  // the footer's minimum height
-    // True while the page needs the whole footer, without a row's help text or the keys that close the menu.
+    // True while the page needs the whole footer. The footer then shows neither a row's help text nor the
+    // keys that close the menu.
     virtual bool fills_footer() const { return false; }
 
     // Called every 16 ms. True if something is moving or has changed since the page was drawn.
@@ -66,16 +68,21 @@ public:
 
     // A page that waits for a key or a button sees every event first. True if the event was for the page.
     virtual bool handle_event(const SDL_Event&) { return false; }
-    // True while the player is testing controls. Until a hotkey ends the test, keys and pads don't navigate.
+    // True while the player is testing controls. Keys and pads don't navigate the menu until a hotkey ends
+    // the test.
     virtual bool is_testing() const { return false; }
-    // True if the page shows pressed pad buttons, which then don't switch to another page or game.
+    // True if the page shows which pad buttons are pressed. Pad buttons then don't switch to another page or
+    // game.
     virtual bool watches_pads() const { return false; }
-    // Goes back within the page, for example by ending a test. If this returns false, the menu closes.
+    // Goes back within the page, for example by ending a test. Returns false if the page has nothing to end.
+    // The menu then closes.
     virtual bool step_back() { return false; }
-    // What step_back() would do, for the footer: "stop the test". Empty if step_back() would do nothing.
+    // What step_back() would do, such as "stop the test". The footer shows this text. Empty if step_back()
+    // would do nothing.
     virtual std::string back_does() const { return {}; }
 
-    // Called when another page opens or the menu closes. Ends what the player has begun, such as a test.
+    // Called when another page opens or the menu closes. The page then ends everything that the player has
+    // begun, such as a test or typing.
     virtual void leave() {}
 };
 

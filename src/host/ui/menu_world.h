@@ -43,7 +43,8 @@ struct MenuWorld {
     SDL_JoystickID pad_in_hand = 0;               // the pad that was used last; 0 after a key or a click
     std::optional<ClearedBindings> cleared = {};  // for undoing "Clear all"
 
-    // Lets the player choose a folder in the system's dialog. `setting` is its key in the section "paths".
+    // Lets the player choose a folder in the system's dialog. The dialog opens at the current folder.
+    // `setting` is the folder's key in the section "paths".
     void ask_for_folder(const std::string& setting);
 
     // True if SDL finds a sound system on this computer. Only the first call searches for it.

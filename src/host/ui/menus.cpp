@@ -52,8 +52,8 @@ Request Menus::next() {
 
 // --- Events
 
-// True if the menu must be redrawn before it handles the next event. Letters and digits don't count, because
-// players may type fast.
+// True if the menu must be redrawn before it handles the next event. This applies to mouse buttons, pad
+// buttons and keys such as Enter. It doesn't apply to letters and digits, because players may type fast.
 static bool is_button(const SDL_Event& event) {
     switch (event.type) {
         case SDL_EVENT_KEY_DOWN:
@@ -66,13 +66,13 @@ static bool is_button(const SDL_Event& event) {
     }
 }
 
-// Gets the next event from SDL. A press may change the menu, so later events wait until it is redrawn.
+// Gets the next event from SDL. A press may change the menu, so later events must wait until the menu is
+// redrawn. Mouse movements and repeats of a held key don't wait, because too many of them would pile up.
 bool Menus::poll_event(SDL_Event& event) {
     if (!std::exchange(has_pumped_, true)) SDL_PumpEvents();
     const auto look = [&](SDL_EventAction action) {
         return SDL_PeepEvents(&event, 1, action, SDL_EVENT_FIRST, SDL_EVENT_LAST) == 1;
     };
-    // These events don't wait, because too many of them would pile up.
     const auto goes_on = [&] {
         return event.type == SDL_EVENT_MOUSE_MOTION || (event.type == SDL_EVENT_KEY_DOWN && event.key.repeat);
     };
@@ -218,7 +218,8 @@ void Menus::take_choices() {
     if (world_.controls.is_cursor_hidden()) bar_.hide();  // the mouse controls the game
 }
 
-// In full screen, the cursor is only visible together with the bar, so that it doesn't cover the picture.
+// Shows or hides the cursor during a game. In full screen, the cursor is visible only together with the bar,
+// so that it doesn't cover the picture all the time.
 void Menus::show_or_hide_cursor() const {
     if (!controllers_are_wanted() || !world_.game || menu_.is_open() || bar_.is_visible()) return;
     if (world_.controls.is_cursor_hidden() || world_.display.is_full_screen())
@@ -247,7 +248,8 @@ bool Menus::take_redraw() {
 void Menus::rest() {
     if (menu_.is_open() && take_redraw()) menu_.show();
     world_.controls.rest();
-    // SDL_WaitEventTimeout() would look for events far more often while a pad is plugged in.
+    // Looks for events every 16 ms. SDL_WaitEventTimeout() would look far more often while a pad is plugged
+    // in.
     constexpr uint64_t between_looks = 16'000'000;
     const uint64_t passed = SDL_GetTicksNS() - rested_;
     if (passed < between_looks) SDL_DelayNS(between_looks - passed);

@@ -41,7 +41,8 @@ public:
     // --- While no game is running, or the game is paused
     // Draws an open menu if it has changed, and waits a moment.
     void rest();
-    // True if the window must be redrawn now. Stays true for a few calls after each event.
+    // True if the window must be redrawn now. This stays true for a few calls after an event, because some
+    // effects become visible only in the second or third frame.
     bool take_redraw();
     void draw_again() { frames_left_ = frames_after_event; }
     bool has_settled() const { return frames_left_ == 0; }

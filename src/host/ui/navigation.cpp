@@ -12,7 +12,8 @@ namespace {
 
 constexpr int16_t half_way = 0x3FFF;  // a stick or trigger counts as pressed beyond this
 
-// True if the event presses the binding, false if the event releases it, and empty for all other events.
+// True if the event presses the binding's key, button or axis. False if the event releases it. Empty for all
+// other events.
 std::optional<bool> pressed(const Binding& binding, const SDL_Event& event) {
     using Part = Binding::Part;
     switch (event.type) {
@@ -79,8 +80,8 @@ std::vector<MenuStep> Navigation::steps_of(const SDL_Event& event) {
     return begun;
 }
 
-// While the hotkey button is held, pad buttons that have a hotkey don't navigate the menu. If the hotkey
-// button is Guide, it blocks the whole pad.
+// While the hotkey button is held, the pad's buttons trigger hotkeys instead of menu steps. If the hotkey
+// button is Guide, this applies to the whole pad. Otherwise, it applies only to buttons that have a hotkey.
 bool Navigation::belongs_to_hotkeys(const SDL_Event& event) {
     const bool is_axis = event.type == SDL_EVENT_GAMEPAD_AXIS_MOTION;
     if (!is_axis && event.type != SDL_EVENT_GAMEPAD_BUTTON_DOWN && event.type != SDL_EVENT_GAMEPAD_BUTTON_UP)

@@ -14,8 +14,8 @@
 
 namespace ivra {
 
-// Adds `step` to `steps`, which the menu kit carries out in its next frame. Returns false for steps that the
-// caller must handle, such as MenuStep::Back.
+// Adds `step` to `steps` if it moves the focus or presses an item. The menu kit carries out `steps` in its
+// next frame. Returns false for other steps, such as MenuStep::Back, which the caller must handle.
 bool add_step(MenuSteps& steps, MenuStep step);
 
 class Navigation {
@@ -23,7 +23,8 @@ public:
     Navigation(const MenuSettings& settings, const Hotkeys& hotkeys) { set_bindings(settings, hotkeys); }
     void set_bindings(const MenuSettings& settings, const Hotkeys& hotkeys);  // held buttons stay held
 
-    // Returns the event's menu steps. Call this for every event, so that Navigation knows what is held.
+    // The menu steps that the event triggers, without duplicates. Call this for every event, so that
+    // Navigation knows what is held.
     std::vector<MenuStep> steps_of(const SDL_Event& event);
 
 private:

@@ -9,7 +9,8 @@ namespace ivra {
 
 namespace {
 
-// Finds the game for an archive's name, if necessary ignoring case. Empty if there is no such game.
+// Finds the game for an archive's name. Prefers an exact match, but otherwise ignores case. Empty if there is
+// no such game.
 std::string game_of_archive(const std::string& name, const GameList& games) {
     if (games.find(name)) return name;
     const std::string lowered = lower_ascii(name);

@@ -18,7 +18,8 @@ struct ChosenGame {
     bool operator==(const ChosenGame&) const = default;
 };
 
-// The game whose archive the player picked. If empty, `message` says why, unless the player cancelled.
+// The game whose archive the player picked. Archives are named after their games. If the result is empty,
+// `message` says why, unless the player cancelled.
 std::optional<ChosenGame> opened_game(const FileDialog::Answer& answer, const GameList& games,
                                       std::string& message);
 

@@ -66,7 +66,8 @@ const SettingRows::Shown& SettingRows::shown(std::string_view key) {
                     if (name == known.key) now.value = value;
                 }
             }
-            // For a setting with choices, an empty text means that the current value is none of them.
+            // Shows the default if nothing is set. But if the setting has a list of choices, an empty text
+            // means that the current value is not in the list.
             if (now.value.empty() && known.value.choices.empty()) now.value = known.value.standard;
             if (known.value.given && records.run.*known.value.given)
                 now.lock = std::string("set on the command line: -") + known.value.option;
@@ -134,7 +135,8 @@ bool SettingRows::slider(WidgetContext& widgets, std::string_view key, RowText t
     const auto [low, high] = known.value.range.value();
     auto number = static_cast<int32_t>(std::lround(std::strtod(value(key).c_str(), nullptr)));
     const bool is_changed = widgets.row_slider(locked(key, text), number, {low, high}, text_of(number));
-    // The settings file is written only when the player releases the slider.
+    // While the player drags the slider, each change applies at once. The settings file is written when the
+    // player releases the mouse button.
     if (is_changed) try_out(key, std::to_string(number));
     is_dragged_ |= is_changed;
     if (is_dragged_ && !ImGui::IsMouseDown(ImGuiMouseButton_Left)) {

@@ -43,7 +43,8 @@ public:
     bool slider(WidgetContext& widgets, std::string_view key, RowText text, NumberText text_of);
 
     // --- For all other rows
-    // The current value. Empty if there is none, or if the command line's value is none of the choices.
+    // The current value. Empty for a folder that is not set, for example. Also empty if the command line has
+    // set a value that is not among the setting's choices.
     const std::string& value(std::string_view key);
     // Changes the setting. If `value` is the default, the setting's line is removed from the file.
     void put(std::string_view key, std::string_view value);

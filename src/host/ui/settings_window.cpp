@@ -41,7 +41,8 @@ std::optional<Hotkey> draw_ways_out(const WidgetContext& widgets, ImVec2 place,
     return clicked;
 }
 
-// The space for the help text: beside the exit hints, or above them if it would need more than three lines.
+// The space for the help text. Usually, the help text is to the left of the exit hints. If it would need more
+// than three lines there, it is above the exit hints.
 struct HelpRoom {
     float width;
     float below;  // the height of the exit hints if they are below the help text, otherwise 0
@@ -105,7 +106,8 @@ std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab,
                         {window.max.x - margin, window.max.y - widgets.scaled(6)}};
     const float rule = footer.min.y - widgets.scaled(6);
 
-    // A click that answers a question must not also click the exit hint that then appears under the mouse.
+    // A click that answers a question in the footer must not also click an exit hint. The exit hints appear
+    // under the mouse as soon as the question is gone.
     const bool clicked_while_full = page.fills_footer() && ImGui::IsMouseClicked(ImGuiMouseButton_Left);
 
     // Each page keeps its own scroll position.

@@ -1,4 +1,5 @@
-// Draws the settings window around a page: tabs at the top, help text and exit hints at the bottom.
+// Draws the settings window around a page. The tabs are at the top. The help text and the exit hints are at
+// the bottom.
 #pragma once
 
 #include <optional>
@@ -17,7 +18,8 @@ struct ExitHint {
     Hotkey hotkey;
     std::string text;
 };
-// `plays`: true while a game runs. `pad_kind`: if given, the hints name this pad's buttons instead of keys.
+// `plays`: true while a game runs, false in the library. `pad_kind`: if given, the hints name this pad's
+// buttons instead of keys.
 std::vector<ExitHint> exit_hints(const Hotkeys& hotkeys, const MenuPage& page, bool plays,
                                  std::optional<int> pad_kind = {});
 
@@ -27,7 +29,8 @@ struct WindowTexts {
     std::string page_before, page_after;  // names of the pad buttons that turn the page
 };
 
-// Returns the hotkey of a clicked exit hint. Changes `tab` if the player has chosen another tab.
+// If the player has clicked an exit hint, returns its hotkey. If the player has chosen another tab, changes
+// `tab`.
 std::optional<Hotkey> draw_settings_window(WidgetContext& widgets, MenuTab& tab, MenuPage& page,
                                            const PageSteps& steps, const WindowTexts& texts);
 

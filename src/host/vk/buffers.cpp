@@ -53,10 +53,11 @@ VkDrawing::Buffer::Version& VkDrawing::unread_version(Buffer& buffer, uint64_t b
     return version;
 }
 
-// The card itself copies the bytes, so earlier draws still see the old bytes.
+// Storage buffers are in the card's own memory, so the card has to copy the bytes. Earlier draws still see
+// the old bytes. The buffer must have exactly the right size, since shaders can ask for the size.
 void VkDrawing::write_storage(Buffer& buffer, std::span<const uint8_t> bytes) {
     vk::Buffer& memory = buffer.versions[0].memory;
-    if (memory.size != std::max<uint64_t>(bytes.size(), 4)) {  // shaders can ask for the size
+    if (memory.size != std::max<uint64_t>(bytes.size(), 4)) {
         commands_.keep(std::move(memory));
         memory = make_memory(buffer.use, bytes.size());
     }

@@ -67,7 +67,8 @@ VkImageMemoryBarrier2 move(Image& image, ImageUse use, bool discards) {
 constexpr VkPipelineStageFlags2 working =
     VK_PIPELINE_STAGE_2_FRAGMENT_SHADER_BIT | VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT;
 constexpr VkAccessFlags2 written = VK_ACCESS_2_SHADER_STORAGE_WRITE_BIT | VK_ACCESS_2_TRANSFER_WRITE_BIT;
-// Makes new fragment shaders and copies wait until the earlier ones have written their results.
+// Makes new work wait until earlier work has written all its results to buffers and storage images. "Work"
+// means fragment shaders and copies.
 constexpr VkMemoryBarrier2 finish_work = {.sType = VK_STRUCTURE_TYPE_MEMORY_BARRIER_2,
                                           .srcStageMask = working,
                                           .srcAccessMask = written,

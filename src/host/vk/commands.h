@@ -59,7 +59,8 @@ public:
     std::vector<uint8_t> read(Image& image);  // waits for the card; texels must have four bytes
     // Call this after a copy to shared memory. The processor can read the copy when the submission is done.
     void make_copies_visible();
-    // Call this for each copy or draw with a storage buffer or image, so that later commands see its results.
+    // Call this for each copy or draw that uses a storage buffer or storage image. The next use() then adds a
+    // barrier, so that later commands see the results.
     void work_on_stores() { works_on_stores_ = true; }
 
     // --- Objects that are kept until the card has finished the current submission

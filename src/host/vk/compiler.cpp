@@ -30,7 +30,8 @@ constexpr int float_1 = 0x1406, float_2 = 0x8B50, float_4 = 0x8B52, matrix_4 = 0
 constexpr int whole = 0x1404, truth = 0x8B56, flat_texture = 0x8B5E;
 constexpr int first_image = 0x904C, last_image = 0x906C;
 
-// The block for uniforms without a block. A texture of this name would crash the compiler, hence the space.
+// The compiler puts all uniforms that are declared outside of blocks into a block with this name. A texture
+// with the same name would crash the compiler, so the name contains a space.
 constexpr const char* loose_uniforms = "loose uniforms";
 
 constexpr uint32_t no_location = 0xFFF;
@@ -93,7 +94,8 @@ private:
         ~Compiler() { glslang::FinalizeProcess(); }
     };
 
-    // Translates the shader into Vulkan's GLSL. If this fails, returns an empty text and sets `objection_`.
+    // Translates the shader into Vulkan's GLSL. Returns an empty text if the shader has a mistake.
+    // `objection_` then describes the mistake.
     std::string preprocessed(size_t stage, const std::string& text) {
         glslang::TShader shader(languages[stage]);
         const std::string whole_text = with_new_version(text);
@@ -150,7 +152,8 @@ private:
 
     bool link() {
         if (!program_->link(EShMsgDefault)) return false;
-        // Gives each input the same location as the matching output of the previous stage.
+        // Chooses the locations of all inputs and outputs together, so that each input gets the same location
+        // as the matching output of the previous stage.
         if (source_ == Source::Filter && !number_inputs_and_outputs(*program_)) return false;
         return program_->buildReflection(EShReflectionDefault | EShReflectionSeparateBuffers |
                                          EShReflectionAllIOVariables);
@@ -195,7 +198,8 @@ std::string add_uniform(const glslang::TObjectReflection& uniform, FilterShaders
     const int type = uniform.glDefineType;
     // Ignores unused textures, which have no slot.
     if (type == flat_texture && uniform.getBinding() < 0) return {};
-    // Types up to `matrix_4` are numbers, vectors and matrices.
+    // All types up to `matrix_4` are numbers, vectors or matrices. The only other type that filters can have
+    // is a 2D texture.
     if (type > matrix_4 && type != flat_texture)
         return uniform.name + " is neither a number nor a flat texture";
     using Kind = FilterShaders::Kind;

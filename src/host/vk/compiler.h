@@ -17,7 +17,8 @@ struct StageTexts {
 };
 
 struct Shaders {
-    // One bit for each slot that the shaders use, or in `targets`, for each picture that they draw into.
+    // Each bit stands for a slot that the shaders use. In `targets`, each bit stands for a picture that the
+    // shaders draw into.
     struct Slots {
         uint32_t textures = 0, blocks = 0, storages = 0, images = 0, targets = 0;
     } slots;
@@ -25,7 +26,8 @@ struct Shaders {
     std::string objection;                        // why compiling failed; empty if it worked
 };
 
-// Compiles Ivra's own shaders. Each text must begin with #version and set the bindings of its resources.
+// Compiles Ivra's own shaders. Each text must begin with a #version line and set the bindings of its
+// resources.
 Shaders compile_shaders(const StageTexts& texts);
 
 struct FilterShaders : Shaders {

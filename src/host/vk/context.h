@@ -48,7 +48,8 @@ private:
 
 class Context {
 public:
-    // Null if Vulkan cannot draw the window, with the reason in `why`. `card` is from vk_cards(), or empty.
+    // Null if this computer cannot draw the window with Vulkan. `why` then has the reason. `card` is a name
+    // from vk_cards(), or empty.
     static std::unique_ptr<Context> make(SDL_Window* window, const std::string& card,
                                          const ChangeFunctions& change, std::string& why);
     ~Context();

@@ -54,7 +54,8 @@ std::vector<std::string_view> split(std::string_view list) {
     return parts;
 }
 
-// Declares a uniform as shown in filter_text.h. `declaration` follows the type, as in "glow = 0.5".
+// Declares a uniform for Vulkan, as in the example in filter_text.h. `declaration` is the text after the
+// type: "glow" or "glow = 0.5".
 std::string declare(const std::string& type, std::string_view declaration) {
     const size_t start = std::min(declaration.find_first_not_of(" \t\n"), declaration.size());
     const std::string name(declaration.substr(start, word_end(declaration, start) - start));
@@ -93,7 +94,8 @@ std::string directive(std::string_view line) {
     return std::string(version_word) + (line.find("300") == line.npos ? " 450\n" : " 330\n");
 }
 
-// Declares all names that new_word() uses in a fragment shader. `seen` contains the original shader's words.
+// Declares the outputs, variables and functions that new_word() uses in a fragment shader, such as
+// `ivra_place`. `seen` contains the original shader's words.
 std::string declarations(const std::set<std::string_view>& seen) {
     const std::string rows = filter_window_rows;
     std::string needs_rows;

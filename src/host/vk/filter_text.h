@@ -15,7 +15,8 @@
 
 namespace ivra::vk {
 
-// For a uniform with an initial value, ivra_set_NAME holds a new value if ivra_has_NAME is not 0.
+// A uniform with an initial value becomes two uniforms. ivra_set_NAME holds the value, and ivra_has_NAME says
+// whether the value was set.
 constexpr const char* filter_set_prefix = "ivra_set_";
 constexpr const char* filter_has_prefix = "ivra_has_";
 

@@ -9,7 +9,8 @@
 
 namespace ivra::vk {
 
-// In older versions of Vulkan, some of these names end in KHR or EXT.
+// The functions of the loader, of an instance and of a device. In older versions of Vulkan, some of their
+// names end in KHR or EXT.
 #define IVRA_VK_LOADER_FUNCTIONS(FUNCTION)           \
     FUNCTION(vkCreateInstance)                       \
     FUNCTION(vkEnumerateInstanceExtensionProperties) \
@@ -127,7 +128,8 @@ struct Functions {
     IVRA_VK_DEVICE_FUNCTIONS(IVRA_VK_DECLARE)
 #undef IVRA_VK_DECLARE
 
-    // False if this computer has no Vulkan loader. SDL_GetError() then returns the reason.
+    // Finds the functions of the Vulkan loader. False if this computer has no Vulkan loader. SDL_GetError()
+    // then returns the reason.
     bool load();
     void load(VkInstance instance);
     void load(VkDevice device);

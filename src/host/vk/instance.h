@@ -19,8 +19,9 @@ struct NamedCard {
 
 class Instance {
 public:
-    // Null if Vulkan is missing or too old, with the reason in `why`. SDL must have loaded its Vulkan library
-    // first. With IVRA_VK_VALIDATION=1, Vulkan checks every call and prints mistakes to standard error.
+    // Null if Vulkan is missing or too old. `why` then has the reason. SDL must have loaded its Vulkan
+    // library first. With IVRA_VK_VALIDATION=1, Vulkan checks every call and prints mistakes to standard
+    // error.
     static std::unique_ptr<Instance> make(const ChangeFunctions& change, std::string& why);
     ~Instance();
     Instance(const Instance&) = delete;

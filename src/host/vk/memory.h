@@ -11,7 +11,8 @@
 
 namespace ivra::vk {
 
-// The free ranges of a block of memory.
+// The free ranges of a block. take() uses the first range that is large enough, and give_back() joins
+// neighbouring ranges.
 class FreeRanges {
 public:
     explicit FreeRanges(uint64_t size) : ranges_{{0, size}} {}

@@ -149,7 +149,8 @@ Area VkDrawing::within_pass(const Area& area) const {
 void VkDrawing::set_viewport(const Area& area) {
     pass_.draws_nothing = area.width <= 0 || area.height <= 0;
     if (pass_.draws_nothing) return;
-    // The window's viewport is flipped, because only the window counts rows from the top.
+    // Shaders and pictures count rows from the bottom, as OpenGL does. The window counts them from the top,
+    // so its viewport is flipped.
     const auto x = static_cast<float>(area.x), y = static_cast<float>(area.y);
     const auto width = static_cast<float>(area.width), height = static_cast<float>(area.height);
     const VkViewport viewport = pass_.window ? VkViewport{x, y + height, width, -height, 0, 1}
@@ -202,7 +203,9 @@ bool VkDrawing::set_pipeline(const Pipeline& pipeline, const Program& program) {
         vk_.vkCmdBindPipeline(buffer, VK_PIPELINE_BIND_POINT_GRAPHICS, wanted);
     if (changes(&Pipeline::cull_back))
         vk_.vkCmdSetCullMode(buffer, pipeline.cull_back ? VK_CULL_MODE_BACK_BIT : VK_CULL_MODE_NONE);
-    // Except in the window, Vulkan sees triangles upside down, so clockwise becomes counter-clockwise.
+    // Pictures begin with the bottom row, but Vulkan expects the top row first. Vulkan therefore sees the
+    // triangles upside down, and clockwise becomes counter-clockwise. In the window, clockwise stays
+    // clockwise.
     if (changes(&Pipeline::front_clockwise))
         vk_.vkCmdSetFrontFace(buffer, pipeline.front_clockwise == pass_.window
                                           ? VK_FRONT_FACE_CLOCKWISE

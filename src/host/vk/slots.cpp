@@ -129,7 +129,8 @@ void VkDrawing::bind_slots(const Program& program) {
     bind_corners(program);
 }
 
-// Binds only the slots that the shaders read, because others may refer to bytes after a buffer's end.
+// Binds only the slots that the shaders read. If a buffer has become shorter, an unused slot may still refer
+// to bytes after the buffer's end. Vulkan does not allow that.
 void VkDrawing::bind_uniform_blocks(const Program& program) {
     bool other_set = !pass_.block_set, moved = other_set;
     const auto put = [&](uint32_t slot, const BlockRange& block, uint32_t offset) {

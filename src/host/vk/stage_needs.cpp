@@ -80,7 +80,8 @@ StageNeeds stage_needs(std::span<const uint32_t> stage) {
                 if (lists.contains(words[1])) lists.insert(words[2]);
                 break;
             case AccessChain: {
-                // In an array of outputs, element 0 is the picture's colour. An unknown index may be 0.
+                // In an array of outputs, only element 0 is the picture's colour. If the index is not known
+                // until the shader runs, assume that it is 0.
                 const auto member = constants.find(words[4]);
                 const bool is_later = lists.contains(words[3]) && member != constants.end() && member->second;
                 if (colours.contains(words[3]) && !is_later) colours.insert(words[2]);

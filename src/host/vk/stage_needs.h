@@ -8,7 +8,8 @@
 namespace ivra::vk {
 
 struct StageNeeds {
-    // Filters must not use features that some cards lack, such as 64-bit numbers.
+    // True if the stage uses a feature that some cards lack, such as 64-bit numbers. Filters must not use
+    // these features.
     bool uses_rare_features = false;
     bool has_texture_in_struct = false;
     // The number of locations that the stage's outputs need. Each location holds four numbers.

@@ -29,7 +29,8 @@ uint32_t texel_bytes(TexelFormat format) {
     }
 }
 
-// Vulkan's closest format may have red, green, blue and alpha in another order.
+// Puts a format's components into the order red, green, blue, alpha. Vulkan's closest format may have them in
+// another order.
 VkComponentMapping components_of(TexelFormat format) {
     constexpr VkComponentSwizzle r = VK_COMPONENT_SWIZZLE_R, g = VK_COMPONENT_SWIZZLE_G,
                                  b = VK_COMPONENT_SWIZZLE_B, a = VK_COMPONENT_SWIZZLE_A;

@@ -103,7 +103,8 @@ private:
     static constexpr uint64_t largest_block = 16384;
 
     struct Buffer {
-        // While the card still reads one version of a buffer, new contents are written to another version.
+        // A buffer can have several versions, each with its own memory. While the card still reads one
+        // version, new contents are written to another version.
         struct Version {
             vk::Buffer memory;
             uint64_t read_until = 0;  // the last submission that may read this version
@@ -265,7 +266,8 @@ private:
     };
     BoundCorners vertices_, indices_;
 
-    // --- Descriptor sets. Only texture sets are kept from one submission to the next.
+    // --- Descriptor sets. Texture sets are kept from one submission to the next. All other sets are only
+    // used for one submission.
     std::array<vk::Owner<VkDescriptorSetLayout>, 3> set_layouts_;
     vk::Owner<VkPipelineLayout> layout_;
     uint64_t sets_of_ = 0;

@@ -113,7 +113,8 @@ void Window::show(bool late) {
         end_frame({}, {});
         return;
     }
-    // While the window is covered, the display may provide no images. Only the first frame waits for one.
+    // The display may stop providing images, for example while the window is covered. The first frame without
+    // an image waits for 0.1 seconds. The next frames do not wait.
     const VkSemaphore acquired = acquired_[0].get();
     uint32_t image = 0;
     const VkResult result =

@@ -28,14 +28,16 @@ class Archive {
 public:
     using Bytes = std::vector<uint8_t>;
 
-    // Null if the archive cannot be opened. `trouble` then has the reason, unless the file does not exist.
+    // Null if the file does not exist or cannot be opened as an archive. If it exists, `trouble` then has the
+    // reason.
     static std::unique_ptr<Archive> open(const std::string& path, std::string& trouble);
     virtual ~Archive() = default;
 
     // The archive's files, without its folders.
     const std::vector<ArchiveEntry>& entries() const { return entries_; }
 
-    // Finds the first entry with this size and CRC, or with this size and name if one of the CRCs is unknown.
+    // Finds the first entry with this size and CRC. If `crc` or the entry's CRC is empty, the size and the
+    // file name must match instead.
     std::optional<size_t> find_entry(std::string_view name, uint64_t size, std::optional<uint32_t> crc) const;
 
     // Unpacks the entries that fetch() has read. Call this function only once, on any thread, while the
@@ -56,7 +58,8 @@ class ArchiveCache {
 public:
     Archive* get(const std::string& path);
 
-    // Closes all archives, but remembers their entries, so that get() only opens those that have changed.
+    // Closes all archives, but remembers their entries. After this, get() only opens archives that have
+    // changed.
     void close();
 
     // Lines that say why existing files could not be opened. Each line is returned only once.

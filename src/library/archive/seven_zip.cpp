@@ -144,7 +144,8 @@ private:
                                              const PackedBlock& packed) const {
         const uint32_t block = entries_[entries.front()].block;
         const uint64_t size = SzAr_GetFolderUnpackSize(&database_.db, block);
-        // Don't clear this memory: a damaged archive may claim a huge size, but unused pages take up no RAM.
+        // A damaged archive may claim a huge size. This does no harm: the memory is not cleared, so the
+        // system only provides the part that is really used.
         const std::unique_ptr<uint8_t[]> unpacked(new (std::nothrow) uint8_t[size]);
         std::vector<std::optional<Bytes>> contents(entries.size());
         if (!unpacked || SzAr_DecodeFolder(&database_.db, block, &packed, database_.dataPos, unpacked.get(),

@@ -1,4 +1,5 @@
-// Skips the rounds of an idle loop, in which a program only waits.
+// Skips the rounds of an idle loop, in which a program only waits. Skipping begins after two rounds of equal
+// length. The last round before the end of the wait is run as usual.
 #pragma once
 
 #include <cstdint>
@@ -9,12 +10,13 @@ class IdleLoop {
 public:
     void forget() { last_visit_ = last_period_ = 0; }
 
-    // Call this at the start of each round if the program is sure to wait until `end`. Returns the new time.
+    // Call this whenever the program reaches the first instruction of its idle loop. You must be sure that
+    // the program will keep waiting until `end`. Returns the new time, after any skipped rounds.
     uint64_t visit(uint64_t now, uint64_t end) {
         const uint64_t period = last_visit_ != 0 ? now - last_visit_ : 0;
         if (period != 0 && period == last_period_ && now < end) {
             const uint64_t left = end - 1 - now;
-            now += left - left % period;  // the last round runs as usual
+            now += left - left % period;
         }
         last_period_ = period;
         last_visit_ = now;

@@ -31,7 +31,10 @@ public:
         if (period_ == 0) note_write(address, value);
     }
 
-    // Returns how far to advance the clock. `end` returns the next event's time, and `read` a byte of memory.
+    // Call this before each instruction. Returns how far to advance the clock, or 0 if no rounds can be
+    // skipped. On a Z80, also adds the number of skipped instructions to the register R.
+    //   - end() returns the time of the next event. All skipped rounds finish before this time.
+    //   - read(address) returns a byte of memory.
     template <class End, class Read>
     uint64_t skip(Registers& regs, uint64_t now, End end, Read read) {
         if (period_ == 0 && !closes_round(regs, now, read)) return 0;
@@ -53,10 +56,11 @@ private:
         return static_cast<uint8_t>((r & 0x80) | ((r + instructions) & 0x7F));
     }
 
-    // True if a round ends here.
+    // True if a round ends here. If no round ends within `window_` instructions, starts a new search at the
+    // current instruction, with a longer window.
     template <class Read>
     bool closes_round(const Registers& regs, uint64_t now, Read read) {
-        if (steps_left_ == 0) {  // searches again from here, for longer rounds
+        if (steps_left_ == 0) {
             window_ = std::clamp(2 * window_, first_window, longest_window);
             begin(regs, now);
             return false;
@@ -106,7 +110,7 @@ private:
     std::array<Write, 8> writes_{};
     size_t write_count_ = 0;
     uint32_t window_ = 0, steps_left_ = 0;
-    uint8_t instructions_ = 0;  // how much a Z80's register R grows in a round
+    uint8_t instructions_ = 0;  // the number of instructions in a round, as counted by the Z80
 };
 
 }  // namespace ivra

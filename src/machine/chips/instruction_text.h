@@ -1,4 +1,5 @@
-// Writes an instruction as text. In its name in the instruction table, small letters stand for operands:
+// Writes an instruction as text, using its name in the instruction table. Small letters in the name are
+// replaced by operands. Capitals are written in lower case.
 //
 //     instruction_text("MOV r, i", operand_text)  // "mov r2, 0x10"
 #pragma once

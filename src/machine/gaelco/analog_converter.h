@@ -30,7 +30,8 @@ public:
                                     shift_[3] >> 7 << 3);
     }
 
-    // A saved state stores the converter in two parts.
+    // A saved state stores the converter in two parts. The first part contains the bytes that the main
+    // processor is reading.
     template <class Visitor>
     void visit_shift_registers(Visitor& v) {  // 4 bytes
         v(shift_);

@@ -19,7 +19,8 @@ struct PortInputs {
 // Converts the game's own controls. The games list says which bit of a port each control uses.
 PortInputs port_inputs(const Game& game, const CabinetInputs& cabinet);
 
-// The switches that every cabinet has, but that each board reads from different ports.
+// The coin switch, the test button and the service button. Every cabinet has them, but each board reads them
+// from different ports.
 class FixedButtons {
 public:
     struct Ports {

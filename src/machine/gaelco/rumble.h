@@ -11,7 +11,8 @@ inline uint16_t rumble_strength(double part) {
     return static_cast<uint16_t>(std::lround(65535 * std::min(part, 1.0)));
 }
 
-// Returns the next frame's strength, which rises to `wanted` at once, but falls gradually.
+// Returns the next frame's strength. It rises to `wanted` at once, but falls by only a quarter of the
+// difference per frame.
 inline uint16_t follow_rumble(uint16_t before, uint16_t wanted) {
     return static_cast<uint16_t>(std::max<uint32_t>(wanted, (3u * before + wanted) / 4));
 }

@@ -1,5 +1,5 @@
-// In verbose mode, this logs accesses to addresses that the board does not have, once per kind and address.
-// The sound board uses the log from its own thread.
+// In verbose mode, this logs accesses to addresses that the board does not have. Each kind of access is
+// logged once per address. All processors share the log. The sound board uses it from its own thread.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// The controls that the main processor reads, and the outputs that it switches on and off.
+// The players' controls, which the main processor reads, and the cabinet's outputs, which the main processor
+// switches on and off.
 #pragma once
 
 #include <array>

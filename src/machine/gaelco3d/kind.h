@@ -23,10 +23,11 @@ const Kind* find_kind(std::string_view name);  // null if no kind has this name
 
 inline constexpr uint32_t sound_clock = 16'000'000, kick_clock = 4'000'000;  // Hz
 
-// Converts a number of cycles from one clock to another. Both clocks must be whole megahertz.
+// Converts a number of cycles from one clock to another. Computes in megahertz, since all clocks are whole
+// megahertz. In hertz, `cycles * to` would overflow within days.
 constexpr uint64_t on_clock(uint64_t cycles, uint32_t from, uint32_t to) {
     constexpr uint32_t megahertz = 1'000'000;
-    return cycles * (to / megahertz) / (from / megahertz);  // in hertz, this would overflow within days
+    return cycles * (to / megahertz) / (from / megahertz);
 }
 
 // A frame lasts 521 lines. Ivra runs each frame in 200 time slices.

@@ -25,7 +25,8 @@ struct Skip {
 };
 constexpr Skip any_address{4};
 
-// True if the program has exactly these bytes, words and longs from `at` on. A Skip matches any bytes.
+// True if the program has exactly these bytes, words and longs in a row, starting at `at`. A Skip matches any
+// bytes.
 template <class... Parts>
 bool has_code(Program program, size_t at, Parts... parts) {
     const auto fits = [&](auto part) {
@@ -177,7 +178,8 @@ std::optional<uint16_t> find_kick_loop(std::span<const uint16_t> program) {
 // --- What driving games keep
 
 std::optional<ForceVariables> find_force_variables(Program program) {
-    // The code that computes the force of the wheel's motor.
+    // The code that computes the force of the wheel's motor. It tests whether the car is on the ground,
+    // multiplies two factors, divides the product by 16, adds another value and compares the sum with -128.
     const auto computes_force = [&](size_t at) {
         constexpr uint16_t lowest = 0xFF80;
         return has_code(program, at, test_word, any_address, Skip{20}, load_word, any_address, multiply_word,

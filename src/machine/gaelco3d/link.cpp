@@ -103,7 +103,8 @@ void LinkPort::take_word(LinkWord word) {
     const unsigned sender = word.value >> sender_place;
     if (number_ != 0 && sender == number_) return;  // this cabinet's own word has gone round the ring
     if (word.value & frame_word) {
-        // Count the neighbour as one frame ahead at most, or this cabinet won't wait for it after a pause.
+        // Count the neighbour as one frame ahead at most, even if it ran many frames while this cabinet was
+        // paused. Otherwise, this cabinet would run just as many frames without waiting for the neighbour.
         under_way_.frames_ahead = under_way_.neighbour_runs ? std::max(under_way_.frames_ahead - 1, -1) : 0;
         under_way_.neighbour_runs = true;
         return;

@@ -67,7 +67,7 @@ private:
 
     bool interrupt_ = false;
     bool no_byte_waits_ = true;
-    // After the program has taken a byte, it must read the status before the port delivers the next byte.
+    // The port only delivers a byte if the program has read the status since it took the previous byte.
     bool status_seen_ = true;
     bool loops_back_ = false;
     bool own_line_ = true, all_lines_ = true;

@@ -75,7 +75,8 @@ public:
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // `time_is_valid` must return false if time(), which already comes from the state, is impossible.
+    // Saves, checks or loads the processor. `time_is_valid` must return false if the processor's time in the
+    // state is impossible. When it is called, time() already returns this time.
     template <class IsValid>
     [[nodiscard]] bool list_core(StateFile& state, IsValid time_is_valid) {
         if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_valid);

@@ -1,4 +1,5 @@
-// 64 KiB of big-endian memory, stored as 32-bit numbers in the byte order of this computer.
+// 64 KiB of memory for the 68000 family. It is stored as 32-bit numbers in the byte order of this computer,
+// but read() and write() make it look big-endian.
 #pragma once
 
 #include <array>

@@ -1,4 +1,5 @@
-// The main processor's registers, which main_processor.h lists.
+// The main processor's registers, through which it reads and controls the board's other parts.
+// main_processor.h lists them.
 #include "base/bytes.h"
 #include "machine/gaelco3d/main_processor.h"
 

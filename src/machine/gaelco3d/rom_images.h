@@ -1,4 +1,5 @@
-// The contents of a game's ROM chips, prepared for the parts that read them. Missing bytes read as 0.
+// The contents of a game's ROM chips, prepared for the parts of the board that read them. If a chip's
+// contents are too short, the missing bytes read as 0.
 #pragma once
 
 #include <cstdint>

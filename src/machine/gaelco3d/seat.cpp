@@ -36,7 +36,8 @@ void put_in_field(Settings& settings, const LinkSeat& place, uint8_t seat) {
                  static_cast<uint16_t>((settings.get(word) & ~mask) | (uint32_t{seat} << shift & mask)));
 }
 
-// These functions return false and change nothing if the settings or `place` are invalid.
+// These functions write the seat to `place` in the settings. If the settings or `place` are invalid, they
+// return false and change nothing.
 
 bool write_on_surfplnt(Settings settings, const LinkSeat& place, uint8_t seat) {
     constexpr size_t alone = 232, seat_word = 233;

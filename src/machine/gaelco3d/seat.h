@@ -1,4 +1,5 @@
-// A linked cabinet's number is called its seat, and is one of the game's settings in the EEPROM.
+// Linked cabinets are numbered. The number is called the cabinet's seat, and is one of the game's settings in
+// the EEPROM.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +11,8 @@
 namespace ivra::gaelco3d {
 
 // Stores the player's choice in the game's settings: the cabinet's seat, or no link. Returns false if the
-// game has no settings yet, so that the seat can only be stored at the next start.
+// seat could not be stored, because the game has no settings yet. In that case, the game creates its settings
+// in this run, and Ivra stores the seat at the next start.
 bool write_seat(std::span<uint8_t> eeprom, const Game& game, const NetLinkSettings& link);
 
 }  // namespace ivra::gaelco3d

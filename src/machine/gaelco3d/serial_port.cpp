@@ -69,7 +69,8 @@ void SoundBoard::send_buffer() {
     port_.due += port_.period;
 }
 
-// Appends each channel's sample to the output that plays the channel.
+// Appends each channel's sample to main_, second_ or woofer_, depending on which output plays the channel. In
+// main_ and second_, left and right samples alternate.
 void SoundBoard::send_group(const std::array<int16_t, 4>& channels) {
     const auto& [c0, c1, c2, c3] = channels;
     if (has_woofer_) {

@@ -19,7 +19,8 @@ uint8_t byte_at(std::span<const uint8_t> rom, size_t at) {
     return at < rom.size() ? rom[at] : 0;
 }
 
-// Copies the program from the ROM, as the chip does when it boots.
+// Copies the program from the ROM, as the chip does when it boots. Each word takes up eight bytes of the ROM,
+// and consists of bytes 0, 2 and 4. Byte 6 of the ROM contains the program's length.
 void load_program(std::span<const uint8_t> rom, std::array<uint32_t, 0x400>& program) {
     const size_t words = std::min<size_t>(8 * byte_at(rom, 6) + 8, program.size());
     for (size_t i = 0; i < words; ++i)

@@ -49,7 +49,8 @@ public:
 
         // The number of groups in the buffer. A group has one sample for each of the four channels.
         unsigned groups() const { return length / (4U * step); }
-        // False in a damaged state, where sending would never end, or not begin for a very long time.
+        // Checks the timing in a loaded state. False if sending would never end, or if the port would stay
+        // silent for a very long time.
         bool is_in_time(uint64_t now) const;
     };
 
@@ -110,7 +111,8 @@ private:
     const bool has_woofer_;
     AccessLog& log_;
 
-    // Only the board's thread may use these members, except between catch_up() and the next run_until().
+    // These members belong to the board's thread. Other threads may only use them after catch_up(), until the
+    // next run_until().
     Adsp2115 core_{*this};
     std::optional<SoundLoop> loop_;
     uint8_t bank_ = 0;

@@ -27,7 +27,8 @@ struct Timing {
     }
 };
 
-// The times at which the three processors were switched on. Ivra always writes 0, and refuses other values.
+// The file has three fields for the times at which the processors were switched on. Ivra always writes 0, and
+// refuses all other values.
 struct Starts {
     std::array<uint64_t, 3> cycles{};
 

@@ -11,11 +11,13 @@ class StickKick {
 public:
     static constexpr uint8_t rest = 128;
 
-    // The values of the cabinet's three sensors, which report a kick for a few frames. The first is the
-    // kick's strength. The second is greater than the third for a kick to the left.
+    // The values of the cabinet's three sensors. The first value is the strength of a kick. The second is
+    // greater than the third if the player kicks to the left, and smaller for a kick to the right. The
+    // sensors report a kick for a few frames.
     using Sensors = std::array<uint8_t, 3>;
 
-    // Call this once per frame. `side` goes from -1 (left) to 1, and `back` from -1 (pushed forward) to 1.
+    // Call this once per frame with the stick's position. `side` goes from -1 (left) to 1 (right), and `back`
+    // from -1 (pushed forward) to 1 (pulled towards the player).
     const Sensors& step(float side, float back);
 
 private:

@@ -15,7 +15,8 @@ namespace {
 
 constexpr uint32_t onchip = 0x1F000000;  // the first address of each SH-4's on-chip devices
 
-// Each constant is the sum of the access sizes that it allows: `pairs` allows accesses of 2 and 4 bytes.
+// Each constant allows certain access sizes, and is the sum of these sizes in bytes. For example, `pairs`
+// allows accesses of 2 and 4 bytes.
 constexpr uint8_t any = 15, up_to_4 = 7, pairs = 6, four = 4;
 
 }  // namespace
@@ -97,7 +98,8 @@ struct Hikaru::Devices {
         return true;
     }
 
-    // The configuration space of an unknown chip that only the slave reaches.
+    // The configuration space of an unknown chip that only the slave reaches. One word identifies the chip;
+    // writes have no effect.
     static std::optional<uint64_t> read_configuration(Hikaru&, Side, uint32_t address, uint32_t size) {
         constexpr uint32_t identity = 0x17C311DB;
         if (address != 0x14000800) return {};
@@ -129,9 +131,11 @@ struct Hikaru::Area {
     using Read = std::optional<uint64_t> (*)(Hikaru&, Side, uint32_t address, uint32_t size);
     using Write = bool (*)(Hikaru&, Side, uint32_t address, uint32_t size, uint64_t value);
 
-    // The SH-4s call the board only for OverBus memory. Other chips may write programs into SharedRam.
+    // Rom, Ram and SharedRam are mapped, so that an SH-4 accesses them without calling the board. OverBus
+    // memory is not mapped. Other chips may write programs into SharedRam.
     enum class Pages : uint8_t { OverBus, Rom, Ram, SharedRam };
-    // Yes if idle loops that poll the device can be skipped (see Sh4Core::mark_repeatable()).
+    // Yes if idle loops that poll the device can be skipped. Sh4Core::mark_repeatable() says when this is
+    // allowed.
     enum class Waiting : bool { No, Yes };
 
     uint32_t first, last;
@@ -232,8 +236,9 @@ void Hikaru::map_memories(Side side) {
     }
 }
 
-// Lets the master skip idle loops that poll the ROM board or a sound board's memory. Other RAM can also
-// change at its normal address, and Sh4Core would miss that.
+// Lets the master skip idle loops that poll the ROM board or a sound board's memory. This is not possible for
+// RAM in a bank. The program can also change such RAM at its normal address, and Sh4Core would miss the
+// change.
 void Hikaru::mark_banked_area(uint32_t area) {
     const uint32_t bank = controllers_[Master].bank_of(area) & 0x7F, begin = area << 24, half = 1 << 23;
     const bool rom = bank >= 0x10 && bank <= 0x3F, sound = bank == 0x0C || bank == 0x0D;

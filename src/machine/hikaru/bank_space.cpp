@@ -138,10 +138,11 @@ struct Hikaru::BankDevices {
     }
 };
 
-// A range of banks that share a memory or a device. `read` and `write` take precedence over `memory`.
+// A range of banks that belong to the same memory or device. In each bank, only the first `answering` bytes
+// can be accessed. `read` and `write` take precedence over `memory`.
 struct Hikaru::Bank {
     uint8_t first = 0, last = 0;
-    uint32_t answering = bank_bytes;  // how many bytes of each bank can be accessed
+    uint32_t answering = bank_bytes;
     PlainMemory (*memory)(Hikaru&, uint32_t address) = nullptr;
     std::optional<uint64_t> (*read)(Hikaru&, uint32_t address, uint32_t size) = nullptr;
     bool (*write)(Hikaru&, uint32_t address, uint32_t size, uint64_t value) = nullptr;
@@ -219,7 +220,8 @@ uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
     const auto target = bank_memory(to).write;
     const bool plain_source = source.size() / 4 >= words;
     if (plain_source && target.size() / 4 >= words) {
-        // memmove() would give a different result if the source and the target overlap.
+        // Copies one word at a time. If the source and the target overlap, memmove() would give a different
+        // result.
         for (uint32_t i = 0; i < words; ++i)
             store_le<uint32_t>(&target[size_t{4} * i], load_le<uint32_t>(&source[size_t{4} * i]));
         invalidate_code(to, size_t{4} * words);

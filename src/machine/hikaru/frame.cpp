@@ -43,7 +43,8 @@ void Hikaru::run_frame(const FrameInputs& inputs) {
     if (sets_seat_later_) look_for_seat();
 }
 
-// Sets the cabinet's seat and restarts the board as soon as the game has written its settings.
+// Called after each frame while the game's settings lack the cabinet's seat number. As soon as the game has
+// written its settings, this function adds the seat number and restarts the board.
 void Hikaru::look_for_seat() {
     if (!has_whole_settings(memories_.backup_ram) || !netboard_set_seat()) return;
     sets_seat_later_ = false;
@@ -63,7 +64,8 @@ void Hikaru::schedule_line() {
     line_end_ += convert_cycles(line_pixels, pixel_clock, options_.sh4_clock, line_rest_);
 }
 
-// The master's run ends early if it starts a command list. All later parts run for as long as the master.
+// The graphics chips run first, then the master. The master's run ends early if it starts a command list. All
+// other parts then run for as long as the master did.
 void Hikaru::run_slice(uint32_t cycles) {
     const Gpu::CommandRun commands = gpu_.run_commands(cycles);
     if (commands.ended) cycles = commands.executed;
@@ -99,7 +101,8 @@ void Hikaru::run_slice(uint32_t cycles) {
     ++slices_;
 }
 
-// Sets the master's interrupt pins. Call this whenever a chip other than the MIE changes its request.
+// Sets the master's interrupt pins. Call this as soon as a chip changes its interrupt request. The MIE's
+// requests can wait until the end of the slice, when run_slice() calls this.
 void Hikaru::update_irl() {
     const bool sound = sound_[0].interrupt() || sound_[1].interrupt();
     interrupts_ = static_cast<uint8_t>(gpu_.interrupt() | sound << 4);
@@ -113,12 +116,14 @@ bool Hikaru::can_set_port_d(uint8_t value) {
     return !(~value & (video_31khz | unknown_resets));
 }
 
-// If the settings for the unsupported 24 kHz screen were saved, Ivra would end with an error at every start.
+// True if the game has switched to the 24 kHz screen. This screen is not supported and ends Ivra with a fatal
+// error. If the game's settings were saved, the same would happen at every start.
 bool Hikaru::should_revert_memories() const {
     return (~port_d_ & video_31khz) != 0;
 }
 
-// Handles a new value on the MIE's port D, which contains the video clock and the reset lines.
+// Handles a new value on the MIE's port D, which contains the video clock and the reset lines. A chip is held
+// in reset while its line is 0.
 void Hikaru::on_mie_port_d(uint8_t value) {
     const uint8_t held = ~value & port_d_, released = value & ~port_d_;
     port_d_ = value;

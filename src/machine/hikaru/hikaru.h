@@ -69,8 +69,8 @@ public:
     int32_t clock_lead() const { return clock_lead_; }
     bool wants_restart() const override { return wants_restart_; }
 
-    // Tells the game which of the linked cabinets it runs on (the "seat"). If this returns false, the game
-    // hasn't written its settings yet: call set_seat_later().
+    // Tells the game which of the linked cabinets it runs on (the "seat"), by changing the game's settings.
+    // Returns false if the game hasn't written its settings yet. In that case, call set_seat_later().
     bool netboard_set_seat();
     // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
     void set_seat_later() { sets_seat_later_ = true; }

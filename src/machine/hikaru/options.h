@@ -17,7 +17,8 @@ struct Options {
     uint32_t sh4_clock = 200'000'000;  // Hz
     bool translate_sh4 = true;
     bool skip_idle_loops = true;  // idle loops of all programs on the board
-    // The path of the trace files, without "-m.txt" or "-s.txt" at the end. Empty if there is no trace.
+    // Each SH-4 has its own trace file. Its path is this text, followed by "-m.txt" or "-s.txt". Empty if
+    // there is no trace.
     std::string sh4_trace = {};
 
     // Traces of the graphics chips, on the standard output.
@@ -42,7 +43,8 @@ struct Options {
 
     NetLinkSettings link = {};  // the network board, if the cabinet has one
 
-    // If a path is empty, the file in the game's folder is used.
+    // The paths of the files for the MIE's EEPROM and the clock. If a path is empty, the file in the game's
+    // folder is used.
     std::string mie_eeprom_file = {};
     std::string clock_file = {};
 

@@ -14,7 +14,8 @@ namespace {
 constexpr int32_t round_cycles = 10;
 constexpr uint32_t round_counts = 513;
 
-// Doesn't check the instructions that run when the counter overflows, since such rounds are never skipped.
+// True if `ram` holds the loop. Doesn't check the instructions that only run when the counter overflows,
+// since skip_slave_loop() never skips a round with an overflow.
 bool holds_loop(std::span<const uint8_t> ram, uint32_t loop) {
     constexpr uint16_t head[] = {0xC400, 0xE202, 0x4218, 0x372E, 0xE180};
     const auto word = [&](uint32_t number) {

@@ -42,12 +42,13 @@ public:
     SoundBoard(uint32_t clock_rate, std::span<uint8_t> wave_ram);
     SoundBoard(const SoundBoard&) = delete;
 
-    // --- The SH-4s' window on this board, 16 MiB
-    // If nothing answers at the offset, read() returns nothing and write() returns false.
+    // --- The SH-4s' window on this board, 16 MiB. If nothing answers at the offset, read() returns nothing
+    // and write() returns false.
     static constexpr uint32_t window_ram = 0x800000;  // wave RAM begins here; the registers are below
     std::optional<uint64_t> read(uint32_t offset, uint32_t bytes);
     bool write(uint32_t offset, uint32_t bytes, uint64_t value);
-    // The wave RAM from `offset` to where it ends or repeats. Empty if `offset` is below window_ram.
+    // Direct access to the wave RAM, from `offset` to where the RAM ends or repeats. Empty if `offset` is
+    // below window_ram.
     std::span<uint8_t> ram_from(uint32_t offset);
 
     // --- Running. Times are in cycles of the main board.

@@ -1,4 +1,5 @@
-// The file format prescribes a state's first parts and their order. Ivra's own parts follow.
+// A state is a list of parts. The file format prescribes the first parts and their order. Ivra's own parts
+// follow.
 #include <algorithm>
 #include <cstdio>
 
@@ -11,7 +12,8 @@ using namespace hikaru;
 
 namespace {
 
-// The board's time, and when the current video line ends. The format's other 15 events are not used.
+// The board's time, and when the current video line ends. The format also has fields for 15 other events,
+// which are not used.
 struct Schedule {
     static constexpr uint64_t none = ~uint64_t{0};
 

@@ -1,4 +1,5 @@
-// Logs the start and end of each connection to another cabinet that lasts at least two seconds.
+// Logs the start and end of a connection to another cabinet. Connections that fail within two seconds are not
+// logged, since there may be many.
 #pragma once
 
 #include <chrono>

@@ -39,7 +39,8 @@ void GaelcoLink::pass_on(LinkWord word) {
     if (word.times_passed_on < most_other_cabinets) send({word.value, word.times_passed_on + 1});
 }
 
-// Gaelco's boards don't need the frame's times, which instead say how often the word has been passed on.
+// Sends the word as a frame. Gaelco's boards don't need the frame's `start` time, so this field counts how
+// often the word has been passed on.
 void GaelcoLink::send(LinkWord word) {
     NetFrame frame{std::vector<uint8_t>(sizeof word.value), word.times_passed_on, word.times_passed_on};
     store_le<uint16_t>(frame.bytes.data(), word.value);

@@ -63,8 +63,8 @@ public:
 private:
     GaelcoLink() = default;
     void send(LinkWord word);
-    // Drops the words from the old connection, because a cabinet that has restarted with a new number would
-    // not recognise its own words and take them out of the ring.
+    // Drops the words from the old connection. A word goes around the ring until its sender removes it. But a
+    // sender that has restarted with a new number does not recognise its old words.
     void begin_connection() override { drop_words(); }
     void arrive(NetFrame frame) override;
 

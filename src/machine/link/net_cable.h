@@ -26,7 +26,8 @@ struct CableSetup {
     HostPort next{};
     LinkClock clock = std::chrono::steady_clock::now;
 
-    // Who can connect to the port: Network, unless the whole ring is certainly on this computer.
+    // Who can connect to the port. ThisComputer if the whole ring is certainly on this computer, otherwise
+    // Network.
     ReachableFrom reachable_from() const;
 };
 

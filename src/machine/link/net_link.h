@@ -10,7 +10,8 @@ struct NetFrame {
     static constexpr uint32_t most_bytes = 0x10000;
 
     std::vector<uint8_t> bytes;
-    // When the frame's first and last bits leave the board, in units of 100 ns on that board's clock.
+    // The times when the frame's first and last bits leave the board. They are in units of 100 ns, on that
+    // board's clock.
     uint64_t start = 0, end = 0;
 };
 

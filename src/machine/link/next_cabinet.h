@@ -17,7 +17,8 @@ public:
     NextCabinet(Hello own_hello, HostPort address, LinkClock clock);
 
     bool is_connected() const { return connected_; }
-    // True if `accepted` is the other end of this connection: the cabinet is linked to itself.
+    // True if `accepted` is the other end of this connection, which means that the cabinet is linked to
+    // itself.
     bool is_other_end_of(const Descriptor& accepted) const;
     void send(NetFrame frame);                // never blocks; the frame is lost while there is no connection
     void run(const std::atomic<bool>& stop);  // call this on a thread of its own

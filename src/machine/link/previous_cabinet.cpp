@@ -14,7 +14,8 @@ using namespace std::chrono_literals;
 
 constexpr auto hello_time = 2s, other_game_time = 2s;
 constexpr size_t most_callers = 8;
-// After this many short connections in a row, Ivra reports that two cabinets keep replacing each other.
+// If two cabinets have this cabinet as their next one, each new connection replaces the older one. Ivra
+// reports this after so many short connections in a row.
 constexpr unsigned visits_when_contested = 2;
 constexpr size_t received_at_once = 0x10000;
 
@@ -62,7 +63,8 @@ void PreviousCabinet::accept() {
     callers_.push_back({std::move(socket), clock_() + hello_time});
 }
 
-// Handles the new connections that have sent their hello, without waiting for the others.
+// Handles the new connections that have sent their hello. Never blocks, so a stalled connection does not hold
+// up the others.
 void PreviousCabinet::greet() {
     std::erase_if(callers_, [&](Connection& caller) {
         const bool is_there = receive(caller);
@@ -84,12 +86,13 @@ bool PreviousCabinet::is_welcome(const Hello& hello) {
     return false;
 }
 
-// The new connection replaces the older one.
+// A new connection replaces the older one. But a connection from this cabinet itself never replaces a
+// connection from another cabinet.
 void PreviousCabinet::link(Connection caller) {
     if (next_.is_other_end_of(caller.socket)) {
         std::printf("network board: the next cabinet is this one: the cable is looped back\n");
         itself_ = std::move(caller);
-        if (cabinet_) return;  // a connection from another cabinet takes precedence
+        if (cabinet_) return;
     } else {
         if (cabinet_) make_room(caller);
         std::string linked = "the previous cabinet is linked";

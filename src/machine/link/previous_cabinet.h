@@ -55,7 +55,8 @@ private:
     const LinkClock clock_;
     std::vector<Connection> callers_;  // connections that have not said hello yet
     std::optional<Connection> cabinet_;
-    // This cabinet's connection to itself, which is ignored while another cabinet is connected.
+    // This cabinet's connection to itself. Empty if the cable is not looped back. Frames from this connection
+    // are dropped while another cabinet is connected.
     std::optional<Connection> itself_;
     unsigned short_visits_ = 0;  // short connections in a row, each replaced by the next
     std::atomic<bool> connected_ = false, is_contested_ = false, loops_back_ = false;

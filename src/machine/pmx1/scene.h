@@ -29,7 +29,8 @@ static_assert(sizeof(Vertex) == 28);
 
 // --- How a batch is drawn. The enum values are the chip's own codes.
 
-// For example, GreaterOrEqual draws a new pixel if its 1/W is at least as large as the old pixel's.
+// Compares the 1/W of a new pixel with the 1/W of the pixel that is already there. For example,
+// GreaterOrEqual draws the new pixel if its 1/W is greater or equal.
 enum class DepthCompare : uint8_t {
     Never,
     Less,
@@ -41,15 +42,16 @@ enum class DepthCompare : uint8_t {
     Always
 };
 
-// The new pixel (the source) and the old pixel (the target) are multiplied by their factors and added.
+// Blending multiplies the new pixel (the source) and the pixel that is already there (the target) by their
+// factors, and adds the results. The target's alpha is always 1.
 enum class BlendFactor : uint8_t {
     Zero,
     One,
-    OtherColour,  // the target's colour for the source, and the source's colour for the target
+    OtherColour,  // the colour of the pixel that is not multiplied by this factor
     OneMinusOtherColour,
     SourceAlpha,
     OneMinusSourceAlpha,
-    TargetAlpha,  // always 1
+    TargetAlpha,
     OneMinusTargetAlpha
 };
 
@@ -99,7 +101,8 @@ struct Batch {
 struct PmxImage {
     uint32_t key = 0;  // never 0
     uint32_t width = 0, height = 0;
-    // The mipmap levels, with red, green, blue and alpha bytes for each texel, and the top row first.
+    // The mipmap levels. Each has half the previous level's width and height, but at least 1. A texel
+    // consists of red, green, blue and alpha bytes. The top row comes first.
     std::vector<std::vector<uint8_t>> levels;
 };
 

@@ -79,9 +79,10 @@ uint64_t Bus::read_again(uint32_t address, unsigned bytes, uint64_t time, uint64
     return value;
 }
 
+// A program may access a missing device all the time, and formatting a log line is slow. So this function
+// returns early if the access is still in `logged_`.
 void Bus::log_missing_device(const char* access, uint32_t address) {
     const std::pair asked(access, address);
-    // A program may access a missing device all the time, and formatting a log line is slow.
     if (std::ranges::find(logged_, asked) != logged_.end() && !log_shows_repeats()) return;
     logged_[told_count_++ % logged_.size()] = asked;
     log_once_printf(stderr, "rollext: %s at 0x%08X: nothing there yet\n", access, address);
@@ -95,7 +96,8 @@ uint64_t Bus::advance(uint64_t time) {
     return std::min(parts_.d3plus.advance(time), busy != 0 ? eeprom_time_ + busy : C82::never);
 }
 
-// Runs the EEPROM up to `time`. Call this before each write to the EEPROM.
+// Runs the EEPROM up to `time`. Call this before each write to the EEPROM, because the EEPROM's time may be
+// behind the processor's time.
 void Bus::pass_time(uint64_t time) {
     if (time <= eeprom_time_) return;
     eeprom.pass(time - eeprom_time_);
@@ -182,7 +184,8 @@ void Bus::write_control(unsigned word, uint16_t value, uint64_t time) {
     }
 }
 
-// The FLEX chips share the EEPROM's clock line. Ivra ignores their data, and only counts the clock pulses.
+// The EEPROM and the FLEX chips share a clock line. Ivra ignores the data that configures the FLEX chips, and
+// only counts the clock pulses.
 void Bus::write_serial_lines(uint16_t lines, uint16_t before, uint64_t time) {
     const bool clock = bit(lines, serial_clock);
     if (clock && !bit(before, serial_clock) && flex_clocks_ < flex_clocks_of_a_start) {

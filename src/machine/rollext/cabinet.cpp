@@ -9,7 +9,8 @@ namespace ivra::rollext {
 
 namespace {
 
-// The numbers of the bits that the program writes through write_lines().
+// The bits that the program writes through write_lines(). Two control the analog converter, and four switch
+// the cabinet's outputs.
 constexpr unsigned converter_clock = 4, converter_off = 5;
 constexpr unsigned output_lines[] = {0, 1, 2, 6};
 

@@ -22,7 +22,8 @@ public:
 
     // --- The chip's ports
     uint16_t switches(unsigned word) const { return inputs_.words[word]; }  // a closed switch is a 1
-    // The bits that the analog converter outputs now, with channel 0 in bit 0. 3 while the converter is off.
+    // The analog converter outputs each channel's value bit by bit. Bit 0 of the result is the current bit of
+    // channel 0, and bit 1 is the current bit of channel 1. While the converter is off, the result is 3.
     uint8_t analog_bits() const;
     void write_lines(uint16_t lines);
     void write_wheel(uint16_t force) { wheel_ = static_cast<int8_t>(force); }

@@ -16,7 +16,8 @@ uint16_t sum_of(std::span<const uint8_t> copy) {
                            [](uint16_t sum, uint8_t byte) { return static_cast<uint16_t>(sum + byte); });
 }
 
-// Passes the setting's byte in each valid copy to `function`, which can change it. False if no copy is valid.
+// Calls `function` for each valid copy of the game's settings. `function` can change the setting's byte in
+// the copy. Returns false if no copy is valid.
 template <class Function>
 bool change(std::span<uint8_t> eeprom, const SettingByte& setting, Function function) {
     bool changed = false;

@@ -60,10 +60,12 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
         if (offset + i < memory.size()) memory[offset + i] = static_cast<uint8_t>(value);
 }
 
-// Returns the index in `list` of a snapshot with the memory's current contents, and adds it if necessary.
+// Returns the index in `list` of a snapshot with the memory's current contents. If there is none yet, this
+// function adds it. `now` keeps the snapshot until the program writes to the memory, so that the memory is
+// not copied for each piece.
 template <class Number, size_t size, class Read>
 uint8_t snapshot_index(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
-    if (!now.memory) {  // the memory has changed since the last piece
+    if (!now.memory) {
         now.memory = std::make_shared<const std::vector<Number>>(read());
         if (!list.empty() && *list.back().memory == *now.memory) now = list.back();
     }
@@ -113,7 +115,8 @@ void D3plus::push(uint64_t doubleword, uint64_t time) {
         log_once_printf(stderr, "d3plus: a transfer into the full FIFO\n");
     if (waiting() >= fifo_size) {
         log_once_printf(stderr, "d3plus: FIFO overflow, a doubleword lost\n");
-        // Drops the whole packet, so that its rest is not read as the beginning of the next packet.
+        // Drops the whole packet. Otherwise, the rest of it would be read as the beginning of the next
+        // packet.
         is_losing_ = true;
         for (Marker& marker : markers_)
             marker.packets = std::min(marker.packets, static_cast<uint8_t>(whole_));

@@ -32,7 +32,8 @@ public:
     static constexpr uint64_t never = ~uint64_t{0};
     static constexpr uint64_t packet_cycles = 1024;  // cycles from one packet to the next
 
-    // Writes every picture to a file whose name begins with `picture_prefix`, unless the prefix is empty.
+    // `picture_prefix`: if not empty, every picture is written to a file whose name begins with it. The board
+    // then draws all pictures itself, even if the graphics card draws them, too.
     explicit D3plus(ZeroedVector<uint8_t> texture_sheet, std::string picture_prefix = {});
 
     // --- Called by the board's bus. Times are in cycles of the C82, and never go backwards.
@@ -77,7 +78,8 @@ private:
     static constexpr uint32_t most_packets = fifo_size / 12;
     static constexpr size_t most_markers = 16;
 
-    // The end of a picture in the FIFO. The picture is complete when `packets` is 0.
+    // Marks the end of a picture in the FIFO. The picture is complete when the chip has taken all packets
+    // before the marker.
     struct Marker {
         uint8_t packets;  // how many packets before the marker are still waiting
         uint32_t frame;   // the frame in which end_picture() was called

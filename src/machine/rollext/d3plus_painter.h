@@ -18,7 +18,8 @@ public:
 
     // Starts drawing a picture and returns at once. No-op if another picture is still being drawn.
     void begin(const std::shared_ptr<const Scene>& scene);
-    // Returns the picture when it is finished. Draws it now if begin() has not started it.
+    // Draws the picture, unless begin() has already started it. Waits until the picture is finished, and
+    // returns it.
     std::shared_ptr<const PixelScene> picture_of(const std::shared_ptr<const Scene>& scene);
 
 private:

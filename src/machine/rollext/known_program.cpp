@@ -22,7 +22,8 @@ constexpr uint32_t wheel_lowest = 0x400D3EDC, wheel_middle = 0x400D3EE0, wheel_h
 // The wheel's range is set up if one of these words is not 0.
 constexpr uint32_t wheel_is_set_up[] = {0x400D3EE0, 0x400D3EF0, 0x400D3F00, 0x400D3F10};
 
-// The wheel's addresses above are only valid for programs with these instructions, which write to them.
+// Instructions that write the wheel's range. The wheel's addresses above are only valid for programs that
+// contain these instructions.
 struct Signature {
     uint32_t address;
     std::initializer_list<uint32_t> words;

@@ -11,7 +11,8 @@ namespace ivra::rollext {
 
 class LearnedRange {
 public:
-    // Widens the range in the game's RAM, so that it includes the range from earlier runs.
+    // Widens the game's range so that it includes the range from earlier runs. The result is in the game's
+    // RAM and in kept().
     void end_frame(std::span<uint8_t> ram) {
         const auto seen = wheel_range(ram);
         if (!seen) return;

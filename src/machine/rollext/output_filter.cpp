@@ -49,7 +49,8 @@ OutputFilter::OutputFilter(const FilterStages& stages, double rate) : gain_(stag
     }
 }
 
-// The sound latch holds each sample's voltage, so the filter's input changes only once per sample.
+// The sound latch holds each sample's voltage until the next sample, so the filter's input changes only once
+// per sample. The header explains the modes.
 int16_t OutputFilter::filter(int16_t sample) {
     constexpr double silence = 1e-24;  // smaller numbers would be slow to calculate
     const double step = sample - before_;

@@ -15,7 +15,8 @@ namespace {
 
 // Two neighbouring pixels are computed at once.
 using Pair = __m128d;
-// The results of a comparison for both pixels: all bits of a pixel's half are set if the comparison is true.
+// The results of a comparison for both pixels. The lower half is for the left pixel. If the comparison is
+// true, all bits of the half are set. Otherwise, they are 0.
 using Answers = __m128i;
 
 bool any(Answers answers) {
@@ -52,7 +53,8 @@ bool fit_int32(Pair u, Pair v) {
     return both((_mm_andnot_pd(sign, u) < far) & (_mm_andnot_pd(sign, v) < far));
 }
 
-// Wraps u and v around the sheet to fit into 32-bit integers. False for a pixel if u or v is not finite.
+// Subtracts multiples of the sheet's size from u and v, so that they fit into 32-bit integers. The texels
+// stay the same. Returns which pixels have a texel. If u or v is not finite, the pixel has no texel.
 [[gnu::noinline]] Answers wrap_to_sheet(Pair& u, Pair& v) {
     Answers exist{};
     for (int i = 0; i < 2; ++i) {
@@ -169,7 +171,8 @@ void PictureStrip::find_texels(const Piece& piece, int32_t y, Columns columns, s
     const double depth = piece.depth;
     const Pair flat_depth = Pair{} + depth / depth_q.middle;
     const bool is_flat = piece.is_flat(), has_whole_texels = is_flat && piece.q.middle == 1;
-    // Packs a column and a row into 64 bits, once for each of the two pixels.
+    // Packs a column and a row into 64 bits, with the column in the lower half. Returns this value twice,
+    // because two pixels are computed at once.
     const auto place = [](uint32_t column, uint32_t row) {
         return _mm_set1_epi64x(int64_t{row} << 32 | column);
     };

@@ -51,7 +51,8 @@ private:
     std::span<uint32_t> pixels_;
     std::array<double, size + 2> depths_;           // two extra, because two depths are read at a time
     std::array<double, size + 2> untested_depths_;  // the depths of pieces without a depth test
-    // A copy of the pixels without late pieces, so that late pieces do not show through each other.
+    // The pixels as they were before the first late piece was drawn. They are used for Pass::Late, so that
+    // late pieces do not show through each other.
     std::array<uint32_t, size> before_late_;
 };
 

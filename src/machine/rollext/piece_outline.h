@@ -1,4 +1,5 @@
-// The pixels that a piece covers: in each row, all pixels from the leftmost edge to the rightmost edge.
+// The pixels that a piece covers. In each row, these are all pixels from the leftmost edge to the rightmost
+// edge.
 #pragma once
 
 #include <array>
@@ -22,7 +23,8 @@ class PieceOutline {
 public:
     PieceOutline(const Piece& piece, const Clip& clip);
 
-    // The y of the highest and the lowest row. If there are no rows, bottom() is greater than top().
+    // The y of the highest and of the lowest row. y counts upwards. If the outline has no rows, bottom() is
+    // greater than top().
     int32_t top() const { return top_; }
     int32_t bottom() const { return bottom_; }
     Columns in_row(int32_t y) const;

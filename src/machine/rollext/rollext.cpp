@@ -127,11 +127,12 @@ void Rollext::print_processors() {
                 mp.read_control(pperror));
 }
 
+// Writes a line about the frame to both traces. The sound trace also gets two words of the chip's RAM and a
+// processor's PC. They show what the program's sound code is doing.
 void Rollext::trace_frame() {
     picture_trace_.print("F %u %llu %llu\n", frame_count(), Count{bus_.status_reads()},
                          Count{bus_.busy_reads()});
     const auto word = [&](size_t at) { return load_be<uint32_t>(&chip_.ram()[at]); };
-    // The last three values show what the program's sound code is doing.
     sound_trace_.print("F %u %llu %08X %08X %08X\n", frame_count(), Count{chip_.time()}, word(0x1010),
                        word(0x1AC4), chip_.pp(1).regs.pc);
 }

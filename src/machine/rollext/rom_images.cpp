@@ -21,7 +21,8 @@ std::vector<uint8_t> flash_rom(const Game& game) {
     return rom;
 }
 
-// Chips 0 and 1 have the even rows, and chips 0 and 2 have the even columns.
+// The first two chips contain the even rows, and the last two contain the odd rows. In each pair, the first
+// chip has the even columns, and the second has the odd columns.
 ZeroedVector<uint8_t> texture_sheet(const Game& game) {
     constexpr size_t row_texels = 2048, rows = 16384;
     ZeroedVector<uint8_t> sheet(row_texels * rows);

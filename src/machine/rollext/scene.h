@@ -15,7 +15,8 @@
 namespace ivra::rollext {
 
 inline constexpr int32_t picture_columns = 512, picture_rows = 384;
-// Converts a number of columns on a 640-column screen to columns of this board's picture.
+// Converts a number of columns from a 640-column screen to this board's picture, which has 512 columns. For
+// example, 80 becomes 64.
 constexpr uint32_t wide_columns_of(uint32_t widen) {
     return widen * picture_columns / screen_width;
 }
@@ -23,12 +24,14 @@ inline constexpr int32_t leftmost = -256, rightmost = 255, topmost = 192, lowest
 
 // Sizes of the memories that the chip reads while it draws.
 inline constexpr uint32_t sheet_columns = 2048, sheet_rows = 16384;
-// Each row of the graphics card's texture has two rows of the sheet, which is too high for some cards.
+// On the graphics card, each row of the texture has two rows of the sheet, side by side. Otherwise, the
+// texture would be too high for some graphics cards.
 inline constexpr uint32_t texture_columns = 2 * sheet_columns, texture_rows = sheet_rows / 2;
 inline constexpr uint32_t palette_rows = 128, row_colours = 256, palette_colours = palette_rows * row_colours;
 inline constexpr uint32_t table_rows = 2048, table_row_bytes = 256;
 
-// A value that changes by `x` per column to the right and by `y` per row up, and is `middle` at (0, 0).
+// A value that changes linearly across the picture. It changes by `x` per column to the right, and by `y` per
+// row up. `middle` is the value at the position (0, 0).
 struct Plane {
     float x, y, middle;
 
@@ -42,7 +45,8 @@ struct Plane {
 struct Clip {
     int16_t left = leftmost, right = rightmost, low = -192, high = topmost;
 
-    // Adds `columns` on each side if the area has the picture's full width.
+    // Returns the drawing area for a picture with `columns` more columns on each side. An area that is
+    // narrower than the normal picture stays the same.
     Clip widened(uint32_t columns) const {
         if (left != leftmost || right != rightmost) return *this;
         return {static_cast<int16_t>(left - static_cast<int32_t>(columns)),
@@ -110,13 +114,15 @@ struct Snapshot {
 };
 // Colours have five bits each for red, green and blue, with blue in the lowest bits.
 using PaletteSnapshot = Snapshot<uint16_t, palette_colours>;
-// A bit for each texel in the first rows of the sheet, set if the texel is transparent. The rows consist of
-// big-endian 16-bit words, and a word's lowest bit belongs to its leftmost texel.
+// The table says which texels in the first rows of the sheet are transparent. Each texel has a bit, which is
+// set if the texel is transparent. The rows consist of big-endian 16-bit words, and a word's lowest bit
+// belongs to its leftmost texel.
 using TableSnapshot = Snapshot<uint8_t, table_rows * table_row_bytes>;
 
 struct Scene : BoardScene {
     static constexpr size_t most_pieces = 8192;  // the chip takes fewer than 1,000 in a frame
-    // The maximum size of `palettes` and `tables`. In a full list, a new snapshot replaces the last one.
+    // The maximum size of `palettes` and of `tables`. If a list is full, a new snapshot replaces the last
+    // element.
     static constexpr size_t most_snapshots = 8;
 
     std::vector<Piece> pieces;  // in the order in which the chip received them

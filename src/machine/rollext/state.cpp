@@ -11,7 +11,8 @@ namespace ivra {
 using namespace rollext;
 
 bool Rollext::list_state(StateFile& state) {
-    // The frame count and the times of the sound samples are computed from the chip's time.
+    // True if the chip has run for a whole number of frames. The frame count and the times of the sound
+    // samples are computed from the chip's time.
     const auto ends_a_frame = [&] {
         const uint64_t time = chip_.time();
         if (time % frame_cycles == 0 && time / frame_cycles <= std::numeric_limits<uint32_t>::max())

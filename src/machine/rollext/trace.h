@@ -10,7 +10,8 @@ namespace ivra::rollext {
 
 class Trace {
 public:
-    // Records nothing if `path` is empty. `part` is only used in the error line.
+    // Records nothing if `path` is empty. If the file cannot be written, prints an error line that names
+    // `part`.
     Trace(const std::string& path, const char* part) {
         if (path.empty()) return;
         file_.reset(std::fopen(path.c_str(), "w"));

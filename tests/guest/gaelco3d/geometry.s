@@ -258,7 +258,7 @@ next:   addi    3, ar3
         retsu
 
 ; Calculates which pixel shows a point, and stores the pixel's x and y at AR1. The point's own x is in R4, its y in R5
-; and its distance in R0.
+; and its distance in R0. Pixels outside the range that the board can draw are clamped.
 show:   call    invert
         mpyf    @focal, r0
         mpyf    r0, r4
@@ -267,7 +267,7 @@ show:   call    invert
         addf    0.5, r5
         fix     r4, r4
         fix     r5, r5
-        ldi     32000, r0               ; limits x, and then y, to what the board can draw
+        ldi     32000, r0
         cmpi    r0, r4
         ldigt   r0, r4
         negi    r0, r0

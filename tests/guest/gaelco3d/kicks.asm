@@ -1,5 +1,5 @@
 ; Both PIC16C71s run this program. It keeps measuring three sensors until the main processor's clock line goes low. Then
-; it sends the three values, highest bit first, with one bit for each falling edge of the clock line.
+; it sends the three values, highest bit first. Each falling edge of the clock line requests one bit.
         list    p=16c71, r=dec
         #include <p16c71.inc>
 

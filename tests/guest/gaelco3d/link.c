@@ -5,11 +5,12 @@
 static volatile uint8_t heard;
 static volatile uint16_t patience;  // frames until the other cabinet counts as disconnected
 
-// Called when a byte has been received, and also when a byte has been sent.
+// Called when a byte has been received or sent. If a byte has been sent, LINK_BYTE still holds the last
+// received byte. A newly received byte always differs from the previous one, because the sender inverts the
+// highest bit each time.
 void __attribute__((interrupt_handler)) link_interrupt(void) {
     const uint8_t byte = LINK_BYTE;
     (void)STATUS;  // reading the status lets the next byte arrive
-    // Each received byte differs from the previous one, because the sender inverts the highest bit.
     if (byte != heard) patience = 60;
     heard = byte;
 }

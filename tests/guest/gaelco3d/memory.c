@@ -41,11 +41,12 @@ void write_word(uint16_t place, uint16_t value) {
     finish();
 }
 
-// --- The EEPROM word with the cabinet's number among linked cabinets, for each kind of board. Ivra only
-// writes this number if the settings around it are valid.
+// --- The cabinet's number among linked cabinets. Each kind of board keeps this number in a different EEPROM
+// word. Ivra writes the number there, but only if the settings around it are valid.
 
 enum { Single = 232, Seat = 233 };  // boards with surf controls
-// Boards with a woofer. Word 83 is the sum of the words before it, and word 84 has the same bits inverted.
+// Boards with a woofer. Word 83 is the sum of words 0 to 82, and word 84 is the same sum with all bits
+// inverted.
 enum { Sum = 83, SumTurned = 84, SeatWord = 8 };
 enum { Settings = 247, LastSetting = 255, Check = 246, SeatSetting = 248 };  // all other boards
 

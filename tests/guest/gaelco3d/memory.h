@@ -3,7 +3,7 @@
 
 #include <stdint.h>
 
-// Where this program's own data begins, in a part of the EEPROM that Ivra leaves alone.
+// Where this program's own data begins. Ivra only reads and changes settings in other parts of the EEPROM.
 enum { StartsPlace = 100, ReportPlace = 110 };
 
 uint16_t read_word(uint16_t place);

@@ -3,11 +3,12 @@
 
 #include <stdint.h>
 
-// The letters are side by side in the first rows, in the order of their character codes from the space on.
+// The letters are side by side in the first rows, in the order of their character codes, starting with the
+// space.
 enum { LetterWidth = 13, LetterHeight = 16, Letters = 64 };
 
-// All other textures are squares, with a margin that continues their pattern. The board shows some texels of
-// this margin at the edges of distant pieces.
+// Apart from the letters, all textures are squares. At the edges of distant pieces, the board also shows
+// texels from just outside the square. So each square has a margin that continues its pattern.
 typedef enum { Road, Grass, Sky, Tree, Fence, Planks, Plain, Textures } Texture;
 enum { TextureSide = 128, TextureMargin = 8, FirstTextureRow = 128 };
 

@@ -4,5 +4,6 @@
 #include "gpu.h"
 
 // Pass true for the reflection in the water, which is drawn with a matrix that turns it upside down.
+// Otherwise, its polygons would face away from the eye and be invisible.
 void write_sky(bool upside_down);
 void write_hills(bool upside_down);

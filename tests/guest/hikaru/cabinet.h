@@ -11,7 +11,8 @@ typedef struct {
 } Controls;
 
 void start_cabinet(void);
-// Returns the controls as they were at the previous call. `lamp` lights the start button.
+// Returns the controls as they were at the previous call, and asks the MIE to read them again. `lamp` lights
+// the start button.
 Controls read_controls(bool lamp);
 bool mie_has_answered(void);  // true if the MIE has answered since the controls were last read
 

@@ -28,7 +28,8 @@ static void add(Game* game, Kind kind, float way, float offset) {
     }
 }
 
-// Adds curved rows of lanterns, rocks beside the rows, and a gate at the end of each stage.
+// Adds lanterns in rows that curve across the river, rocks beside the rows, and a gate at the end of each
+// stage.
 static void plan(Game* game) {
     while (game->planned_to < game->scene.way + Sight) {
         // A row begins near the end of the previous row, so that the boat can reach it.
@@ -93,7 +94,8 @@ static void meet(Game* game, Thing* thing, bool heard) {
     }
 }
 
-// Removes the things that the boat has passed. Caught lanterns first fly ahead of the boat for three seconds.
+// Removes the things that the boat has passed. A caught lantern flies ahead of the boat for three seconds
+// before it is removed.
 static void move_things(Game* game) {
     for (int i = 0; i < MostThings; ++i) {
         Thing* const thing = &game->things[i];
@@ -107,9 +109,11 @@ static void move_things(Game* game) {
     }
 }
 
-// If the boat touches the rock, moves the boat to the rock's edge and returns true.
+// True if the boat touches the rock. In that case, moves the boat to the rock's edge, so that it slides along
+// the rock.
 static bool slide_along(Game* game, const Thing* rock) {
-    // How far apart the centres are when the boat touches the rock: straight ahead, and side by side.
+    // Seen from above, the boat is an oval and the rock is round. When they touch, their centres are `length`
+    // apart if the rock is straight ahead, and `width` apart if the rock is beside the boat.
     static const float length = 3.25f, width = 1.87f;
     Scene* const boat = &game->scene;
     const float ahead = rock->way - boat->way, aside = rock->aside - boat->aside;
@@ -147,7 +151,8 @@ static void meet_things(Game* game, bool heard) {
 
 // --- One step of the game
 
-// Continues a stroke to its end, or starts one if the player holds the paddle button.
+// Starts a stroke if the player holds the paddle button. A stroke always runs to its end, even if the player
+// releases the button.
 static void row(Game* game, bool paddling, bool heard) {
     float* const stroke = &game->scene.stroke;
     if (*stroke <= 0) {

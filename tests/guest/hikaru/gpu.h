@@ -43,7 +43,8 @@ void call(ListAddress shape);
 
 // --- The view
 typedef struct {
-    // `focal` is the focal length in pixels, for a picture 640 wide. Nothing closer than `near` is drawn.
+    // `focal` is the focal length in pixels, for a picture 640 pixels wide. Nothing closer than `near` is
+    // drawn.
     float focal, near;
     uint8_t group;  // 0 to 7; higher groups are drawn over lower groups
     float fog_from, fog_to;
@@ -81,9 +82,10 @@ typedef struct {
 } Light;
 void use_lights(const Light lights[Lights]);
 
-// --- Vertices form strips of triangles: each vertex from the third on makes a triangle with the previous
-// two. Triangles are invisible from behind, so the order of the corners matters. The order for a wall is
-// upper left, lower left, upper right, lower right. For a floor, the far corners count as the upper corners.
+// --- Vertices form strips of triangles. From the third vertex on, each vertex makes a triangle with the
+// previous two. Triangles are invisible from behind, so the order of the corners matters. The order for a
+// wall is upper left, lower left, upper right, lower right. For a floor, the far corners count as the upper
+// corners.
 void begin_strip(bool mirrored);  // mirrored strips are seen from the other side
 // u and v are the place in the texture, as fractions of its size.
 void vertex(Point place, Point normal, float u, float v);

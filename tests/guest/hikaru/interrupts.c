@@ -46,8 +46,8 @@ uint32_t count_of(Event event) {
     return counts[event];
 }
 
-// Blocks interrupts, so that the event cannot happen between the check of its count and SLEEP. During SLEEP,
-// the SH-4 accepts interrupts even if they are blocked.
+// Blocks interrupts while it checks the count. Otherwise, the event could happen between the check and SLEEP,
+// and the SH-4 would sleep too long. During SLEEP, the SH-4 accepts interrupts even if they are blocked.
 void sleep_until(Event event, uint32_t count) {
     set_status(DEAF);
     while ((int32_t)(counts[event] - count) < 0) __asm__ volatile("sleep" : : : "memory");

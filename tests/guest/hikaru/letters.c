@@ -4,8 +4,9 @@
 
 #include "numbers.h"
 
-// The strokes of each letter. A stroke is a line from point to point, with rounded corners. Each point has
-// two digits: its column (0 to 4) and its row (0 to 7).
+// The strokes of each letter. A stroke is a list of points. Each point has two digits: its column (0 to 4)
+// and its row (0 to 7). The stroke is a line from point to point, with rounded corners. If the last point
+// equals the first, that corner is rounded, too.
 static const char* const letters[] = {
     // the * is drawn as a multiplication sign
     ['!' - ' '] = "0004 0606",
@@ -84,7 +85,8 @@ float letter_width(char letter) {
     return (float)widest;
 }
 
-// Makes a line rounder by cutting off its corners. Returns the new number of points.
+// Makes a line rounder by cutting off its corners. After a few calls, the line looks like a curve. Returns
+// the new number of points.
 static int round_corners(const Point* points, int count, bool closed, Point* rounded) {
     int made = 0;
     if (!closed) rounded[made++] = points[0];

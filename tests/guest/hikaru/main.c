@@ -42,7 +42,8 @@ static uint32_t pictures;
 // Shows the finished picture, waits for the next frame, and reads the controls.
 static void go_on(void) {
     show_list();
-    // Waits for a new frame, because the chips would draw two lists in the same frame as one picture.
+    // Waits for a new frame even if drawing took long. If two lists started in the same frame, the graphics
+    // chips would draw them as one picture.
     sleep_until(PictureEnds, count_of(PictureEnds) + 1);
     pictures = count_of(PictureEnds);
     const Controls before = controls;
@@ -51,7 +52,8 @@ static void go_on(void) {
     paddle_pressed = controls.paddle && !before.paddle;
 }
 
-// Repeats the title until START or the paddle button is pressed. The first round begins at `from` seconds.
+// Repeats the title until the player presses START or the paddle button. Skips the first `from` seconds of
+// the first round.
 static void show_title(int from) {
     play_music(CalmMusic);
     begin_game(&game);

@@ -8,15 +8,18 @@ enum {
     Repeats = 20  // number of pictures between two letters while the player holds the wheel to one side
 };
 
-// With a `turn` of 1, a wheel that is still held to one side after the game does not change the letter.
+// After the game, the player may still be holding the wheel to one side. `turn` is 1, so that the letter only
+// changes when the player turns the wheel further.
 NameEntry begin_name(uint32_t score) {
     return (NameEntry){.made = {score, "AAA"}, .turn = 1};
 }
 
-// Returns 1 for the next letter, -1 for the previous letter, and 0 for no change.
+// Returns 1 for the next letter, -1 for the previous letter, and 0 for no change. Each push of the wheel
+// changes the letter.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
-        // A push ends when the wheel has moved back by a fifth. Quick taps on a key leave no time for more.
+        // A push ends when the wheel has moved back by a fifth. It need not reach the middle, because quick
+        // taps on a key leave no time for that.
         const float out = wheel * (float)entry->pushed;
         if (out >= entry->turn * 0.8f) {
             entry->turn = larger_float(entry->turn, out);

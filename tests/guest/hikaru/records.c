@@ -2,7 +2,8 @@
 
 #include "numbers.h"
 
-// The backup RAM has two copies of the records, because the power may fail while one is being written.
+// The backup RAM has two copies of the records. If the power fails while one copy is being written, the other
+// copy is still valid.
 enum { Copies = 2, CopyBytes = 0x100, Mark = 0x4C616E74, TestPlace = 0x1000 };
 enum { Words = sizeof(Record) * Records / 4 };
 

@@ -3,7 +3,8 @@
 #include "landscape.h"
 #include "numbers.h"
 
-// The number of the master's last request. The slave returns this number when it has finished the request.
+// How many requests the master has sent. Each request contains its number. When the slave has finished a
+// request, it returns that number.
 static uint32_t requests;
 
 float river_middle(float way) {
@@ -12,7 +13,8 @@ float river_middle(float way) {
 
 // --- The master's side
 
-// The slave uses two places in its RAM in turn, because the graphics chips may still read the last lists.
+// The slave writes its lists into its own RAM. It uses two places in turn, because the graphics chips may
+// still be reading the previous lists.
 enum { ListsPlace = 0x1000000, ListBytes = 0x100000, PartBytes = 0x40000 };
 static uint32_t list_place(uint32_t request) {
     return ListsPlace + (request & 1) * ListBytes;

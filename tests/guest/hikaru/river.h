@@ -1,4 +1,5 @@
-// The river and its banks. For each picture, the slave writes their lists while the master does the rest.
+// The river and its banks. The slave writes their command lists anew for every picture. At the same time, the
+// master does everything else.
 #pragma once
 
 #include "gpu.h"

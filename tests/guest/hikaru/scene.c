@@ -52,7 +52,8 @@ static void glow(Point middle, float size, int red, int green, int blue) {
     draw_card(middle, size, false);
 }
 
-// Draws the glow of a light above the river. Any part that would be under water lies on the surface.
+// Draws the glow of a light above the river. Any part of the glow that would be under water is drawn on the
+// surface instead.
 static void draw_light_over_water(Point middle, float size, Point eye) {
     static const float water = 0.06f;
     const float top = middle.y + size / 2, bottom = middle.y - size / 2;

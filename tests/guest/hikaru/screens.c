@@ -13,7 +13,8 @@ static void bright(void) {
     colour(255, 255, 255);
 }
 
-// Returns the opacity of a text that begins to fade in at the time `from`, and has faded out at `to`.
+// Returns the opacity of a text that is only visible between the times `from` and `to`. The text takes half a
+// second to fade in, and half a second to fade out.
 static float part_of_show(float time, float from, float to) {
     return clamp(smaller_float(time - from, to - time) * 2, 0, 1);
 }

@@ -4,7 +4,8 @@
 #include "game.h"
 #include "name_entry.h"
 
-// The title's timetable, in seconds. The title starts again after TitleRound.
+// The title's timetable, in seconds: when the rules appear, when the records replace them, and when the title
+// starts again.
 enum { RulesBegin = 8, RecordsBegin = 16, TitleRound = 24 };
 void write_title(float time);
 void write_play(const Game* game);

@@ -36,7 +36,8 @@ static const struct {
                 {1.9f, 0, 0.9f, 0.8f}};
 enum { Stations = sizeof stations / sizeof *stations };
 
-// Draws the hull. Its cross-sections curve from the left edge down to the keel and up to the right edge.
+// Draws the hull between its cross-sections. Each cross-section curves from the left edge down to the keel
+// and up to the right edge.
 static void write_hull(bool inside, float thickness, float floor) {
     enum { Across = 6 };
     const float outwards = inside ? -1 : 1;

@@ -3,11 +3,12 @@
 
 #include "gpu.h"
 
+// turn_on_lathe() makes a solid from rings of different sizes, such as a post or a lantern. Pass the rings
+// from top to bottom. With `bumps`, the solid looks like a rock.
 typedef struct {
     float radius, height;
     uint8_t red, green, blue;
 } Ring;
-// Makes a solid, such as a post, from rings, listed from top to bottom. With `bumps`, it looks like a rock.
 void turn_on_lathe(const Ring* rings, int count, int sides, Point foot, float bumps);
 
 void box(Point low, Point high);  // a box between two opposite corners, without a back

@@ -12,5 +12,6 @@ void play_effect(uint32_t effect, uint32_t strength);
 void start_sound_program(uint8_t bank);
 void stop_sound_program(uint8_t bank);
 bool sound_program_runs(uint8_t bank);
-// Reads the main sound board's battery-backed clock: seconds since the start of 1964, in local time.
+// Reads the battery-backed clock on the main sound board. It counts the seconds since the beginning of 1964,
+// in local time.
 uint32_t clock_seconds(void);

@@ -7,7 +7,8 @@
 #include "interrupts.h"
 #include "numbers.h"
 
-// The results in the backup RAM: the number of tested chips, and a word with a 1 bit for each failed chip.
+// The results are saved in the backup RAM. The first word is the number of tested chips. The second word has
+// a 1 bit for each chip that failed.
 #define REPORT (BACKUP_RAM + 0x2000)
 
 static const Pixel ground = 0x8000 | 3 | 3 << 5 | 8 << 10, pale = 0x8000 | 26 | 26 << 5 | 31 << 10,

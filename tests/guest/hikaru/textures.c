@@ -11,7 +11,8 @@ enum { TablePlace = 0x100000, TexelsPlace = 0x100100 };  // in command RAM
 
 enum { LettersWide = LetterTextureSide / LetterCellWidth, AllLetters = 80 };
 
-// --- Places in texture memory, whose lower right quarter stays free for smaller copies of the textures.
+// --- Positions of the textures in texture memory. The lower right quarter of this memory stays free for
+// smaller copies of the textures.
 
 static const struct {
     uint16_t x, y;

@@ -10,13 +10,14 @@ typedef struct {
 } TextureSize;
 extern TextureSize texture_size;
 
-// The layout of the texture with the letters, in texels.
+// The layout of the texture with the letters, in texels. LetterUnit is a sixth of a letter's height. Each
+// letter has a margin, so that smoothing does not mix it with its neighbours.
 enum {
     LetterTextureSide = 512,
     LetterCellWidth = 40,
     LetterCellHeight = 56,
-    LetterUnit = 6,   // a sixth of a letter's height
-    LetterMargin = 8  // keeps smoothing from mixing a letter with its neighbours
+    LetterUnit = 6,
+    LetterMargin = 8
 };
 typedef struct {
     float u, v;

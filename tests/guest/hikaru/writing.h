@@ -1,4 +1,5 @@
-// Draws text, rectangles and glows over the 3D picture, in pixels from the upper left corner.
+// Draws text, rectangles and glows over the 3D picture. Positions and sizes are in pixels. (0, 0) is the
+// upper left corner.
 #pragma once
 
 #include "gpu.h"
@@ -7,7 +8,8 @@ void begin_writing(void);  // call this when the 3D picture is complete
 void fade(float opacity);  // sets the opacity, from 0 to 1, of everything that is drawn after this call
 
 typedef enum { Left, Centre, Right } Side;
-// Writes text in the current colour. `side` says whether `x` is its left end, its centre or its right end.
+// Writes text in the current colour. `height` is the height of the letters. `x` is the left end, the centre
+// or the right end of the text, depending on `side`.
 void write_text(float x, float y, float height, Side side, const char* text);
 void write_number(float x, float y, float height, Side side, uint32_t number);
 void fill_area(float x, float y, float width, float height);

@@ -62,7 +62,8 @@ int main(int count, char** arguments) {
     for (int tile = 0; tile < 7; ++tile) draw_tile(tile, "SLOPESO"[tile]);
     write_chip(arguments[1], "flash", holes[0], sizeof holes);
 
-    // Each chip has every second texel of every second row.
+    // Two chips contain the even rows, and two contain the odd rows. Each chip has every second texel of its
+    // rows.
     for (int chip = 0; chip < 4; ++chip) {
         static uint8_t bytes[Rows / 2][Columns / 2];
         for (int row = 0; row < Rows / 2; ++row) {

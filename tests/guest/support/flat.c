@@ -1,4 +1,5 @@
-// Output and exit for programs in run-guest.
+// Output and exit for programs in run-guest. They write characters to one address, and their exit status to
+// another.
 #include "guest.h"
 
 void put_char(char c) {

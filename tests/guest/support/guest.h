@@ -14,7 +14,8 @@ uint32_t number_of_rounds(int count, char** arguments, uint32_t otherwise);
 // Numbers that look random and are the same everywhere.
 uint32_t next_random(uint32_t* state);
 
-// Keeps GCC 12.2 for the SH-4 from dropping the comparison of a newly computed word with 0.
+// Put this around a word that is compared with 0 right after it was computed. Otherwise, GCC 12.2 for the
+// SH-4 may drop the comparison.
 #define TESTED(word)                       \
     ({                                     \
         __typeof__((word) + 0) w = (word); \

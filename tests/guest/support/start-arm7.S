@@ -1,4 +1,5 @@
-@ Calls main(), which expects the number of arguments in R0 and the address of their list in R1.
+@ Calls main(), which expects the number of arguments in R0 and the address of their list in R1. In run-guest, both
+@ registers are already set. Under Linux, the number is on the stack, and the list comes after it.
         .arm
         .globl  _start
 _start:
@@ -14,7 +15,6 @@ _start:
         msr     cpsr_c, #0x10
         mov     sp, r2
 #else
-@ Linux puts the number and the list on the stack, while run-guest sets the registers.
         ldr     r0, [sp]
         add     r1, sp, #4
 #endif
@@ -37,7 +37,8 @@ system_call:
 #ifdef OUTPUT_ADDRESS
 vector: ldr     pc, [pc, #-4]
 
-@ Emulates CLZ, which the ARM7 lacks, but which the compiler's library uses.
+@ Emulates CLZ, which the ARM7 lacks. The compiler's library uses this instruction, because it was built for a later
+@ processor.
 count_leading_zeros:
         sub     sp, sp, #64
         stmia   sp, {r0-r14}^

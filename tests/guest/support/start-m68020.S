@@ -1,8 +1,8 @@
-| Calls main(), which expects the number of arguments and the address of their list on the stack.
+| Calls main(), which expects two values on the stack: the number of arguments and the address of their list. run-guest
+| has already put these values there. Linux puts the number and the whole list there, so this code adds the address.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS
-| Linux puts the list itself on the stack, while run-guest puts its address there.
         move.l  (%sp),%d0
         pea     (4,%sp)
         move.l  %d0,-(%sp)

@@ -1,8 +1,8 @@
-! Calls main(), which expects the number of arguments in R4 and the address of their list in R5.
+! Calls main(), which expects the number of arguments in R4 and the address of their list in R5. In run-guest, both
+! registers are already set. Under Linux, the number is on the stack, and the list comes after it.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS
-! Linux puts the number and the list on the stack, while run-guest sets the registers.
         mov.l   @r15, r4
         mov     r15, r5
         add     #4, r5

@@ -142,7 +142,8 @@ TEST_P(DrawingTest, LeavesAllAloneOutsideAnEmptyArea) {
     EXPECT_EQ(at(0, 0), 0xFFFF0000);
 }
 
-// Unused slots may hold a deleted picture, the picture being drawn, or a range beyond a buffer's end.
+// A slot that the shader does not use may hold anything. Here, the slots hold a deleted picture, the picture
+// that is being drawn into, and a range beyond the end of a shortened buffer.
 TEST_P(DrawingTest, PlacesThatNobodyReadsMayHoldAnything) {
     const HostBuffer shorter = drawing().make_buffer(BufferUse::Blocks, 0);
     const HostTexture gone = drawing().make_picture(TexelFormat::Rgba8, 1, 1);
@@ -332,7 +333,8 @@ void main() { o_colour = vec4(floor(gl_FragCoord.y) / 255, 0, 1, 1); }
     window().graphics().present(false);
 }
 
-// Removes OpenGL's binding functions before the second draw(), which would crash if it bound anything.
+// Draws the same thing twice. Before the second time, the test removes OpenGL's binding functions. If the
+// second draw() bound anything again, the test would crash.
 TEST_P(DrawingTest, BindsNothingTwice) {
     const Pipeline pipeline = {.program = coloured_,
                                .vertices = &corner_layout,

@@ -43,7 +43,8 @@ TEST(GlContext, KeepsWhatIsDeprecated) {
     EXPECT_FALSE(flags & GL_CONTEXT_FLAG_FORWARD_COMPATIBLE_BIT);
 }
 
-// Mesa pretends to be an old card, because newer cards keep their features when asked for OpenGL 4.1.
+// Runs the tests on a card that supports only OpenGL 4.1. Mesa pretends to be such a card. Asking a newer
+// card for OpenGL 4.1 is not enough, because its newer features still work.
 TEST(OldCard, DrawsTheSame) {
     if (!XDisplay::is_there()) GTEST_SKIP() << "neither a display nor Xvfb";
     const std::string program = shell_word(std::filesystem::read_symlink("/proc/self/exe"));

@@ -135,7 +135,8 @@ void main() { colour = vec4(place, strength, 1) * texture(Texture, place) * Inpu
     EXPECT_EQ(filter_colour(filter), 0xFF33FFFF);
 }
 
-// A filter in GLSL 1.20, whose fragment shader does not declare a varying that the vertex shader writes.
+// Old filters use GLSL 1.20. In this filter, the fragment shader does not declare a varying that the vertex
+// shader writes.
 TEST_P(ProgramTest, OldFiltersDraw) {
     const HostProgram filter = drawing().make_filter_program("old.glsl", R"(#version 120
 attribute vec4 VertexCoord;

@@ -65,9 +65,12 @@ size_t rounded_up(size_t words, size_t to) {
     return (words + to - 1) / to * to;
 }
 
-// The offset of each member of a C++ struct or uniform block, and of "the end", in words of four bytes.
+// The layout of a C++ struct or of a uniform block in a shader. Maps the name of each member to its offset,
+// and "the end" to the total size, in words of four bytes. Padding is left out.
 using Places = std::map<std::string, size_t>;
 
+// Works out the layout. In a C++ struct, there are no gaps between the members. In a uniform block, a member
+// of two words starts at an even offset. Larger members and arrays start at multiples of four.
 Places places_in(const std::string& file, const std::string& name) {
     static const std::map<std::string, size_t> sizes = {
         {"float", 1}, {"uint", 1}, {"uint32_t", 1}, {"Source", 1}, {"vec2", 2},  {"Vec2", 2},
@@ -89,7 +92,6 @@ Places places_in(const std::string& file, const std::string& name) {
         for (std::sregex_iterator one(names.begin(), names.end(), member), end; one != end; ++one) {
             const std::string count = found[2].str() + (*one)[2].str();
             const size_t step = is_block && !count.empty() ? rounded_up(size, row) : size;
-            // Members of two words start at an even offset, larger members and arrays at a multiple of four.
             if (is_block) at = rounded_up(at, std::min(std::bit_ceil(step), row));
             if (!(*one)[1].str().starts_with("unused")) places[(*one)[1]] = at;
             at += step * (count.empty() ? 1 : std::stoul(count));
@@ -100,7 +102,8 @@ Places places_in(const std::string& file, const std::string& name) {
     return places;
 }
 
-// Each uniform block must have the same layout in the shader as in the C++ code.
+// If a uniform block has a different layout in the shader than in the C++ code, the shader reads wrong
+// values.
 TEST(Shaders, ReadTheirBlocksAsTheyAreWritten) {
     struct Pair {
         const char *shader, *block, *source, *record;

@@ -118,7 +118,8 @@ TEST_P(TextureTest, TakesPartsOfLargerPictures) {
     EXPECT_EQ(show(texture)[15], colour(4));
 }
 
-// Each pixel covers 16 texels horizontally but only one vertically, as if the texture were seen at an angle.
+// The texture is squeezed as if seen at an angle. Each pixel covers 16 texels horizontally, but only one
+// vertically.
 TEST_P(TextureTest, AnisotropySharpensUnlessTheProcessorDraws) {
     constexpr uint32_t width = 64, height = 4;
     std::vector<std::vector<uint32_t>> texels;

@@ -1,4 +1,5 @@
-// The X display for tests that open windows: their own Xvfb or, without Xvfb, the developer's display.
+// The X display for tests that open windows. The tests start their own Xvfb. Without Xvfb, they use the
+// developer's display.
 #pragma once
 
 #include <SDL3/SDL_stdinc.h>

@@ -18,12 +18,13 @@ using testing::IsEmpty;
 
 constexpr int rest = 0x8000, full = 0xffff;
 
-// Records the levels sent to a wheel's motor.
+// Records the levels sent to a wheel's motor. `let_go_in_time` becomes false if the joystick is closed before
+// its motor.
 struct MotorLog {
     std::vector<int> levels;
     bool works = true;
     int open = 0;
-    bool let_go_in_time = true;  // false if a joystick was closed before its motor
+    bool let_go_in_time = true;
 };
 class LoggedMotor : public WheelMotor {
 public:

@@ -1,4 +1,5 @@
-// Measures the main thread's time per frame for inputs and feedback, while eight devices move at once.
+// Measures how much time the main thread spends on inputs and feedback per frame, while eight devices move at
+// once.
 #include <chrono>
 #include <cstdio>
 #include <deque>

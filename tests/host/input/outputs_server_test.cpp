@@ -26,7 +26,8 @@ protected:
         while (::poll(&greeting, 1, 10) == 0);
         return client;
     }
-    // Reads until the text ends with `last`. Adds "gone" if the server has disconnected the client.
+    // Reads from the server until the text ends with `last`. Replaces each '\r' with ';'. If the server has
+    // disconnected the client, adds "gone".
     static std::string read(const Descriptor& client, std::string_view last) {
         std::array<uint8_t, 4096> bytes;
         std::string text;
@@ -57,7 +58,8 @@ TEST_F(OutputsServerTest, ClientsHearOfEveryChange) {
     const Descriptor second = connect();
     EXPECT_EQ(read(second, "FF;"), "mame_start = drive;m3ffb = FF;");
 
-    // 0x01 is the command 0x80 with its bits in reverse order. The server sends the command inverted: 7F.
+    // The board sends 0x01, with its bits in reverse order. So the drive board's command is 0x80. The server
+    // inverts each bit of the command, and sends 7F.
     server_->publish(Outputs{0x60, 0x01});
     for (const Descriptor* client : {&first, &second})
         EXPECT_EQ(read(*client, "7F;"), "start_lamp = 0;seat = 1;mute = 1;m3ffb = 7F;");

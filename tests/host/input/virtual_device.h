@@ -1,4 +1,5 @@
-// A simulated pad or joystick. SDL sends the same events for it as for a real device.
+// A simulated pad or joystick. When a test presses or moves it, SDL sends the same events as for a real
+// device.
 #pragma once
 
 #include <SDL3/SDL.h>

@@ -50,7 +50,8 @@ public:
         send(node, EV_SYN, SYN_REPORT, 0);
     }
 
-    // Pass the result to Pointers or Controls, which must not outlive this object.
+    // Pass the result to Pointers or Controls, so that they find the simulated devices. Keep this object
+    // alive for as long as they exist.
     auto finder() {
         return [this] { return std::make_unique<Devices>(*this); };
     }

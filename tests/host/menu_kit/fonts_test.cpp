@@ -14,7 +14,8 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Makes a file with two fonts. The first begins beyond the end of the file. The second is the menu's.
+// Makes a file with two fonts. The first font's offset lies beyond the end of the file, and the second font
+// is the menu's font.
 Bytes collection() {
     const std::span<const uint8_t> font = menu_font();
     Bytes file(20 + font.size());
@@ -56,7 +57,8 @@ TEST(Fonts, NonsenseInTheirTablesIsHarmless) {
     }
 }
 
-// Ivra must ignore the fonts that the system suggests for a language although they lack its letters.
+// When asked for a language's font, the system always suggests one, even if it lacks the language's letters.
+// Ivra must ignore such a font.
 TEST(Fonts, SystemsFontsAreFoundByLanguage) {
     const TemporaryFolder folder;
     const std::span<const uint8_t> bytes = menu_font();

@@ -45,7 +45,8 @@ TEST_F(MenuKitTest, PicturesAreWhole) {
     for (const uint32_t index : picture->indices) ASSERT_LT(index, picture->vertices.size());
 }
 
-// Each change of the letters' picture is sent to the graphics card, so only new letters may change it.
+// All letters are in one picture, which must not change until new letters are needed. Otherwise it would be
+// sent to the graphics card again.
 TEST_F(MenuKitTest, LettersStayUntilNewOnesAreShown) {
     const auto say = [&](const char* text) {
         return frame([&](WidgetContext&) { draw_text(window_list(), {10, 10}, 0xFFFFFFFF, text); })->images;
@@ -65,7 +66,8 @@ TEST_F(MenuKitTest, PointerOverATextIsTheGamesAsBefore) {
     EXPECT_EQ(SDL_GetCursor(), SDL_GetDefaultCursor());
 }
 
-// While keys or a pad are used, the item under the pointer must not light up.
+// In full screen the pointer is always over some item. That item must not light up while keys or a pad are
+// used.
 TEST_F(MenuKitTest, PointerRestsUntilTheMouseIsUsedAgain) {
     int32_t index = 0, volume = 50;
     bool is_pointed_at = false;

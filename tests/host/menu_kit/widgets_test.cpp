@@ -94,7 +94,8 @@ TEST_F(WidgetsTest, SlidersGoInTwentiethsAndStayInTheirRange) {
     }
 }
 
-// In a row with a choice, left and right change the choice instead of moving the focus.
+// Draws two lines of buttons, an item that does nothing, and a row with a choice. In the row, steps to the
+// left and right change the choice.
 TEST_F(WidgetsTest, LeftAndRightLeadAlongALineOfButtons) {
     int32_t pressed = -1, choice = 1;
     const auto draw = [&](WidgetContext& widgets) {
@@ -177,7 +178,7 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(after(options, press), "Close");
     is_covered = false;
     EXPECT_EQ(after(usual, press), "Clear");
-    focus_on(0, draw);  // "Always", which stays visible beside the options
+    focus_on(0, draw);  // "Always", which the options do not cover
     is_covered = true;
     EXPECT_EQ(after(options, press), "");
     is_covered = false;
@@ -293,7 +294,8 @@ TEST_F(WidgetsTest, KeysAndPadsScrollToAllThereIs) {
     EXPECT_EQ(scrolled, 0);
 }
 
-// Opens the list with a pad, and then chooses an item or goes back.
+// Opens the list with a pad. The player then chooses another item, chooses the current item again, or goes
+// back without a choice.
 TEST_F(WidgetsTest, ListsOpenAndClose) {
     const std::vector<ListItem> items = {
         {.label = "First"}, {.label = "Second"}, {.label = "Not here", .disabled = true}, {.label = "Last"}};
@@ -319,7 +321,8 @@ TEST_F(WidgetsTest, ListsOpenAndClose) {
     }
 }
 
-// If "Pad" appears above the selected "Wheel" in an open list, a press must still choose "Wheel".
+// The player opens the list and moves to "Wheel". Then a pad is plugged in, and "Pad" appears above "Wheel".
+// If the player now presses the button, "Wheel" must still be chosen.
 TEST_F(WidgetsTest, AnOpenListKnowsItsItem) {
     std::vector<ListItem> items = {{.label = "Keyboard"}, {.label = "Wheel"}};
     int32_t index = 0;

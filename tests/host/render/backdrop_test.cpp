@@ -8,8 +8,8 @@ namespace {
 class BackdropTest : public GraphicsCardTest {};
 INSTANTIATE_TEST_SUITE_P(Cards, BackdropTest, each_card, tested_card_name);
 
-// Shows a square picture in a 4:3 window, which cuts off an eighth of it at the top and at the bottom. The
-// picture's upper quarter is white.
+// Shows a square picture in a 4:3 window, so an eighth of the picture is cut off at the top, and an eighth at
+// the bottom. The picture's upper quarter is white. The picture's size makes no difference.
 TEST_P(BackdropTest, FillsTheWindowWithASoftDarkPicture) {
     Backdrop backdrop(drawing());
     const auto show = [&] {

@@ -62,7 +62,8 @@ TEST_P(MenuPainterTest, DrawsImagesInTheirPlacesOverWhatIsThere) {
     EXPECT_EQ(pixel(picture, 640, 299, 479 - 110) & 0xFFFFFF, 0U);
 }
 
-// The painter must notice a new image even if it has the address of the image that it replaces.
+// When a page replaces an image, the new image may get the old image's address. The painter must still notice
+// the change.
 TEST_P(MenuPainterTest, ShowsEachPicturesOwnImages) {
     MenuPainter painter(drawing());
     for (const uint32_t colour : {0xFF0000FFU, 0xFF00FF00U, 0xFFFF0000U}) {

@@ -8,7 +8,8 @@ namespace {
 class SideGlowTest : public GraphicsCardTest {};
 INSTANTIATE_TEST_SUITE_P(Cards, SideGlowTest, each_card, tested_card_name);
 
-// The glow on each side has the colour of the nearer half of the picture, and fades outwards.
+// The left and right halves of the picture have different colours. The glow on each side has the colour of
+// the nearer half, and fades outwards.
 TEST_P(SideGlowTest, FadesFromThePicturesEdgeToTheWindows) {
     constexpr std::array<uint8_t, 3> left = {200, 100, 0}, right = {0, 100, 200};
     std::vector<uint8_t> pixels;

@@ -257,8 +257,8 @@ TEST_F(GameRunTest, MessageComesAndGoesOverAPausedGame) {
     EXPECT_EQ(run(), RunEnd::Quit);
 }
 
-// Pressing the hotkey twice before the next frame must leave the cursor as it was. In full screen, the hotkey
-// must also show the bar, because the cursor is only visible together with the bar.
+// Pressing the hotkey twice before the next frame must leave the cursor as it was. In full screen, the cursor
+// is only visible while the bar is shown. So a hotkey that shows the cursor must also show the bar.
 TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
     for (const char* where : {"window", "full screen"}) {
         std::vector<bool> visible;
@@ -276,7 +276,8 @@ TEST_F(GameRunTest, CursorIsHiddenAndShownAndStaysSoInTheNextRun) {
     }
 }
 
-// If binding the mouse in the menu hides the cursor, a message must say why, and how to open the menu again.
+// If the player binds the mouse in the menu, the cursor disappears. A message must then say why, and how to
+// open the menu again.
 TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
     constexpr const char *gun = "controls.hunt", *defaults = "Down Up Up Up Return";  // binds the mouse
     start(R"({"name": "hunt", "title": "Hunt", "mach": "hikaru", "sections": [{}], "controls": [
@@ -311,7 +312,8 @@ TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
     }
 }
 
-// Loading a state also restores its card, which must not cause a message.
+// Loading a state also restores its card. This must not cause a message, because the game has not moved the
+// card.
 TEST_F(GameRunTest, TellsOfCardsOnlyWhatTheGameDoes) {
     CardTerminal game;
     game.reader.set_card_folder(game.folder.path());

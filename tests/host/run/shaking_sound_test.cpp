@@ -22,7 +22,8 @@ Game game_with_unwired_board() {
     return game;
 }
 
-// Plays a tone for a second, and returns the loudest sample in the second half of the shaking sound.
+// Plays a one-second tone on both channels. Returns the loudest sample in the second half of the shaking
+// sound.
 int peak_of_tone(ShakingSound& shaking, double frequency, uint32_t rate) {
     TestBoard board;
     int peak = 0;

@@ -83,10 +83,10 @@ TEST_F(ShownPictureTest, LightGunsAimAtTheWholeDisplay) {
     EXPECT_EQ(shown.display.width, bounds.w);
 }
 
-// Without a window manager, SDL does not notice that the window has moved into the display's corner.
+// Without a window manager, SDL does not notice that the window has moved into the display's corner. This
+// test needs a process of its own, because the other tests start a window manager.
 TEST(ShownPicture, FullScreenIsTheWholeDisplayWithoutAWindowManager) {
     constexpr const char* is_alone = "IVRA_TEST_ALONE";
-    // The other tests start a window manager, so this test needs a process of its own.
     if (!std::getenv(is_alone)) {
         const std::string program = shell_word(std::filesystem::read_symlink("/proc/self/exe"));
         const std::string command = is_alone + ("=1 " + program) + " --gtest_filter=ShownPicture.*";

@@ -386,7 +386,8 @@ TEST_F(DisplayTest, MenuStandsOverTheGameOrHasTheWindowForItself) {
     display_->end_menu();
 }
 
-// set_options() must not resize the window or make it full screen.
+// set_options() must not resize the window or make it full screen. set_windowed_size() and
+// toggle_full_screen() do this.
 TEST_F(DisplayTest, TakesChangedOptionsWhileAGameRuns) {
     open(640);
     show(1);

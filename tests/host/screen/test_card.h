@@ -1,4 +1,5 @@
-// A fake board whose pictures are test cards with coloured edges, so that tests can see where a picture ends.
+// A fake board for tests of the screen. Its pictures are test cards with coloured edges, so that a test can
+// see where a picture ends.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +21,8 @@ struct TestPictures : ScreenPictures {
     uint32_t taken = 0;
 };
 
-// A colour gradient with a red top edge, a green bottom edge, a blue left edge and a yellow right edge.
+// A colour gradient. Its edges are red at the top, green at the bottom, blue on the left and yellow on the
+// right.
 inline std::vector<uint32_t> test_card(uint32_t width, uint32_t height, uint8_t number) {
     std::vector<uint32_t> pixels;
     for (uint32_t y = 0; y < height; ++y) {

@@ -1,4 +1,5 @@
-// Starts a window manager on the tests' display if none is running, because SDL needs one for full screen.
+// Starts a window manager on the tests' display if none is running there. Without a window manager, SDL
+// cannot make windows full screen.
 #pragma once
 
 #include <cstdio>

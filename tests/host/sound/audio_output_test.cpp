@@ -142,7 +142,8 @@ bool comes_true(const std::function<bool()>& condition) {
     return true;
 }
 
-// Waits until sound is playing on `device` and nowhere else. False if this takes too long.
+// Waits until sound is playing on `device` and nowhere else. This can take a moment, because the server still
+// lists streams that were just closed. False if it takes too long.
 bool comes_to_play(SoundServer& server, const std::string& device) {
     return comes_true([&] { return server.playing() == device; });
 }
@@ -243,7 +244,8 @@ TEST_F(AudioOutputTest, OutlastsDefaultDevicesThatComeAndGo) {
     }));
 }
 
-// PulseAudio requests no sound for a suspended device, but closing the output must still work.
+// PulseAudio can suspend a device, for example while another user is logged in to the desktop. It then
+// requests no more sound, but closing the output must still work.
 TEST_F(AudioOutputTest, EndsWhileItsServerAsksForNoSound) {
     SoundServer server;
     if (!server.is_there()) GTEST_SKIP() << "no PulseAudio";

@@ -31,7 +31,8 @@ void run(Play& play) {
     for (int frame = 0; due < play.seconds; ++frame) {
         const bool is_slow = play.slow_frames != 0 && std::fmod(due, 15) > 10;
         const double frame_time = 1 / (is_slow ? play.slow_frames : play.frames_a_second);
-        // Each frame is late by up to half its length, and the first two frames are due at the same time.
+        // Frames come irregularly: each frame is late by up to half its length, and the first two frames are
+        // due at the same time.
         const double time = due + frame * 7 % 16 / 32.0 * frame_time;
         if (frame != 0) due += frame_time;
         const bool settled = time > play.settled_after;

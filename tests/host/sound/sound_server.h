@@ -1,4 +1,5 @@
-// Runs a separate PulseAudio server, so that a test can add and remove devices.
+// Runs a separate PulseAudio server, so that a test can add and remove devices. A device's name is also its
+// description.
 #pragma once
 
 #include <cstdio>
@@ -15,7 +16,8 @@ public:
     SoundServer() {
         const std::string folder = "'" + folder_.path() + "'";
         setenv("PULSE_SERVER", ("unix:" + (folder_ / "native")).c_str(), 1);
-        // SDL must not confuse outputs with this server's microphone, which can have the same number.
+        // The server also has a microphone. PulseAudio numbers microphones and outputs separately, so a
+        // microphone and an output can have the same number. SDL must not confuse them.
         server_ = popen(("env XDG_RUNTIME_DIR=" + folder + " HOME=" + folder +
                          " pulseaudio -n --exit-idle-time=60 --use-pid-file=no --log-level=info" +
                          " -L 'module-native-protocol-unix auth-anonymous=1 socket=" + (folder_ / "native") +

@@ -61,7 +61,8 @@ TEST(SoundStream, ToneHasNoHoleAndNoStepInTenMinutes) {
                                {static_cast<int16_t>(std::lround(20000 * std::sin(angle))), 0});
             stream.play(samples);
         }
-        // In a sine without holes and steps, a sample times a constant is the sum of its two neighbours.
+        // In a sine, the sum of a sample's two neighbours is the sample times a constant. Holes and steps
+        // break this rule.
         const double bend = std::pow(2 * std::numbers::pi * 440 / Device::rate, 2);
         const std::vector<double> heard = device.heard(0);
         double worst = 0;

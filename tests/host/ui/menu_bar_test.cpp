@@ -103,7 +103,8 @@ TEST_F(MenuBarTest, KeyThatIsHeldWhileAMenuOpensGoesOnToSteerTheGame) {
     EXPECT_FALSE(keyboard_.is_held(SDLK_LEFT));
 }
 
-// A held key that has closed a menu must not reach the game, even if the bar then disappears.
+// The player closes a menu with Return and keeps the key held. The game must not get the key, even if the
+// pointer then leaves the bar and the bar disappears.
 TEST_F(MenuBarTest, KeyThatClosesAMenuIsNotTheGamesAndClosesTheNextOneToo) {
     for (int i = 0; i < 2; ++i) {
         open_menu();

@@ -29,7 +29,8 @@ protected:
         settle();
     }
 
-    // Handles all events, and draws until their effects are visible. Adds all requests to `asked_`.
+    // Handles all events, and draws until their effects are visible. Adds the requests that Menus::next()
+    // returns to `asked_`.
     virtual void settle() {
         do {
             for (Request request; (request = menus_->next()).what != Request::What::Frame;)

@@ -19,7 +19,8 @@ constexpr const char* drive =
         {"name": "Fire", "id": "fire", "switch": "1P PUSH1", "role": "button1"}]})";
 const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
 
-// If a part of the menu missed a button's release in another part, it would ignore the button's next press.
+// Each part of the menu must notice when a button is released in another part. Otherwise, it would ignore the
+// next press of that button.
 TEST_F(MenusTest, PadOpensAndClosesTheMenuAgainAndAgain) {
     for (const char* game : {"", "drive"}) {
         SCOPED_TRACE(game);
@@ -128,7 +129,8 @@ TEST_F(MenusTest, HintsNameWhatThePlayerUses) {
     }
 }
 
-// In the menu, Guide + Start must quit, even if the game uses these buttons.
+// The menu's footer tells the player to quit with Guide + Start. These buttons must work in the menu even if
+// the game uses them.
 TEST_F(MenusTest, GameThatIsPlayedWithAHotkeysButtonsCanBeLeftFromTheMenu) {
     VirtualDevice pad(usual_pad);
     choices_.change({{"controls.drive", "fire", "pad:guide+start"}});

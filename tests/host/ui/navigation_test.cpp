@@ -66,7 +66,8 @@ TEST(Navigation, PadWithItsHotkeyButtonHeldMeansHotkeys) {
     navigation.steps_of(button(1, guide, false));
     EXPECT_THAT(navigation.steps_of(button(1, a, true)), ElementsAre(MenuStep::Press));
 
-    // If Back is the hotkey button, it blocks only buttons that have a hotkey. Here, only A has one.
+    // Here, the hotkey button is Back instead of Guide. While Back is held, only buttons that have a hotkey
+    // are blocked in the menu. Button A has a hotkey, but Down has none.
     Hotkeys hotkeys = Hotkeys::defaults(back);
     for (HotkeySlot& slot : hotkeys.slots) slot.pad.reset();
     hotkeys[Hotkey::Pause].pad = a;

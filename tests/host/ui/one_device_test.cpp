@@ -93,7 +93,8 @@ protected:
         EXPECT_EQ(asked, paths_section().settings.size()) << told;
     }
 
-    // Draws frames without pauses until all events are handled.
+    // Draws frames without pauses until all events are handled. Some events are handled only after the next
+    // frame.
     void see(int frames = 3) {
         do {
             while (menus_->next().what != Request::What::Frame) {

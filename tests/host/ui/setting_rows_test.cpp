@@ -31,7 +31,8 @@ TEST_F(SettingRowsTest, AChoiceIsWrittenAndTheDefaultIsNot) {
     ask({.right = -1}, vsync);
     EXPECT_EQ(folder_.read("ivra.ini"), "[display]\n");
 
-    // A valid value that the row doesn't offer stays until the player chooses another.
+    // The row offers only some of the setting's valid values. If the setting has another value, it keeps that
+    // value until the player chooses one from the row.
     choices.change({{"display", "anisotropy", "3"}});
     const auto anisotropy = [&](WidgetContext& widgets) {
         display.choice(widgets, "anisotropy", {.label = "Filtering"}, {"Off", "2×", "16×"}, {"1", "2", "16"});

@@ -42,7 +42,8 @@ TEST_F(SettingsWindowTest, LongHelpLeavesThePageItsRoom) {
     EXPECT_GT(page.height, 0.7f * ImGui::GetIO().DisplaySize.y);
 }
 
-// A click that answers a page's question must not also click the exit hint that appears under the mouse.
+// A click that answers a page's question must not also click the exit hint that appears under the mouse. The
+// hint must react only to the next click.
 TEST_F(SettingsWindowTest, ClickLeavesByNoWayThatWasNotThere) {
     SomePage page;
     page.is_asking = true;

@@ -9,7 +9,8 @@
 namespace ivra {
 namespace {
 
-// The number of pipelines that Ivra can prepare. Those for polygons depend on the game's display lists.
+// The number of pipelines that draw whole pictures. Pipelines for polygons are not counted. They depend on
+// the game's display lists, so Ivra cannot prepare them.
 uint32_t pipelines = 0;
 
 void count_pipelines(vk::Functions& functions) {

@@ -1,4 +1,5 @@
-// Opens Vulkan with its validation layer, if that is installed. Any message from the layer fails the test.
+// Opens Vulkan with its validation layer, if the layer is installed. Any message from the layer fails the
+// test.
 #pragma once
 
 #include <SDL3/SDL_vulkan.h>
@@ -41,7 +42,8 @@ inline void listen_to_validation(vk::Functions& functions) {
     functions.vkCreateDebugUtilsMessengerEXT = create_failing;
 }
 
-// Keeps one Vulkan instance until the program ends, because drivers leak memory each time they are loaded.
+// Keeps one Vulkan instance until the program ends. Otherwise each test would load the drivers and layers
+// again, and they leak memory each time.
 inline void keep_vulkan() {
     std::string ignored;
     [[maybe_unused]] static const vk::Instance* const stays =

@@ -1,4 +1,5 @@
-// Prints how fast one core of this computer runs each emulated processor, compared with the real chip.
+// Prints the speed of each emulated processor as a multiple of the real chip's speed. Uses only one core of
+// this computer.
 #include <cstdio>
 
 #include "machine/chips/bench/adsp2115.cpp"

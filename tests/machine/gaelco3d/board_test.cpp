@@ -174,7 +174,8 @@ TEST(Gaelco3d, KeepsItsEeprom) {
     EXPECT_FALSE(other.restore_memory({"calibration", std::vector<uint8_t>(32)})) << "the player keeps none";
 }
 
-// The program contains the code that find_range_record() looks for, and stores ranges of 10 to 200.
+// The program contains the code that find_range_record() looks for. It stores a range of 10 to 200 for each
+// control.
 TEST(Gaelco3d, KeepsWhatAGameHasLearned) {
     std::vector<uint16_t> program(0x4200);
     put(program, 0, 0xFE, 0xF000, 0, 0x54E);

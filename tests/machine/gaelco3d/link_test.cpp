@@ -29,7 +29,8 @@ struct LinkedPort {
         return status.previous_connected && status.next_connected;
     }
 
-    // Sends the words to the port, and waits until the port has received them.
+    // Sends the words to the port, followed by a mark. When the mark comes back, the port has received all
+    // words.
     void send(std::initializer_list<uint16_t> words) {
         for (const uint16_t word : words) other->send_word(word);
         other->send_word(mark);
@@ -59,8 +60,9 @@ struct LinkedPort {
         return word.value_or(LinkWord{}).value;
     }
 
-    // The port passes this word on to the next cabinet, but doesn't show it to the program.
-    static constexpr uint16_t mark = 0xF000;  // from cabinet 15, while it holds the line low
+    // Cabinet 15 sends this word while it holds the line low. The port passes such a word on to the next
+    // cabinet, but doesn't show it to the program.
+    static constexpr uint16_t mark = 0xF000;
     Game game;
     std::unique_ptr<GaelcoLink> other;
     std::optional<LinkPort> port;
@@ -142,7 +144,8 @@ TEST(Gaelco3dLink, PassesOnWhatOthersSend) {
     EXPECT_EQ(linked.next_word(), word) << "neither its own nor a frame's";
 }
 
-// If a cabinet is restarted with another number, its old words must not go round the ring for ever.
+// Each cabinet removes its own words from the ring. If cabinet 3 is restarted with another number, nobody
+// removes its old words. The other cabinets must not pass them on for ever.
 TEST(Gaelco3dLink, AWordThatNobodyTakesOffTheRingEnds) {
     LinkedPort linked;
     const uint16_t lost = 3 << 12 | byte_word | line_word;
@@ -176,7 +179,7 @@ TEST(Gaelco3dLink, KeepsTheNewestOfTooManyWords) {
 }
 
 // While this cabinet is paused, the other cabinet runs 100 frames and then stops. When this cabinet goes on,
-// it must only run a few frames before it waits for the other cabinet.
+// it must only run a few frames before it waits for the other cabinet. It must not run 100 frames first.
 TEST(Gaelco3dLink, WaitsForACabinetThatIsBehind) {
     LinkedPort linked;
     linked.send_often(from_other(frame_word));

@@ -52,7 +52,8 @@ void run_spoilt_programs(Game game, Dice& dice) {
     for (unsigned frame = 0; frame < 10; ++frame) board.run_frame(any_inputs(dice));
 }
 
-// Changes some bytes of a saved state, and loads it. True if the board accepted the state.
+// Saves a state, changes some bytes in the part with the processors, and loads it again. True if the board
+// accepted the state.
 bool go_on_from_spoilt_state(const Game& game, Dice& dice) {
     Gaelco3d board(game, {});
     for (unsigned frame = dice.below(20); frame > 0; --frame) board.run_frame(any_inputs(dice));

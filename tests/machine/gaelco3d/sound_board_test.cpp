@@ -66,7 +66,8 @@ TEST(Gaelco3dSound, SendsItsBufferToFourChannels) {
     }
 }
 
-// One board runs in long stretches and skips its idle loop, and the other board does neither.
+// One board runs in long stretches and skips its idle loop. The other board runs in many small slices and
+// skips nothing. Both must produce the same sound.
 TEST(Gaelco3dSound, IsTheSameInOneStretchAndInManySlices) {
     const Game game = test_game("proving");
     const auto rom = game_section_data(game, "adsp");

@@ -15,7 +15,8 @@ ScriptedBoard board_with_mie(std::vector<uint8_t> program, const Script& master,
     return ScriptedBoard(std::move(game));
 }
 
-// Rounding errors must not add up over many frames.
+// A frame lasts as long as 528 lines of 818 pixels at 25,947,290 Hz. Rounding errors do not add up over many
+// frames.
 TEST(HikaruFrame, LastsAsLongAsItsLines) {
     for (const uint32_t clock : {200'000'000u, 1'000'000u}) {
         ScriptedBoard test({}, {}, {.sh4_clock = clock});
@@ -86,7 +87,8 @@ TEST(HikaruFrame, MieRestartsTheSlave) {
     EXPECT_EQ(test.results("ram-m", 1), Words{1});
 }
 
-// The slave counts in a loop until the master sets a flag.
+// The slave counts in a loop until the master sets a flag. Skipping rounds of this loop must not change the
+// final count.
 TEST(HikaruFrame, SkippedRoundsOfTheSlavesLoopCount) {
     constexpr uint32_t enter[] = {0xE000441E, 0xE180E700, 0xE2024128, 0xD3014218, 0x0018432B, 0x8C002030};
     constexpr uint32_t loop[] = {0xE202C400, 0x372E4218, 0x8F00E180, 0x20084128, 0x89F5E000, 0x6073000B};

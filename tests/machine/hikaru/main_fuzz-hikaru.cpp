@@ -90,7 +90,8 @@ Script random_dma(Dice& dice) {
             {Step::Write32, 0xFFA0001C, 0}};
 }
 
-// Lets the memory controller copy memory, and the graphics chips copy pixels and load textures.
+// Starts three transfers. The memory controller copies memory. The graphics chips copy pixels within the
+// framebuffer, and load textures.
 Script random_transfers(Dice& dice) {
     return {{Step::Write32, 0xA4000030, dice.word() & ~3u},
             {Step::Write32, 0xA4000034, dice.word() & ~3u},
@@ -125,7 +126,8 @@ std::unique_ptr<ScriptedBoard> board;
 
 void fuzz_accesses(Dice& dice) {
     Game game = scripted_game(random_script(dice, true), random_script(dice, false));
-    // Few runs have a random MIE program, since it soon selects an unsupported screen and ends the run.
+    // In a quarter of the runs, the MIE's program consists of random bytes. More such runs would find little,
+    // since the MIE soon selects an unsupported screen, which ends the run.
     if (dice.below(4) == 0)
         for (uint8_t& byte : game.roms[1].second) byte = static_cast<uint8_t>(dice.below(256));
     board = std::make_unique<ScriptedBoard>(std::move(game));

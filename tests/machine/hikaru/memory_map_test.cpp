@@ -60,7 +60,8 @@ Game game_with_rom_board(const Script& script) {
     return game;
 }
 
-// The communication box hides the command RAM's first bytes at 14000000, but not in the command RAM's bank.
+// At 14000000, the communication box takes the place of the command RAM's first bytes. These bytes can still
+// be accessed through the command RAM's bank.
 TEST(HikaruMemoryMap, BanksShowTheRomBoardAndMemories) {
     ScriptedBoard test(game_with_rom_board({
         {Write8, bank_of_02, 0x11},   {Read32, area_02 + 0x100000},

@@ -105,7 +105,8 @@ public:
     uint32_t word(std::string_view memory_name, uint32_t offset) const {
         return load_le<uint32_t>(&memory(memory_name)[offset]);
     }
-    // The first `count` results of the master's script ("ram-m") or the slave's script ("ram-s").
+    // The first `count` results of a script. `ram` is "ram-m" for the master's script, and "ram-s" for the
+    // slave's script.
     std::vector<uint32_t> results(std::string_view ram, size_t count) const {
         std::vector<uint32_t> words(count);
         std::memcpy(words.data(), memory(ram).data(), count * 4);

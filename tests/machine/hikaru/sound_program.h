@@ -1,4 +1,5 @@
-// A program for a sound board's ARM7. It writes a list of words to memory, and then counts fast interrupts.
+// A program for a sound board's ARM7. It writes a list of words to memory. After that, it counts fast
+// interrupts.
 #pragma once
 
 #include <cmath>

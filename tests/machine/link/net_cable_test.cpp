@@ -195,12 +195,13 @@ TEST(CableMessages, HelloEndsItsNameWithTheCabinetsNumber) {
     EXPECT_EQ(hello_message({.game = std::string(40, 'r'), .cabinet = 3}), message);
 }
 
-// Two cabinets with the same number can be linked, but the log mentions it each time they connect.
+// Two cabinets with the same number can still be linked. Each time they connect, the log says that they have
+// the same number. Older versions of Ivra send 0 instead of a number.
 TEST_F(Cable, PreviousCabinetOfTheSameNumberIsToldEachTime) {
     wait_until([&] { return !cable->status().open; });
     EXPECT_EQ(cable->status().shared_number, 0) << "it is this cabinet itself";
     testing::internal::CaptureStdout();
-    for (const uint8_t number : {1, 2, 1, 0}) {  // older versions of Ivra send 0
+    for (const uint8_t number : {1, 2, 1, 0}) {
         SCOPED_TRACE(number);
         Caller previous(port);
         EXPECT_TRUE(previous.say(joined(hello("race", 2, number), frame_header(12))));
@@ -328,7 +329,7 @@ TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
     }
 }
 
-// The next cabinet closes the connection if it runs another game, or if a third cabinet connects to it.
+// The next cabinet closes the connection if it runs another game, or if a third cabinet connects to it, too.
 TEST(Ring, NextCabinetThatHangsUpIsWaitedFor) {
     Inbox inbox;
     const uint16_t port = free_port();

@@ -220,7 +220,8 @@ TEST(D3plus, WhatDoesNotFitIsLostInWholePackets) {
     EXPECT_EQ(chip.pixel(0, 0), green);
 }
 
-// The packet around the marker does not fit into the FIFO, so the marker must not wait for it.
+// A marker arrives in the middle of a packet. The rest of the packet does not fit into the FIFO, so the
+// packet is lost. The marker must not wait for this packet.
 TEST(D3plus, NoMarkerWaitsForALostPacket) {
     Chip chip;
     make_plain(chip, 1, 0x7C00);

@@ -75,7 +75,8 @@ void compare_speeds(const Game& game) {
 constexpr unsigned copies = 60;
 constexpr uint32_t data = memory_address + 0x10000;
 
-// Returns how many nanoseconds an instruction of `cycles_each` cycles takes in the fastest of many runs.
+// Returns how many nanoseconds an instruction takes in the fastest of many runs. `cycles_each` is how many
+// cycles an instruction takes.
 template <class Processor>
 double cost(Processor& processor, double cycles_each) {
     uint64_t time = processor.time();

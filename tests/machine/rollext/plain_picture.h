@@ -24,7 +24,8 @@ struct PlainMemories {
 
 class PlainPicture {
 public:
-    // If `whole_pixels` is true, flat pieces are always drawn at the board's own resolution.
+    // If `whole_pixels` is true, flat pieces are drawn at the board's own resolution, even in a picture with
+    // a higher resolution.
     explicit PlainPicture(std::span<const uint8_t> sheet, bool whole_pixels = false)
         : sheet_(sheet), whole_pixels_(whole_pixels) {}
 

@@ -230,7 +230,8 @@ TEST(ProvingSlope, BearsDamagedStates) {
     EXPECT_LT(refused, 12u);
 }
 
-// Each frame must end, even if damaged programs jump to missing memory or halt each other.
+// Damaged programs may jump to missing memory, halt each other and request any packet. Each frame must still
+// end.
 TEST(RollextBoard, RunsWhateverItsChipsHold) {
     std::mt19937 random(23);
     testing::internal::CaptureStderr();

@@ -1,4 +1,5 @@
-// Tests a processor with compiled programs, which must print the same text as in another emulator.
+// Tests a processor with compiled programs. Each program must print the same text as it does in another
+// emulator.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -11,7 +12,8 @@
 
 namespace ivra {
 
-// `run(guest)` must run a loaded program to its end and return a GuestRun.
+// Skips the test if the emulator or the compiler is missing. `run(guest)` must run a loaded program to its
+// end and return a GuestRun.
 template <class Run>
 void expect_guests_run_as_on_qemu(const GuestMap& map, const std::string& processor, const std::string& qemu,
                                   std::initializer_list<const char*> programs, Run run) {

@@ -13,7 +13,8 @@ namespace ivra {
 
 inline constexpr int no_compiler = 77;
 
-// Returns 0, `no_compiler` if the compiler is not installed, or the compiler's own exit status.
+// Returns 0 on success, `no_compiler` if the compiler is not installed, or the compiler's own exit status if
+// it reports an error.
 inline int build_guest(const std::string& target, const std::string& program, const std::string& output) {
     const std::string command = shell_word(IVRA_SOURCE_DIR "/tests/guest/build") + " " + target + " " +
                                 program + ".c " + shell_word(output);

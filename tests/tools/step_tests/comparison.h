@@ -7,7 +7,8 @@
 
 namespace ivra {
 
-// The folder for a processor's test vectors, which are not part of Ivra. Headers such as sh4.h describe them.
+// The folder for a processor's test vectors. They do not come with Ivra, so this folder may be missing. The
+// processor's header, such as sh4.h, describes their format.
 inline std::filesystem::path step_test_folder(std::string_view processor) {
     return std::filesystem::path(IVRA_SOURCE_DIR "/../shared/step-tests") / processor;
 }

@@ -105,7 +105,8 @@ public:
     }
 
 private:
-    // The core calls this for each instruction, and again for the value if the instruction reads memory.
+    // The core calls this to fetch an instruction. If that instruction reads memory, the core then calls this
+    // again for the value.
     std::optional<uint64_t> read(uint32_t, uint32_t size) override {
         if (std::exchange(value_due_, false))
             return load_le_value(case_->steps[fetched_ - 1].read.data(), size);
@@ -144,8 +145,8 @@ inline bool leaves_flat_memory(const Case& c) {
     });
 }
 
-// While this object exists, this computer rounds floats as `fpscr` says, because Ivra's SH-4 ignores the
-// rounding mode.
+// While this object exists, this computer rounds floats as `fpscr` says. The test vectors expect this, but
+// Ivra's SH-4 ignores the rounding mode.
 class HostRounding {
 public:
     explicit HostRounding(uint32_t fpscr) {

@@ -22,7 +22,8 @@ struct StepSummary {
     std::string first_difference = {};
 };
 
-// Calls `run`. False if it stops with a fatal error, which is not printed and does not end the program.
+// Calls `run`. False if it stopped with a fatal error, which would normally end the whole program. The error
+// message is not printed.
 template <class Function>
 bool runs_to_its_end(Function run) {
     struct Ended {};

@@ -23,7 +23,8 @@ std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices) {
 
 namespace {
 
-// Finds the devices that the players had before.
+// Finds the devices that the players had before. A device that was unplugged and plugged in again has a new
+// id, but is recognised by its port or serial number.
 PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices& own, AssignmentRule rule) {
     PlayerIds ids{};
     const auto look_for = [&](auto is_same) {
@@ -35,7 +36,6 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         }
     };
     look_for([](const PluggedDevice& device, const PluggedDevice& last) { return device.id == last.id; });
-    // A device that was unplugged and plugged in again has a new id.
     look_for([](const PluggedDevice& device, const PluggedDevice& last) {
         return is_at_path(device, {last.guid, last.lasting_name});
     });
@@ -45,7 +45,8 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // If there is only one device, `rule` decides whether player 1 takes it from player 2.
+    // If there is only one device, player 1 takes it from player 2. But with KeepDevices, player 2 keeps it.
+    // With Reassign, player 2 keeps it if player 1 had no device before.
     const bool is_player_1s =
         rule == AssignmentRule::PreferPlayer1 || (rule == AssignmentRule::Reassign && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;
@@ -73,7 +74,8 @@ PlayerIds choose(std::span<const PluggedDevice> devices, const WantedDevices& wa
     for (const Fits& fits : reasons) {
         for (size_t player = 0; player < chosen.size(); ++player) {
             if (chosen[player] != 0) continue;
-            // KeepDevices protects the other player's current device until one has been chosen for them.
+            // This player must not get the device that has been chosen for the other player. If no device has
+            // been chosen yet, KeepDevices protects the other player's current device.
             const size_t other = 1 - player;
             const bool is_in_hand = rule == AssignmentRule::KeepDevices && chosen[other] == 0;
             const uint32_t taken = is_in_hand ? current[other] : chosen[other];
@@ -112,7 +114,8 @@ PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const P
 
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted) {
     if (wanted.path.empty()) return false;
-    // Ignores the GUID, because a wireless pad's GUID changes when the pad is connected by cable.
+    // Ignores the GUID if there is a serial number. The GUID of a wireless pad changes when the pad is
+    // connected by cable.
     if (wanted.path.starts_with(serial_start)) return wanted.path == device.lasting_name;
     return resolve_device_path(wanted.path) == device.path &&
            (wanted.guid.empty() || wanted.guid == device.guid);

@@ -38,11 +38,13 @@ enum class AssignmentRule : uint8_t {
     PreferPlayer1  // used in games for one player: if there is only one device, player 1 gets it
 };
 
-// Returns the devices' ids, sorted by port. SDL's own order changes when a device is plugged in again.
+// Returns the devices' ids, sorted by port. In SDL's own list, a device that is unplugged and plugged in
+// again moves to the end.
 std::vector<uint32_t> in_order_of_ports(std::vector<PluggedDevice> devices);
 
-// Gives each player the device that they chose, or else their current device, or else a free one. Pedals
-// alone are a last resort, even if the player already has them.
+// Each player gets the device that they chose. If it is not plugged in, or if they chose none, they keep
+// their current device or get the next free device. Pedals alone are a last resort: they are replaced when a
+// wheel or a stick is plugged in.
 PlayerIds choose_devices(std::span<const PluggedDevice> devices, const WantedDevices& wanted_devices,
                          const LastDevices& own, AssignmentRule rule);
 
@@ -53,13 +55,15 @@ PlayerIds choose_wheels(std::span<const PluggedDevice> wheels, std::span<const P
 // True if the player chose this very device, not just its model. Compares serial numbers or ports.
 bool is_at_path(const PluggedDevice& device, const WantedDevice& wanted);
 
-// Resolves a link from lasting_device_path(). Returns the link unchanged if the device is not plugged in.
+// Resolves a link from lasting_device_path() to the device's current path. If the device is not plugged in,
+// returns the link unchanged.
 std::string resolve_device_path(const std::string& path);
-// Returns the system's link to the device, which is named after its port. Empty if there is no such link.
+// Returns the path of a link to the device. The link is named after the device's port, so it stays the same
+// when this computer restarts. Empty if the system has no such link.
 std::string lasting_device_path(const std::string& path,
                                 const std::string& ports_folder = "/dev/input/by-path");
-// Returns the text that identifies a device in the settings, such as "serial:054c:09cc:a4-53-85". Empty if
-// the device has no usable serial number.
+// Returns the text that identifies a device in the settings, such as "serial:054c:09cc:a4-53-85". Only the
+// letters, digits and hyphens of the serial number are used. Empty if there are none.
 std::string serial_name(uint16_t vendor, uint16_t product, const char* serial);
 
 }  // namespace ivra

@@ -61,7 +61,7 @@ Devices::Devices(GamepadSystem& system, const Game& game, const PlayerSettings& 
 
 std::optional<Hotkey> Devices::handle_event(const SDL_Event& event, const Hotkeys& hotkeys) {
     switch (event.type) {
-        case SDL_EVENT_GAMEPAD_ADDED:  // also sent for pads that were plugged in before Ivra started
+        case SDL_EVENT_GAMEPAD_ADDED:
             if (!add_pad(event.gdevice.which)) break;
             choose_pads(when_plugged_);
             tell_if_waiting(*pads_.back());
@@ -79,7 +79,7 @@ std::optional<Hotkey> Devices::handle_event(const SDL_Event& event, const Hotkey
                 return pad->button_event(event.gbutton.button, event.gbutton.down, hotkeys);
             break;
 
-        case SDL_EVENT_JOYSTICK_ADDED:  // also sent for joysticks that were plugged in before Ivra started
+        case SDL_EVENT_JOYSTICK_ADDED:
             if (add_joystick(event.jdevice.which)) choose_joysticks(when_plugged_);
             break;
         case SDL_EVENT_JOYSTICK_REMOVED:
@@ -175,11 +175,13 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
                              rule_when_chosen(game));
 }
 
-// Stores each player's current device in `own`, where an unplugged device may stay until it comes back.
+// Stores each player's current device in `own`. If `rule` is KeepDevices, an unplugged device stays in `own`,
+// so that the player gets it back later.
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
-    // If player 2 had the only device and has switched it off, they get it back even in another game.
+    // True if player 2 had the only device and has switched it off. Player 2 then gets it back even in
+    // another game, unless the settings for that game choose a device.
     const bool is_off =
         own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
     const bool may_come_back = rule == AssignmentRule::KeepDevices || is_off;

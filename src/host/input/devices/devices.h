@@ -1,4 +1,6 @@
-// Keeps track of the plugged-in pads and joysticks, and of the players who use them.
+// Keeps track of the plugged-in pads and joysticks, and of the players who use them. Devices can be plugged
+// in and unplugged at any time. SDL also sends a "device added" event for devices that were plugged in before
+// Ivra started.
 #pragma once
 
 #include <SDL3/SDL_events.h>
@@ -22,7 +24,8 @@ namespace ivra {
 
 class Devices {
 public:
-    // Wheels are preferred in games with a steering wheel, and not used in any other game.
+    // In a game with a steering wheel, players get wheels rather than other joysticks. In all other games,
+    // they get no wheels.
     Devices(GamepadSystem& system, const Game& game, const PlayerSettings& settings, PadTunings tunings,
             OpenWheelMotor open_motor);
 
@@ -89,7 +92,8 @@ private:
     bool is_away_ = false;
 };
 
-// Returns the kind of device that a player uses.
+// Returns the kind of device that a player uses. This depends on the player's settings and on the devices
+// that the player has.
 DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered);
 
 }  // namespace ivra

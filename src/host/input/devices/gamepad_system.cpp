@@ -18,7 +18,8 @@ GamepadSystem::GamepadSystem() {
     if (!controllers_are_wanted()) return;
     // With SDL's own driver, Logitech wheels have no force feedback.
     SDL_SetHint("SDL_JOYSTICK_HIDAPI_LG4FF", "0");
-    // Lets Ivra notice that the player releases a pedal while another window is active.
+    // The player may release a pedal while another window is active. Without this hint, Ivra would not
+    // notice, and the pedal would stay pressed.
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
     runs_ = SDL_InitSubSystem(SDL_INIT_GAMEPAD);
     if (!runs_) std::fprintf(stderr, "ERROR: no gamepads: %s\n", SDL_GetError());

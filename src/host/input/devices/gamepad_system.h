@@ -1,4 +1,5 @@
-// Keeps SDL's support for pads and joysticks running, so that devices keep their ids in the next game.
+// Keeps SDL's support for pads and joysticks running from Ivra's start to its end. Otherwise, devices would
+// get new ids whenever another game begins.
 #pragma once
 
 #include <cstdint>

@@ -21,7 +21,8 @@ constexpr std::pair<uint8_t, Binding::Part> hat_bits[] = {{SDL_HAT_UP, Binding::
 constexpr int half_pushed = 0x3fff;
 constexpr int off_middle = 0x1000;  // an untouched stick may stand this far from the middle
 
-// Until an axis reports its position, SDL returns the middle or an end of its range.
+// Until an axis reports its position, SDL returns the middle or an end of its range. Any other value is the
+// axis's real position.
 bool really_stands_at(int16_t found) {
     return std::abs(found) > off_middle && std::abs(found) < 0x7fff;
 }
@@ -90,7 +91,8 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
                 device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
 }
 
-// If a stick was already pushed when Ivra first saw it, `rests_` stays wrong, but `starts_` is corrected.
+// Checks `starts_`, too, because `rests_` can be wrong. If the player was holding a stick to one side when
+// the stick first moved, `rests_` says that it rests there. `starts_` is corrected when the player lets go.
 bool Joystick::rests_in_middle(size_t axis) const {
     return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
 }
@@ -115,8 +117,8 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    // An axis that has been moved is probably a half-pressed pedal, which may rest at either end. With
-    // -0x8000, pedal_travel() finds the right end from the binding.
+    // If `is_moved` is true, the player is probably holding a pedal halfway down. The pedal may rest at
+    // either end. With -0x8000, pedal_travel() finds out from the binding which end it is.
     return is_moved ? -0x8000 : found;
 }
 
@@ -135,8 +137,9 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     return std::abs(found - place) > half_pushed ? Start{place} : start_at(place);
 }
 
-// Updates the position from which push_of() measures. An axis that is first seen at one end may be a released
-// pedal or a pushed stick. Only a stick returns to the middle when the player lets go.
+// Updates the position from which push_of() measures. An axis that is first seen at one end of its range may
+// be a released pedal, or a stick that the player is holding to one side. The next values show which: a stick
+// stops in the middle, but a pedal can move on to the other end.
 void Joystick::find_start(uint8_t axis, int16_t value) {
     Start& start = starts_[axis];
     if (!rests_[axis] && !steers(axis)) {
@@ -145,7 +148,8 @@ void Joystick::find_start(uint8_t axis, int16_t value) {
         return;
     }
     const bool was_beyond = (axes_[axis] < 0) != (start.place < 0);
-    // A stick that swings from one end to the other looks like a pedal until it returns to its middle value.
+    // A stick that swings from one end to the other first looks like a pedal. When it returns to its middle
+    // value, it turns out to be a stick.
     if (start.middle == value && was_beyond) start = {value};
     if (!start.unclear_end) return;
     const int16_t end = *start.unclear_end;

@@ -1,4 +1,5 @@
-// A device such as a wheel, a stick or pedals. SDL doesn't know what its axes and buttons are for.
+// A wheel, a stick, a set of pedals or a similar device. SDL does not know the purpose of its axes and
+// buttons.
 #pragma once
 
 #include <SDL3/SDL_joystick.h>
@@ -32,9 +33,9 @@ public:
     int push_of(size_t axis) const { return axis < axes_.size() ? axes_[axis] - starts_[axis].place : 0; }
     bool is_wheel() const { return SDL_GetJoystickType(handle_.get()) == SDL_JOYSTICK_TYPE_WHEEL; }
     bool rests_in_middle(size_t axis) const;
-    // True if this axis is the steering wheel itself.
+    // True if this axis is the steering wheel itself. SDL may report separate pedals as a wheel, too. Pedals
+    // do not rest in the middle, so this function checks where the axis rests.
     bool is_steering_axis(size_t axis) const {
-        // SDL may report separate pedals as a wheel, but pedals don't rest in the middle.
         return steers(axis) || (axis == 0 && is_wheel() && rests_in_middle(axis));
     }
 
@@ -54,10 +55,13 @@ public:
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        // The end of its range at which the axis was first seen, until find_start() tells stick from pedal.
+        // The axis was first seen at this end of its range. It may be a released pedal, or a stick that the
+        // player is holding to one side. Empty if find_start() has found out which, or if the axis was first
+        // seen elsewhere.
         std::optional<int16_t> unclear_end = {};
-        // The value near the middle that the axis reported on its way to the other end. A released stick
-        // returns to exactly this value, but a pedal does not.
+        // The value that the axis reported in the middle, on its way to the other end. A stick returns to
+        // exactly this value when the player lets go, but a pedal does not. Empty if the axis has not moved
+        // like this.
         std::optional<int16_t> middle = {};
     };
 

@@ -29,8 +29,9 @@ constexpr const char* keyboard_name(bool has_mouse) {
     return has_mouse ? "Keyboard and mouse" : "Keyboard";
 }
 
-// The kind of pads with two round touch pads, for which SDL has no type.
+// pad_kind() returns this for pads with two round touch pads, because SDL has no type for them. For all other
+// pads, it returns SDL's gamepad type.
 inline constexpr int touch_pad_kind = 12;
-int pad_kind(const Pad& pad);  // returns `touch_pad_kind` or SDL's gamepad type
+int pad_kind(const Pad& pad);
 
 }  // namespace ivra

@@ -13,7 +13,8 @@ namespace {
 
 constexpr int full = 0x7fff;
 
-// Moves a stick in the dead zone to the middle. Outside the dead zone, the stick still covers its full range.
+// Moves a stick in the dead zone to the middle, because a released stick does not stop there exactly. Outside
+// the dead zone, the stick still covers its full range.
 void cut_dead_zone(int percent, int16_t& x, int16_t& y) {
     if (percent <= 0) return;
     const double zone = percent / 100.0;
@@ -93,7 +94,8 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (is_away_) return {};
     if (down) state_.taken.reset(button);
     if (button == holding) {
-        // Only the guide button can trigger a hotkey when tapped, because the game uses all other buttons.
+        // Tapping the guide button can trigger a hotkey, too. If the player holds a different button for
+        // hotkeys, tapping that button does not, because the game uses it.
         const bool was_alone = std::exchange(hotkey_button_alone_, guide_holds && down);
         return was_alone && !down ? hotkey_of(hotkeys, Hotkeys::guide_button) : std::nullopt;
     }

@@ -22,7 +22,8 @@ struct Rumble {
     bool operator==(const Rumble&) const = default;
 };
 
-// Returns the button to hold for a combination: `chosen`, or the guide button if the pad lacks `chosen`.
+// Returns the button that players of this pad hold for hotkeys and other combinations. This is the chosen
+// button, or the guide button if the pad does not have the chosen one.
 uint8_t held_button(SDL_JoystickID pad, uint8_t chosen);
 
 class Pad {

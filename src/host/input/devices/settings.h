@@ -18,7 +18,8 @@ public:
     // The changes go into the section "players.GAME", where GAME is `game`.
     DeviceSettings(const Settings& settings, std::string_view game);
 
-    // `all` contains all plugged-in pads or joysticks, so that identical devices can be told apart.
+    // `all` contains all plugged-in pads, or all plugged-in joysticks. Identical devices are told apart by
+    // their serial numbers or ports.
     std::vector<SettingChange> take_pad(size_t player, const ListedDevice& pad,
                                         std::span<const ListedDevice> all) const;
     std::vector<SettingChange> take_joystick(size_t player, const ListedDevice& joystick,

@@ -7,7 +7,8 @@ namespace ivra {
 
 namespace {
 
-// Lets a mouse go one pixel beyond the window's edges, so that players can always aim outside the picture.
+// Moves a mouse, but at most one pixel beyond the window's edges. Players need this pixel to aim outside a
+// picture that fills the window.
 double moved_place(double place, double way, double size) {
     if (place > size) place = std::max(size - 1, 0.0);  // the window has become smaller
     return std::clamp(place + way, -1.0, size);
@@ -26,7 +27,8 @@ bool Gun::follow(GunUse use) {
     if (!events) return false;
     for (const MouseEvent& event : *events) take(event, use);
     const bool plays_here = use == GunUse::Game;
-    // The game must not take over the gun while a button is held, or the system would miss its release.
+    // When the game takes over the gun, the system no longer sees the gun's buttons. If a button were held at
+    // that moment, the system would treat it as held from then on. So Ivra waits until no button is held.
     if (moves_pointer_ == plays_here && !(plays_here && is_any_button_down())) {
         moves_pointer_ = !plays_here;
         mouse_->move_pointer(moves_pointer_);
@@ -65,7 +67,8 @@ std::optional<Aim> Gun::aim(const PictureGeometry& shown) {
 Gun::Place Gun::place_in(const PictureGeometry& shown) {
     const PictureGeometry::Area& display = shown.display;
     if (is_absolute_) {
-        // A gun that points past the left or upper edge of the display reports 0.
+        // A gun that points past the left or upper edge of the display reports 0. This counts as one pixel
+        // outside the display.
         const auto way = [this](double placed, double size) {
             return placed == 0 && has_pointed_ ? -1 : placed * size;
         };

@@ -1,4 +1,5 @@
-// A light gun or a mouse with which one player aims, read separately from the system's pointer.
+// A light gun or a mouse with which one player aims. Ivra reads it directly, separately from the system's
+// pointer.
 #pragma once
 
 #include <array>
@@ -25,7 +26,8 @@ public:
     // Handles the gun's events since the last call. Returns false if the gun was unplugged.
     bool follow(GunUse use);
 
-    // Empty until the player has used the gun.
+    // Empty until the player has used the gun. A light gun aims anywhere on the display. A mouse starts in
+    // the middle of the window, and can only go one pixel beyond its edges.
     std::optional<Aim> aim(const PictureGeometry& shown);
 
     void end_frame() { buttons_.end_frame(); }

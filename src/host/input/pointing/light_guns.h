@@ -18,7 +18,8 @@ inline constexpr uint32_t xgunner_vendor = 0x1209;  // the USB vendor ID; the pr
 LightGunKind light_gun_kind(std::string_view display_name, std::string_view model_name);
 std::optional<uint16_t> xgunner_number(std::string_view model_name, std::string_view display_name);  // 1 to 4
 
-// The default bindings of a gun's trigger and buttons, in the same order as in the menu's drawings of guns.
+// The default bindings of a gun's trigger and buttons, starting with the trigger. The menu's drawings of guns
+// number the parts in the same way.
 using LightGunBindings = std::array<std::optional<Binding>, 11>;
 LightGunBindings light_gun_bindings(LightGunKind kind, std::string_view display_name,
                                     std::string_view model_name);

@@ -1,4 +1,5 @@
-// Converts positions in the window to positions in the game's picture.
+// Converts positions in the window to positions in the game's picture. The caller describes the window in a
+// PictureGeometry.
 #pragma once
 
 #include <cstdint>

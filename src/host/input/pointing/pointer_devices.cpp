@@ -39,7 +39,8 @@ std::string path_key_name(const std::string& port) {
     return std::string(port_start) + port.substr(port.size() - std::min(port.size(), longest));
 }
 
-// Describes a device that has not been plugged in since Ivra started, using its line in the settings.
+// Describes a device that has not been plugged in since Ivra started. The description comes from the device's
+// line in the settings.
 PointerDevice unseen_device(const std::string& line) {
     const size_t blank = line.find(' ');
     PointerDevice device = {.key_name = line.substr(0, blank),

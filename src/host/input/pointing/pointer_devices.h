@@ -54,8 +54,8 @@ public:
     // choice by model.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
-    // Lists all devices that were plugged in since Ivra started, and those that the players chose. `lines`
-    // are the players' settings, such as "vidpid:0b9a:016a Gun [0B9A:016A]".
+    // Lists all devices that were plugged in since Ivra started. Devices that a player chose are always
+    // listed. Each entry of `lines` is a player's setting: a key name, a space and a display name.
     std::vector<ListedGun> listed(const GunNames& lines) const;
 
 private:

@@ -103,7 +103,8 @@ std::array<const PointerDevice*, 2> Pointers::plugged_guns(const GunNames& names
 }
 
 void Pointers::open_guns() {
-    // `in_use` and `own` differ while the menu shows the settings of another game.
+    // `own` are the running game's guns, and `in_use` are the guns that the players aim with at the moment.
+    // They differ while the menu shows the settings of another game.
     const auto in_use = plugged_guns(names_in_use()), own = plugged_guns(names_);
     SerialGuns::Numbers numbers;  // the guns that the running game shakes
     for (size_t player = 0; player < own.size(); ++player) {

@@ -50,7 +50,8 @@ public:
 
     void handle_event(const SDL_Event& event) { mouse_.handle_event(event); }
 
-    // Where the players aim in the next frame. With `mouse_plays`, player 1 may use the system's pointer.
+    // Where the players aim in the next frame. If `mouse_plays` is true, player 1 can use the system's
+    // pointer instead of a gun.
     Aims aims(const PictureGeometry& shown, bool mouse_plays);
     void end_frame();
 
@@ -58,7 +59,8 @@ public:
     void shake_guns(std::span<const uint8_t> outputs) { serial_guns_.shake(outputs); }
 
     void ignore_held();
-    // Call this repeatedly while the game is paused, so that players can use the menu with their guns.
+    // Call this repeatedly while the game is paused. The guns then also move the system's pointer, so that
+    // players can use the menu.
     void rest();
     // Where the players aim while the game is paused. Call rest() first.
     Aims aims_at_rest(const PictureGeometry& shown);
@@ -66,7 +68,8 @@ public:
     // The current list of mice and light guns. Unplugged devices stay in the list.
     const PointerDevices& devices();
     void take_settings(const GunNames& names, const OutputRoutes& routes);
-    // Lets the players try out the guns that they chose for another game. Call lend({}) afterwards.
+    // While the menu shows the settings of another game, this lets the players try out the guns that they
+    // chose for it. If `names` is empty, they aim with the running game's guns again.
     void lend(std::optional<GunNames> names);
     // True if the player has chosen a gun, even if the gun is unplugged.
     bool has_gun(size_t player) const { return !names_[player].empty(); }

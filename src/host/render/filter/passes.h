@@ -67,7 +67,8 @@ private:
     const FilterPreset preset_;
     const Owned<HostBuffer> corners_;  // four corners for each pass
     std::vector<Pass> passes_;
-    // The picture that each pass reads: a copy of the game's picture, or what the previous pass has drawn.
+    // The picture that each pass reads. The first pass reads a copy of the game's picture. Every other pass
+    // reads the picture that the previous pass has drawn.
     std::vector<Picture> pictures_;
     std::vector<std::pair<SamplerDesc, Owned<HostSampler>>> samplers_;
     uint32_t base_width_ = 0;

@@ -19,8 +19,9 @@
 
 namespace ivra {
 
-// The size of a pass's picture is `factor` times the size of its input (Source) or of the game's picture in
-// the window (Viewport), or `factor` pixels (Absolute).
+// How to compute the size of a pass's picture. With Source, the size is `factor` times the size of the pass's
+// input. With Viewport, it is `factor` times the size of the game's picture in the window. With Absolute, it
+// is `factor` pixels.
 enum class FilterScaleType : uint8_t { Source, Viewport, Absolute };
 
 struct FilterScale {

@@ -18,7 +18,8 @@ float scaled(const FilterScale& scale, float source, uint32_t viewport) {
     return 0;
 }
 
-// Rounds a width or height up to a power of two. Empty if it is below 1 or too large for the card.
+// Returns the width or height of a texture that holds `pixels` pixels, rounded up to a power of two. Empty if
+// there is less than one pixel, or if the texture would be too large for the card.
 std::optional<uint32_t> texture_side(float pixels, uint32_t largest) {
     if (!(pixels >= 1 && pixels <= static_cast<float>(largest))) return {};
     const uint32_t side = std::bit_ceil(static_cast<uint32_t>(pixels));

@@ -21,8 +21,9 @@ struct FilterPictureSize {
     bool operator==(const FilterPictureSize&) const = default;
 };
 
-// Returns the sizes of all pictures that the passes read: the game's picture, and one for each pass except
-// the last. Empty if a picture has no pixels, or if the pictures are too large.
+// Returns the sizes of all pictures that the passes read. First comes the game's picture. Then comes one
+// picture for each pass except the last, which draws into the window. Empty if a picture has no pixels, or if
+// the pictures are too large.
 std::optional<std::vector<FilterPictureSize>> filter_picture_sizes(const std::vector<FilterPass>& passes,
                                                                    uint32_t base_width,
                                                                    const WindowSize& viewport,

@@ -1,4 +1,5 @@
-// Turns the vertex shader and the fragment shader in a filter's file into texts for the compiler.
+// A filter's shader file contains a vertex shader and a fragment shader. These functions turn each shader
+// into a text for the compiler.
 #pragma once
 
 #include <string>
@@ -9,7 +10,8 @@
 
 namespace ivra {
 
-// Turns a parameter's declaration into a constant if it is spelled exactly "uniform float NAME;".
+// Turns each parameter's "uniform float NAME;" into a constant. Declarations that are spelled differently
+// stay uniforms.
 std::string filter_inline_parameters(std::string source, const std::vector<FilterParameter>& parameters);
 
 // Returns a stage's text for the compiler. `stage` is "VERTEX" or "FRAGMENT", and is defined as a macro in

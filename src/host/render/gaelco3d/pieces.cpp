@@ -98,11 +98,12 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Makes the sides of a widened picture black, up to the polygons that fill the board's own picture.
+    // Makes the sides of a widened picture black, up to the polygons that fill the board's own picture. With
+    // wide edges, these polygons begin at x = 0, and otherwise at x = 0.5.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
-        const double open = 0.5 - margin_;  // where such polygons begin
+        const double open = 0.5 - margin_;
         for (const Ends side : {Ends{picture_.left, open}, Ends{picture_columns - open, picture_.right}})
             add_piece(0, side, picture_lines, side);
         add_range(0, false, true);
@@ -110,7 +111,8 @@ private:
 
     // --- Whole pixels of the board
 
-    // Successive lines in which the polygon covers the same columns become a single rectangle.
+    // If the polygon covers the same columns in several successive lines, these lines become a single
+    // rectangle.
     void cut_into_whole_pixels(const Polygon& polygon, std::span<const Edge> edges) {
         const auto wide_columns = static_cast<int32_t>(std::ceil(-picture_.left));
         corner_.look |= Vertex::whole_pixels;
@@ -146,7 +148,8 @@ private:
         add_rim(polygon.bottom, 0.5, polygon.bottom == middle_line + 1 - picture_lines, edges);
     }
 
-    // Cuts a horizontal slice of a polygon into pieces. Each edge in `across_` crosses the whole slice.
+    // Cuts a horizontal slice of a polygon into pieces. Each edge in `across_` crosses the whole slice from
+    // `top` to `bottom`.
     void cut_slab(double top, double bottom) {
         if (top <= bottom || across_.empty()) return;
         cuts_ = {top, bottom};
@@ -171,8 +174,9 @@ private:
         add_piece(middle_y - top, at_top, middle_y - bottom, at_bottom);
     }
 
-    // Moves a piece's sides outwards by `margin_`. A side that reaches the middle of the outermost pixel
-    // moves to the picture's edge, because the board fills that whole pixel.
+    // Moves a piece's sides outwards. If the left side reaches the middle of the leftmost pixel, it moves to
+    // the left edge of the picture, because the board fills that whole pixel. Otherwise, it moves by half a
+    // board pixel with wide edges, and does not move without them. The same goes for the right side.
     void reach_out(Ends& at_top, Ends& at_bottom) const {
         const bool to_left = at_top.left + at_bottom.left <= 2 * outermost_.left;
         const bool to_right = at_top.right + at_bottom.right >= 2 * outermost_.right;
@@ -195,7 +199,8 @@ private:
     const Scene& scene_;
     const PieceShapes shapes_;
     const Ends picture_;  // the left and right edges of the picture
-    // The middles of the leftmost and rightmost board pixels that are completely in the picture.
+    // The middles of the leftmost and rightmost board pixels. Pixels that are only partly in the picture do
+    // not count.
     const Ends outermost_;
     const double margin_;
 

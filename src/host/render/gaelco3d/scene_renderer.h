@@ -17,7 +17,8 @@ class SceneRenderer {
 public:
     explicit SceneRenderer(Drawing& drawing);
 
-    // Draws the scene over the earlier scenes. After the first, a scene may draw only every second line.
+    // Draws the scene over the earlier scenes, as the board does. The first scene draws all lines. Later
+    // scenes may draw only every second line.
     void draw(const Scene& scene, const PictureSettings& settings);
     PictureInfo picture();  // the result of all draws so far
     void forget_pictures();

@@ -12,10 +12,12 @@
 
 namespace ivra::hikaru {
 
-// How a display list's picture is combined with the two older pictures that the board keeps (0 and 1).
+// How a display list's picture is combined with the two older pictures that the board keeps. These kept
+// pictures have the numbers 0 and 1.
 struct KeepRule {
     uint32_t keep_into = 0;  // in the next frame, the list's picture is copied into this kept picture
-    // The kept picture that is mixed into the list's picture after drawing. Empty if nothing is mixed.
+    // This kept picture is mixed into the list's picture as soon as the list has been drawn. Empty if nothing
+    // is mixed.
     std::optional<uint32_t> merge_from;
     uint32_t merge_mode = 0;  // the kept picture's share of the mixture, from 0 to 255
 };
@@ -33,7 +35,8 @@ struct alignas(16) Composition {
     // Factors for the colours of the front and the back picture. The factor is 4 for a 32-bit layer, because
     // its colours only reach a quarter of full brightness. It is 0 for a hidden layer.
     float mult_f = 1, mult_b = 1;
-    // The same factors for layers 1 and 2, or 0 for a layer that is already the front or the back picture.
+    // The same factors for layers 1 and 2. A layer's factor is 0 if the layer is hidden, or is already the
+    // front or the back picture.
     float mult_1 = 0, mult_2 = 0;
     uint32_t keyed_1 = 0, keyed_2 = 0;  // 1: the layer's transparent pixels are not drawn
     uint32_t keyed_3d = 0;              // 1: layers below the mixture can be visible, 0: they cannot

@@ -4,8 +4,8 @@ namespace ivra::hikaru {
 
 namespace {
 
-// Each press of the key raises its value by 1, from `first` to `last` and then back to `first`. With every
-// value except `first`, take_away() removes a part of the picture.
+// Each press of the key raises the key's value by 1. After `last`, the value goes back to `first`, which
+// means that nothing is removed. With any other value, take_away() removes a part of the picture.
 struct Key {
     char key;
     int32_t first, last;

@@ -1,4 +1,5 @@
-// The board's two layers of plain pixels, as textures that are only written when the game changes a layer.
+// The board's two layers of plain pixels, as textures. If the game has not changed a layer, its texture is
+// not written again.
 #pragma once
 
 #include <array>

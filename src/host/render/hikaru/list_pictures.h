@@ -1,5 +1,5 @@
-// Keeps the pictures of the latest three display lists on the graphics card, and two older pictures that
-// games can mix into new pictures.
+// Keeps five pictures on the graphics card from frame to frame. Three are the pictures of the latest display
+// lists. The other two are older pictures that games can mix into new pictures.
 #pragma once
 
 #include <array>
@@ -22,7 +22,8 @@ public:
 
     HostTexture list(uint32_t number) const { return pictures_[kept + number]; }
     void keep(uint32_t list, uint32_t into);
-    // Draw into this picture, and then let merge() mix it with a kept picture. The result is in list().
+    // Draw into this picture before you call merge(). merge() mixes it with a kept picture, and writes the
+    // result into list().
     HostTexture unmixed();
     void merge(uint32_t list, uint32_t kept_one, uint32_t rate);
 

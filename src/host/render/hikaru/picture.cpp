@@ -106,7 +106,8 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // Finish the previous list now if keep() would overwrite the kept picture needed to draw it again.
+    // The previous list may have to be drawn again further down. This needs the kept picture that is mixed
+    // into the list's picture. If keep() would overwrite this kept picture, finish the list now.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 
@@ -118,7 +119,8 @@ void Picture::next_frame(const Scene& scene) {
     if (before && card_->scenes.lacks_fragments(before->scene)) {
         draw_again(*before);
         keep(*before);
-        // The newest list's picture may contain the kept picture as it was before keep() corrected it.
+        // keep() has just corrected a kept picture. The newest list's picture may contain the old version, so
+        // draw the newest list again, too.
         if (newest_) draw_again(*newest_);
     }
     card_->textures.delete_dropped();

@@ -41,7 +41,8 @@ public:
     void restore(Drawing& drawing, const PictureSettings& settings, const ScreenPictures* pictures) override;
 
 private:
-    // A display list, drawn again in the next frame if there was no room for all its translucent fragments.
+    // A display list and its picture. One frame later, the graphics card reports how many translucent
+    // fragments the list had. If there was no room for all of them, the list is drawn again.
     struct DrawnList {
         uint32_t number = 0;  // the picture's number in ListPictures
         KeepRule rule;

@@ -60,7 +60,8 @@ void StageTimes::begin_frame() {
     end_frame();
     newest_ = (newest_ + 1) % frames_in_flight;
     std::vector<Mark>& marks = marks_[newest_];
-    // Leaves out the times of an earlier frame if the card has not finished it, because Ivra must not wait.
+    // The card's times are read `frames_in_flight` frames later. If the card still has not finished the
+    // frame, the times are left out, because Ivra must not wait for the card.
     if (card_timing_ && !marks.empty() && drawing_.stamp_ready(marks.back().stamp)) read_card_times(marks);
     forget_stamps(marks);
     marks.clear();

@@ -83,7 +83,8 @@ PictureInfo SceneRenderer::draw(const PmxScene& scene, const PictureSettings& se
     return picture_.info();
 }
 
-// The first run clears the picture, so it must be unsorted. It is empty if the first batch is sorted.
+// The first run must be unsorted, because it clears the picture. So if the first batch is sorted, the first
+// run is empty.
 std::vector<SceneRenderer::Run> SceneRenderer::runs_of(std::span<const Batch> batches) const {
     std::vector<Run> runs(1);
     for (size_t i = 0; i < batches.size(); ++i) {

@@ -12,7 +12,8 @@ uint64_t pixels_of(const Area& area) {
     return uint64_t{static_cast<uint32_t>(area.width)} * static_cast<uint32_t>(area.height);
 }
 
-// Returns the first pixel and the number of pixels that a range touches in a row of `count` pixels.
+// Rounds a range outwards to whole pixels, and clamps it to a row of `count` pixels. Returns the first pixel
+// and the number of pixels.
 std::pair<int32_t, int32_t> range(double low, double high, uint32_t count) {
     const auto limit = [last = static_cast<double>(count)](double at) {
         return static_cast<int32_t>(std::clamp(at, 0.0, last));

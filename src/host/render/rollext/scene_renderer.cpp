@@ -30,7 +30,8 @@ constexpr Blending by_opacity = {.source = Factor::SourceAlpha, .target = Factor
 // The width and height of the texture that holds all tables, one after the other.
 constexpr uint32_t table_texture_side = 2048;
 
-// Joins a scene's snapshots into a single texture, which always has room for Scene::most_snapshots.
+// Joins all snapshots of a scene into the contents of a single texture. The texture always has room for
+// Scene::most_snapshots, and the unused part is filled with zeros.
 template <class Number, size_t size>
 std::vector<Number> joined(const std::vector<Snapshot<Number, size>>& snapshots) {
     std::vector<Number> all(Scene::most_snapshots * size);

@@ -11,7 +11,8 @@ namespace ivra::rollext {
 
 // A corner of a triangle. All three corners have the same values, except for `x` and `y`.
 struct Vertex {
-    // Where the opacity and the table's number begin in `look`. Bits 0 to 9 hold the palette's row.
+    // `look` holds the palette's row in bits 0 to 9. The opacity starts at opacity_bit, and the table's
+    // number at table_bit.
     static constexpr uint32_t opacity_bit = 10, table_bit = 14;
     static constexpr uint32_t whole_pixels = 1 << 17;  // the piece covers whole pixels of the board
 
@@ -46,7 +47,8 @@ struct Triangles {
     bool complete = true;       // false if there was no room for the last pieces
 };
 
-// Adds `wide_columns` on each side. If `whole_pixels` is true, flat pieces cover whole pixels of the board.
+// Adds `wide_columns` on each side of the picture. If `whole_pixels` is true, flat pieces cover whole pixels
+// of the board.
 Triangles triangles_of(const Scene& scene, uint32_t wide_columns, bool whole_pixels);
 
 }  // namespace ivra::rollext

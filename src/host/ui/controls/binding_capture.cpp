@@ -160,7 +160,8 @@ bool BindingCapture::handle_event(const SDL_Event& event) {
     return true;
 }
 
-// True for a quick second press of what was just bound, which must not choose an item such as "Map all".
+// True if the event is a quick second press of the key or button that was just bound. This press is ignored.
+// Otherwise, it could choose a menu item such as "Map all".
 bool BindingCapture::is_last_answer_again(const SDL_Event& event) {
     Binding binding;
     if (event.type == SDL_EVENT_KEY_DOWN)
@@ -256,14 +257,16 @@ void BindingCapture::note_axes() {
     }
 }
 
-// Returns how the axis has moved. If it was already pushed, only a clearly further push counts.
+// Returns how the axis has moved. If it was already pushed, for example by a foot that rests on a pedal, the
+// player must push it clearly further to bind it.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
     auto& [place, smallest_push] = axes_[{device, axis}];
     const int far = std::abs(push);
     const bool is_push = far > std::max(half_pushed, smallest_push + further_pushed);
     smallest_push = is_push ? far : std::min(smallest_push, far);
     if (!is_push && std::abs(push - place) < axis_step) return Step::None;
-    // If the time ran out during a slow push, the rest of the push would bind the next control.
+    // Every movement gives the player more time. Otherwise, the time could run out during a slow push, and
+    // the rest of the push would bind the next control.
     give_time(now);
     place = push;
     return is_push ? Step::Push : Step::Move;
@@ -280,7 +283,8 @@ bool BindingCapture::is_answer(const Joystick& joystick, size_t axis, uint64_t n
     if (!joystick.is_steering_axis(axis)) return is_pushed;
     // A short turn is enough for steering, because some wheels need several full turns to reach their end.
     if (control().role == ControlRole::Steer && wants_whole_axis()) return step != Step::None;
-    // A wheel turns easily by accident, so in driving games, "Map all" binds no pedal or button to it.
+    // A wheel is easily turned by accident. So if the game has steering, "Map all" doesn't bind a wheel's
+    // turns to pedals or buttons.
     const bool is_centred = control().kind == ControlKind::Analog && !control().is_pedal();
     return is_pushed && (is_centred || !asks_for_all() || !players_.has_control(ControlRole::Steer));
 }
@@ -292,7 +296,8 @@ bool BindingCapture::wants_whole_axis() {
 // Binds an axis. The same push can't bind another control in this capture.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
-    // Turning the wheel back must not bind the next control. But two pedals may share an axis.
+    // The player will turn the wheel back, which must not bind the next control. But two pedals may share an
+    // axis.
     if (wants_whole_axis() && !control().is_pedal()) taken_pushes_.insert(push.other_way());
     bind(binding, now);
 }
@@ -395,7 +400,8 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
 
 // --- Bindings
 
-// A key or button moves an analog control only one way, so the player is asked for the other way next.
+// A key or button moves an analog control in only one direction. So the player is asked for the opposite
+// direction next, except for a pedal.
 void BindingCapture::take_switch(Binding binding, uint64_t now) {
     const bool is_again = is_pressed_again(binding, now);
     last_switch_ = {binding, now};
@@ -416,7 +422,8 @@ void BindingCapture::bind(const Binding& binding, uint64_t now) {
     editor_.bind(place, binding);
 }
 
-// Saves which joystick is the player's own, so that bindings mean the same joystick after the next start.
+// Saves which joystick the player has. Some bindings are for "the player's own joystick", and must still mean
+// the same joystick after the next start.
 void BindingCapture::keep_joystick(const Binding& binding) {
     const ChosenDevices& chosen = players_.settings().devices[owner_.player];
     const auto& joysticks = players_.joysticks();
@@ -425,7 +432,8 @@ void BindingCapture::keep_joystick(const Binding& binding) {
     if (is_chosen || own == joysticks.end()) return;
     // If the binding names another model of joystick, it doesn't depend on the player's own joystick.
     if (!binding.joystick.empty() && binding.joystick != own->device.guid) return;
-    // In a driving game, a saved joystick would stay in use even after the player plugs in a wheel.
+    // In a driving game, only a wheel is saved. If another joystick were saved, the game would keep using it
+    // even after the player plugs in a wheel.
     if (players_.has_control(ControlRole::Steer) && own->kind != SDL_JOYSTICK_TYPE_WHEEL) return;
     choices_.change(
         DeviceSettings(choices_.settings(), owner_.game).take_joystick(owner_.player, *own, joysticks));

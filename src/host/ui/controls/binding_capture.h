@@ -57,7 +57,8 @@ public:
     size_t number() const { return number_; }  // index of the current control
     size_t count() const { return all_.size(); }
     uint64_t time_left(uint64_t now) const;
-    // Rises from 0 to 1 while the player holds a pad button to skip the control.
+    // The player can skip the control by holding a pad button. This value rises from 0 to 1 while the button
+    // is held.
     double skip_held(uint64_t now) const;
     void skip(uint64_t now);
 
@@ -83,7 +84,8 @@ private:
     };
     struct Axis {
         int place;  // how far the axis was pushed when it last moved
-        // The smallest distance from rest since the last push. The next push must go clearly further.
+        // The axis's smallest distance from its rest position since the last push. The next push must go
+        // clearly beyond this distance.
         int smallest_push;
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved

@@ -23,7 +23,8 @@
 
 namespace ivra {
 
-// Identifies one of a control's lists of bindings, for example for left. The menu shows each list as a row.
+// Identifies a list of bindings. A control can have several lists, for example for left and right. The menu
+// shows each list as a row.
 struct BindingPlace {
     size_t control = 0;  // index in the table
     size_t list = MainList;

@@ -16,7 +16,8 @@ float shown_axis(const GameControl& control, uint16_t value) {
     return control.is_pedal() ? grown : 2 * grown - 1;
 }
 
-// Sets `value.axis`. True if an axis other than the mouse is pushed at least half-way.
+// Sets `value.axis` to the position of the binding that is pushed farthest. True if an axis other than the
+// mouse is pushed at least half-way.
 bool read_axis(const BoundControl& bound, const std::vector<bool>& held, const PlayerDevices& devices,
                double steering_factor, ControlValue& value) {
     const GameControl& control = bound.control;

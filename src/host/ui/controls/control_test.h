@@ -23,7 +23,8 @@ public:
 
     // One value for each control in the table.
     const std::vector<ControlValue>& values() const { return values_; }
-    // True if the place lights up. All places of a control light up together, except on a lever.
+    // True if the place lights up. On a lever, a place lights up only while one of its own bindings is held.
+    // On any other control, all places light up together.
     bool is_lit(const BindingPlace& place) const {
         const Tested& tested = tested_[place.control];
         return tested.is_lever ? tested.held[place.list] : values_[place.control].is_on;

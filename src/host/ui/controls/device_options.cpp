@@ -57,7 +57,8 @@ bool DeviceOptions::draw(WidgetContext& widgets, InputContext& input, const Box&
     window_list().AddRectFilled({inner.min.x, rule}, {inner.max.x, rule + widgets.hairline()},
                                 colours.divider);
 
-    // Leaves room for the last frame's explanation, because this frame's explanation depends on the rows.
+    // The explanation below the rows depends on which rows are drawn. So the space for the rows is computed
+    // from the last frame's explanation.
     const auto text_top = [&] { return inner.max.y - wrapped_height(explanation(input), inner.size().x); };
     const float top = rule + widgets.scaled(6);
     ImGui::SetCursorScreenPos({inner.min.x, top});

@@ -1,4 +1,5 @@
-// The players of the edited game, with the devices that they use now or will get when the game starts.
+// The players of the edited game, and their devices. If the game is running, these are the devices in use.
+// Otherwise, they are the devices that the players would get at the game's next start.
 #pragma once
 
 #include <array>
@@ -36,11 +37,13 @@ public:
     EditedPlayers(EditedGame& game, const Choices& choices, Controls& controls, const Keyboard& keyboard)
         : game_(game), choices_(choices), controls_(controls), keyboard_(keyboard) {}
 
-    // Updates the results below. Call this after every event, because a device may have been unplugged.
+    // Updates the results of the functions below. Call this after every event, because a device may have been
+    // unplugged. This also lets the players try out the light guns that they chose for the edited game, until
+    // leave() is called.
     void look();
-    // After look(), the players can try out the edited game's light guns until this is called.
     void leave() { controls_.pointers().lend({}); }
-    // True if look() would find a change. Check this regularly, as light guns can change without an event.
+    // True if look() would find a change. Check this even without an event, because a light gun can move or
+    // be plugged in without one.
     bool have_changed();
     // The size of the window that the players point at.
     void set_window(float width, float height) { width_ = width, height_ = height; }
@@ -49,7 +52,8 @@ public:
     const PlayerSettings& settings() const { return settings_; }
     PlayerDevices devices(size_t player) const;  // what the player is pressing and moving
 
-    // All pads and joysticks that are plugged in, each with the player who has it in the edited game.
+    // All pads and joysticks that are plugged in. ListedDevice::player is the player who has the device in
+    // the edited game.
     const std::vector<ListedDevice>& pads() const { return pads_; }
     const std::vector<ListedDevice>& joysticks() const { return joysticks_; }
     const std::vector<ListedGun>& guns() const { return guns_; }  // mice and light guns, even if unplugged

@@ -17,7 +17,8 @@ bool plays_with_buttons(const EditedPlayer& player) {
     return player.plays_with != DeviceKind::Keyboard || player.gun.has_value();
 }
 
-// Tells the player how to skip a control with a pad: "Hold A". A short press binds the button instead.
+// Tells the player how to skip a control with a pad: "Hold A". A short press of this button binds it to the
+// control instead.
 std::string skip_button(const InputContext& input) {
     const BindingList& press = input.world.choices.menu().bindings[static_cast<size_t>(MenuStep::Press)];
     const auto button = std::ranges::find_if(press, [](const Binding& binding) {
@@ -64,7 +65,8 @@ public:
     float room() const { return std::max(right_ - x_, 0.0f); }
     float text_top() const { return std::round(middle_ - ImGui::GetFontSize() / 2); }
 
-    // Draws a text, wrapped or shortened if it is too long. `reserved` is the width to leave free after it.
+    // Wraps a text that is too long for one line, or shortens it if there is no room for more lines.
+    // `reserved` is the width to leave free after the text.
     void text(Colour colour, std::string_view text, float reserved = 0) {
         const float width = std::max(room() - reserved, 0.0f), height = wrapped_height(text, width);
         if (text_width(text) > width && height <= height_) {
@@ -177,7 +179,8 @@ void draw_group(WidgetContext& widgets, const InputContext& input, Line line, co
     line.hint(step_hint(input.world, MenuStep::Default), "reset");
 }
 
-// The group with the focus or under the pointer, or the lit group that was moved last. Null if there is none.
+// Returns the group that has the focus or is under the pointer. If there is none, returns the lit group that
+// was moved last. Null if no group is lit.
 const ControlGroup* group_to_show(const InputContext& input, const InputFooter& footer) {
     const auto marked = std::ranges::find(input.groups, true, &ControlGroup::is_marked);
     if (marked != input.groups.end()) return &*marked;

@@ -82,7 +82,8 @@ private:
     InputFooter footer_;
     float footer_height_ = 0;  // shrinks only if the window is resized, so that buttons stay in place
     ImVec2 footer_window_;     // the window's size when footer_height_ was measured
-    // Where the player clicked the footer while binding a control. Empty once the mouse has moved away.
+    // Where the player clicked the footer while binding a control, for example on "Skip". Empty again as soon
+    // as the mouse moves away.
     std::optional<ImVec2> footer_click_;
     bool offered_undo_ = false;
     bool hides_cabinet_ = false;  // the window is too narrow to show the cabinet next to the controls
@@ -169,7 +170,8 @@ void InputPage::take_rows(InputContext& input) {
     input.groups = control_groups(input.table, input.rows, test_, input.marked);
 }
 
-// Lets the player bind, clear or reset a control with keys or a pad, in a list as well as in a picture.
+// Lets the player choose a control with keys or a pad, and then bind, clear or reset it. This works whether
+// the page shows a list or a picture.
 void InputPage::act_on_focused(WidgetContext& widgets, InputContext& input, const PageSteps& steps) {
     for (const ControlRow& row : input.rows) {
         const std::string& control = input.table[row.place.control].control.id;
@@ -205,7 +207,8 @@ void InputPage::draw_body(WidgetContext& widgets, InputContext& input, const Box
     outline_box(window_list(), left, widgets.scaled(5), widgets.colours.divider, widgets.hairline());
     footer_.hovered.reset();
     footer_.to_change = {};
-    // Outside a test, a pad's buttons navigate the menu instead of lighting up controls.
+    // Tells the player how to light up a control. A pad's buttons do this only during a test, because they
+    // otherwise navigate the menu.
     const bool has_pad = input.plays().plays_with == DeviceKind::Pad;
     footer_.lights_up = view_ == View::Options    ? ""
                         : !has_pad                ? "Press or move a control to see it light up."
@@ -250,7 +253,8 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
     }
     frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const auto& gun = input.plays().gun;
-    // Lets the player bind a light gun's button by shooting at the panel.
+    // If the player has a light gun, the panel ignores clicks. Otherwise, the player could not bind the gun's
+    // button by shooting at the panel.
     frame.takes_clicks = !gun || !gun->mouse.is_absolute;
     const std::string section = "players." + game.name, usual = game.default_cabinet;
     const auto chosen = draw_panel_picture(widgets, area, game, state, frame);
@@ -280,7 +284,8 @@ void InputPage::draw_controls(WidgetContext& widgets, InputContext& input, const
     toolbar(widgets, input, {area.min.x + margin, rule}, width, true);
 }
 
-// The width to reserve for the button that switches between cabinet and controls, with a gap on each side.
+// The width to reserve for the button that switches between cabinet and controls. This includes a gap on each
+// side. If the button is hidden, only one gap is reserved.
 float InputPage::cabinet_button_width(const WidgetContext& widgets) const {
     const float gap = widgets.scaled(6);
     return hides_cabinet_ ? gap + widgets.button_size(cabinet_button(), Icon::Swap).x + gap : gap;
@@ -343,7 +348,8 @@ void InputPage::draw_header(WidgetContext& widgets, InputContext& input, const B
     }
 }
 
-// Returns the toolbar's height. Draws the toolbar only if `acts` is true.
+// Draws the toolbar if `acts` is true. Returns its height, which grows if the buttons need more than one
+// line.
 float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVec2& place, float width,
                          bool acts) {
     const float gap = widgets.scaled(5);
@@ -385,12 +391,16 @@ float InputPage::toolbar(WidgetContext& widgets, InputContext& input, const ImVe
 
 // --- The footer
 
-// True if the footer shows a control instead of the exit hints.
+// True if the footer shows a control. This can be a control that is waiting for a binding, has the focus, has
+// been moved or is under the pointer.
 bool InputPage::fills_footer() const {
     if (!drawn_) return false;
-    // After a click on "Skip" or "Stop", an accidental second click must not land on an exit hint.
+    // The player may click "Skip" or "Stop" twice by accident. After the first click, keep the exit hints
+    // hidden. Otherwise, the second click could close the menu.
     if (capture_.asked() || footer_click_) return true;
-    // A control that is lit by the mouse button must not replace the exit hint that the player is clicking.
+    // During a click, keep the exit hints, because the player may be clicking an exit hint. If a control is
+    // bound to the mouse button, the click also lights up this control, which would otherwise replace the
+    // hints.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;
@@ -404,11 +414,15 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     const ImVec2 mouse = ImGui::GetMousePos();
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
         footer_click_ = mouse;
-    // The cancel button's name must not change during a click, because that would move the footer's buttons.
+    // The footer names the pad button that cancels, or Escape if the player last used the keyboard or the
+    // mouse. So a click can change the text and move the footer's buttons. This must wait until the mouse
+    // button is released.
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 
-    // Clicks below the controls don't count, because they may be meant for a button that has just moved.
+    // Binds the mouse button if the player has clicked on empty space. This is known only after all items are
+    // drawn. Clicks below the controls don't count, because the player may have aimed at a button that has
+    // just moved.
     const bool is_answer = mouse.y < controls_end_ && !widgets.is_mouse_on_item() &&
                            !ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
     constexpr std::pair<ImGuiMouseButton, uint8_t> buttons[] = {{ImGuiMouseButton_Left, SDL_BUTTON_LEFT},
@@ -416,7 +430,6 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
                                                                 {ImGuiMouseButton_Right, SDL_BUTTON_RIGHT},
                                                                 {3, SDL_BUTTON_X1},
                                                                 {4, SDL_BUTTON_X2}};
-    // Binds the mouse button if the player has clicked on empty space, now that all items are drawn.
     for (const auto& [clicked, button] : buttons)
         if (ImGui::IsMouseClicked(clicked) && is_answer) capture_.take_click(button, drawn_->now);
     return true;

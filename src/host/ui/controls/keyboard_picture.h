@@ -1,4 +1,5 @@
-// A picture of the keyboard's top row and of all hotkeys. Each key lights up while it is held.
+// A picture of the keyboard's top row and of all other keys that hotkeys use. Each key lights up while it is
+// held.
 #pragma once
 
 #include <SDL3/SDL_keycode.h>

@@ -213,7 +213,8 @@ private:
     const ImVec2 origin_;
 };
 
-// Includes controls on the mouse, because the picture of the mouse doesn't name them.
+// The controls to list below the keyboard. These are controls without a binding, controls that use the mouse,
+// and controls whose keys are not drawn. Optional controls without a binding are left out.
 UnseenControls unseen_controls(const InputContext& input) {
     std::vector<uint32_t> keys;
     for (const PlacedKey& placed : placed_keys()) keys.push_back(key_at(placed.key.place));

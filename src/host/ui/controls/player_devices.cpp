@@ -75,7 +75,8 @@ void take_device(const InputContext& input, size_t player, size_t item) {
     input.world.choices.change(changes);
 }
 
-// The x coordinates of a player's list of devices, with room for "P1" or "P2" between `left` and `list`.
+// The x coordinates of a player's list of devices. With two players, "P1" or "P2" is drawn between `left` and
+// `list`.
 struct Column {
     float left, list, right;
 };

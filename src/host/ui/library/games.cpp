@@ -32,7 +32,8 @@ LibraryGames::LibraryGames(const GameList& list, LibraryFolders folders, const s
       search_(entries_of(games_, list), folders_) {}
 
 bool LibraryGames::take_news() {
-    // Asks for the missing folders last, so that they are never older than the search results.
+    // Call take_found() first. In the opposite order, a new search could start between the two calls. The
+    // library would then briefly show new results with an old list of missing folders.
     std::vector<LibrarySearch::Found> all_found = search_.take_found();
     const auto missing_before = std::exchange(missing_folders_, search_.missing_folders());
     bool has_changed = missing_folders_ != missing_before;

@@ -1,4 +1,5 @@
-// The games in the library. A search in the background looks for their chips and pictures.
+// The games in the library. The list is ready at once. A search in the background then looks for the games'
+// chips and pictures.
 #pragma once
 
 #include <memory>

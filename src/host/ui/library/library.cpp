@@ -62,7 +62,8 @@ void Library::look_for_games() {
     choose_shown();
 }
 
-// If none of the shown games is selected, selects Ivra's own game, which every player can start at once.
+// Selects the game that comes with Ivra if no game is selected yet, or if the settings hide the selected
+// game. This way, a player without other games can play at once.
 void Library::choose_shown() {
     shown_ = games_->shown(world_.choices.library());
     if (shown_.empty() || selected()) return;

@@ -56,7 +56,8 @@ private:
     size_t columns_ = 1;                           // games per row in the last frame
     int32_t frames_to_scroll_ = frames_to_settle;  // frames left to scroll to the selected game
 
-    // The value of menus_.returns() at the last search. A new value starts another search.
+    // The value of menus_.returns() at the last search. When the player returns to this window again, the
+    // folders are searched again.
     uint32_t returns_ = 0;
     std::optional<ChosenGame> chosen_;
 };

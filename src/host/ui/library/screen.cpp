@@ -34,7 +34,8 @@ Tiles tiles_in(float columns, const WidgetContext& widgets, float room, size_t g
             std::floor((room - used) / 2)};
 }
 
-// LibrarySize::Auto makes the tiles as large as possible without scrolling, down to the smallest size.
+// LibrarySize::Auto makes the tiles as large as possible without scrolling. If there are too many games for
+// this, the tiles have their smallest size.
 Tiles tiles_for(LibrarySize size, const WidgetContext& widgets, const ImVec2& room, size_t games) {
     const auto columns_of = [&](float width) {
         const float gap = widgets.scaled(12);
@@ -72,7 +73,8 @@ std::string missing_text(const std::vector<std::string>& chips, float width, flo
     return text;
 }
 
-// Names the folders in at most two lines, and shortens them in the middle if needed.
+// Names the folders in at most two lines. If they don't fit, each folder gets a line and is shortened in the
+// middle.
 std::string folders_text(const std::string& roms, const std::string& bios,
                          const std::vector<std::string>& missing, float width) {
     const auto start_of = [&](const std::string& folder) -> std::string {
@@ -217,7 +219,8 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
                           missing_text(*game->missing, width, area.max.y - y), width);
 }
 
-// Draws the folder buttons, and a text that may begin above `area`. Returns the y of their upper edge.
+// Draws the folder buttons, with a text to their left. The text ends at the area's lower edge, so a long text
+// begins above the area. Returns the y down to which the window is still free.
 float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;

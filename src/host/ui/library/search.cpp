@@ -25,7 +25,8 @@ std::shared_ptr<const MenuImage> read_picture(const std::string& file) {
     return std::make_shared<const MenuImage>(MenuImage{std::move(*image), Filter::Trilinear});
 }
 
-// Describes a missing chip, as in "ic1 (4 bytes, CRC 0012ABCD, board.zip)".
+// Describes a missing chip, as in "ic1 (4 bytes, CRC 0012ABCD, board.zip)". Names the archive only if the
+// chip does not belong in the game's own archive.
 std::string chip_line(const ChipEntry& chip, std::string_view game) {
     const std::string set = chip.set.empty() || chip.set == game ? "" : ", " + chip.set + ".zip";
     return chip.name + " (" + size_and_crc(chip) + set + ")";

@@ -1,4 +1,5 @@
-// Searches for the games' chips and title pictures in a thread that Ivra never waits for, even when quitting.
+// Searches for the games' chips and title pictures in a separate thread. The search can take a long time, so
+// Ivra never waits for the thread, not even when the player quits.
 #pragma once
 
 #include <cstddef>
@@ -25,7 +26,8 @@ public:
     LibrarySearch(const LibrarySearch&) = delete;
     LibrarySearch& operator=(const LibrarySearch&) = delete;
 
-    // Checks all games, after any search that is still running. Unchanged files are not read again.
+    // Checks all games. If a search is already running, a new search follows. Unchanged files are not read
+    // again.
     void start();
 
     struct Found {

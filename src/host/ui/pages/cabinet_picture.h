@@ -17,7 +17,8 @@ void draw_speaker(const WidgetContext& widgets, const ImVec2& middle, float radi
                   SpeakerLook look);
 
 // Draws the cabinet in `room`. Returns the index of the part under the pointer.
-// Highlights `part`, and all parts that play on `speaker`, such as LeftSpeaker. Pass 0 for no speaker.
+// `part` is the index of a part to highlight. `speaker` is a speaker of this computer, such as LeftSpeaker,
+// or 0. All parts whose sound comes from this speaker are highlighted, too.
 std::optional<size_t> draw_cabinet(const WidgetContext& widgets, const Box& room,
                                    const SpeakerRouting& routing, bool is_seated, std::optional<size_t> part,
                                    uint32_t speaker);

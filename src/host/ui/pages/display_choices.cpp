@@ -14,7 +14,8 @@ static bool fills_window(const Display& display) {
 
 std::string_view widescreen_note(const MenuWorld& world, std::string_view setting) {
     if (!world.game || world.display.picture_inputs().widen == 0) return "";
-    // Around a widened picture, Bezel::Blur works, but Bezel::Image doesn't.
+    // If the widened picture leaves part of the window free, Bezel::Blur still fills that part. Bezel::Image
+    // never works in widescreen.
     if (setting == "bezel" && !fills_window(world.display))
         return world.choices.run().display.bezel == Bezel::Image ? "only Blur in widescreen" : "";
     const bool is_idle =

@@ -1,4 +1,5 @@
-// Labels for the display settings, on the Display page and in the bar.
+// Labels for the display settings, on the Display page and in the bar. `scales` and `anisotropies` are the
+// settings' values, in the same order as `scale_labels` and `anisotropy_labels`.
 #pragma once
 
 #include <array>
@@ -8,7 +9,8 @@ namespace ivra {
 
 struct MenuWorld;
 
-// Says that a setting does nothing in widescreen: "not in widescreen". Empty if it has an effect.
+// A note for a setting that does nothing in widescreen, for example "not in widescreen". Empty if the setting
+// has an effect.
 std::string_view widescreen_note(const MenuWorld& world, std::string_view setting);
 
 inline constexpr std::array<std::string_view, 2> api_labels = {"OpenGL", "Vulkan"};

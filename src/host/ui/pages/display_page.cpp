@@ -75,7 +75,8 @@ private:
     SettingRows display_, menu_;
     DisplayPane pane_;
 
-    // The topics of the row under the pointer and of the row with the focus, in this frame.
+    // The topic of the row under the pointer, and the topic of the row with the focus. Updated in every
+    // frame.
     std::optional<DisplayTopic> pointed_at_, focused_;
 };
 

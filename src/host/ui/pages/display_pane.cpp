@@ -149,7 +149,8 @@ private:
     Arrangement arrange(const Comparison& comparison, const std::string& caption, float room) const;
     void draw_picture(const Box& box, std::string_view name, std::string_view hint);
     void draw_title(float top, std::string_view title) const;
-    // A caption that is too long for one line wraps, and has no extra space between its letters.
+    // Captions are centred, with extra space between the letters. A caption that is too long for one line
+    // wraps and has no extra space.
     float caption_height(std::string_view text, float width) const;
     void draw_caption(const ImVec2& top_middle, std::string_view text, float width) const;
     void draw_text_over(float top, Colour colour, std::string_view text) const;

@@ -114,7 +114,8 @@ void GameStrip::draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& 
         widgets.focus->right)
         go_by(widgets.focus->right);
 
-    // --- The arrows at both ends of the strip, next to the names of the pad buttons that do the same
+    // --- The arrows at both ends of the strip, next to the names of the pad buttons for the previous and the
+    // next game
     float left = corner.x, right = corner.x + width;
     if (!takes_focus_) {
         const std::string before = step_label(world, MenuStep::GameBefore);

@@ -15,7 +15,8 @@ public:
     explicit GameStrip(StripGames games, bool takes_focus = false)
         : shows_linking_(games == StripGames::Linking), takes_focus_(takes_focus) {}
 
-    // Draws the strip at ImGui's cursor, over the whole width. The menu switches to the game that is picked.
+    // Draws the strip at ImGui's cursor, over the whole width. If the player picks another game, the menu
+    // switches to that game's settings.
     void draw(WidgetContext& widgets, MenuWorld& world, const PageSteps& steps);
     bool is_moving() const { return is_moving_; }  // true if the strip needs another frame
 

@@ -118,7 +118,8 @@ std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
 
 void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
     Hotkeys changed = hotkeys();
-    // Only the Guide button can be a hotkey by itself, because all other buttons do something in the menu.
+    // Only the Guide button can be a hotkey by itself. Any other hotkey button already does something in the
+    // menu.
     if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) return;
     const Hotkey hotkey = asked_->hotkey;
     const auto had = changed[hotkey].pad;

@@ -162,7 +162,8 @@ void HotkeysPage::draw_cell(WidgetContext& widgets, const Cell& cell, const ImVe
     }
 }
 
-// Returns a warning if the running game uses any of the hotkey's keys.
+// Returns a warning if the running game uses any of the hotkey's keys. Such a key does not work as a hotkey
+// during play.
 std::string HotkeysPage::game_key_warning(Hotkey hotkey) const {
     if (is_cabinet_button(hotkey)) return {};
     Names names;

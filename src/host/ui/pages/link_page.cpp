@@ -14,7 +14,8 @@ namespace ivra {
 
 namespace {
 
-// Returns the game's own name for the cabinet, or else its role, such as "slave, seat 2".
+// Returns the game's own name for the cabinet. If the game has no name for it, returns the cabinet's role,
+// such as "slave, seat 2".
 std::string part_in_link(const Game& game, uint32_t cabinet, const char* before_seat) {
     if (cabinet >= 1 && cabinet <= game.link_names.size()) return game.link_names[cabinet - 1];
     std::string text = cabinet == 1 ? "master" : "slave";
@@ -73,7 +74,8 @@ private:
     std::vector<std::pair<std::string, std::string>> shown_cables_;
 };
 
-// IVRA_NETBD applies to all games. It is read only once, so that an error is logged only once.
+// The settings from IVRA_NETBD are the same for every game. They are read only once, so that an error is
+// logged only once.
 NetLinkSettings LinkPage::link(const Game& game) {
     if (lock_.empty()) return world_.choices.link();
     if (!locked_) locked_ = choose_link(world_.choices.link(), game);

@@ -1,4 +1,5 @@
-// The pages of the settings window, each in its own file, in the order of the tabs.
+// The pages of the settings window, each in its own file. MenuTab and `page_kinds` are in the order of the
+// tabs.
 #pragma once
 
 #include <cstdint>

@@ -138,16 +138,17 @@ void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText 
         ask_for(widgets, setting);
 }
 
-// Opens the dialog, and removes the focus from the row so that the footer shows a hint about the dialog.
+// Opens the dialog and removes the focus from the row. The footer then shows a hint about the dialog instead
+// of the row's help text.
 void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
     if (widgets.focus) focus_before_ = std::exchange(widgets.focus->item, 0);
     world_.ask_for_folder(setting);
 }
 
-// Gives the focus back to the row when the dialog has closed.
+// Gives the focus back to the row when the dialog has closed. If the system has no dialog for folders, the
+// footer shows an error until the player moves the focus or clicks.
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
-    // Without a dialog, the footer shows an error until the player moves the focus or clicks.
     const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
     if (!goes_on && world_.dialog.folder_dialog_failed()) return;
     const uint32_t before = *std::exchange(focus_before_, {});

@@ -10,7 +10,8 @@ namespace {
 constexpr uint32_t front_pair = FrontLeftSpeaker | FrontRightSpeaker;
 constexpr uint32_t rear_pair = RearLeftSpeaker | RearRightSpeaker;
 
-// Returns the speakers in `pair` that play the part.
+// Returns the speakers in `pair` that play the part. Parts at FrontLeft or SeatLeft play only on the left,
+// and parts at FrontRight or SeatRight only on the right. All other parts play on both sides.
 uint32_t side_of(const SoundPart& part, uint32_t pair) {
     const uint32_t left = pair & (LeftSpeaker | FrontLeftSpeaker | RearLeftSpeaker);
     if (part.at == SoundPlace::FrontLeft || part.at == SoundPlace::SeatLeft) return left;

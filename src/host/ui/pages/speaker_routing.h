@@ -10,7 +10,8 @@
 
 namespace ivra {
 
-// The player's speakers: the first two for stereo, the other four for four-channel sound.
+// The player's speakers. Stereo sound uses LeftSpeaker and RightSpeaker. Four-channel sound uses the other
+// four speakers.
 enum Speaker : uint32_t {
     LeftSpeaker = 1,
     RightSpeaker = 2,
@@ -22,7 +23,8 @@ enum Speaker : uint32_t {
 
 class SpeakerRouting {
 public:
-    // `game.cabinet` is the chosen cabinet. `cuts_woofer`: SoundMode::Mix leaves out the woofer's high notes.
+    // `game.cabinet` is the chosen cabinet. If `cuts_woofer` is true, SoundMode::Mix leaves out the woofer's
+    // high notes.
     SpeakerRouting(const Game& game, SoundMode mode, bool cuts_woofer);
 
     const std::vector<SoundPart>& parts() const { return parts_; }  // the parts of this cabinet

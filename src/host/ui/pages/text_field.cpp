@@ -41,7 +41,8 @@ bool TextField::draw(WidgetContext& widgets, const RowText& row, std::string_vie
         window_list(), {place.control, {place.control.x + width, place.control.y + size + widgets.scaled(6)}},
         widgets.scaled(3), is_lit ? faded(colours.control, 0.6f) : colours.outline, widgets.hairline());
     widgets.end_row(place);
-    // Waits for the end of a click, because the new text could move the item that the player is clicking.
+    // Waits until the mouse button is released. Otherwise, the new text could add a line to the page and move
+    // the item that the player is clicking.
     return !is_active_ && !ImGui::IsMouseDown(ImGuiMouseButton_Left) && std::exchange(is_edited_, false);
 }
 

@@ -16,11 +16,12 @@
 
 namespace ivra {
 
-// Interrupts in the order of their bits in IMASK, from the lowest to the highest priority.
+// Interrupts in the order of their bits in IMASK, from the lowest to the highest priority. IRQ1 and IRQ0
+// share the bits of serial port 1.
 enum class Adsp2115Interrupt : uint8_t {
     Timer,
-    Port1Receive,   // or IRQ0
-    Port1Transmit,  // or IRQ1
+    Port1Receive,
+    Port1Transmit,
     Port0Receive,
     Port0Transmit,
     Irq2,
@@ -54,7 +55,8 @@ public:
     std::array<uint16_t, 32> control{};
     Adsp2115Registers regs{};
 
-    // There are 4 groups of 16 registers, as in move instructions. Reading or writing some has side effects.
+    // Registers are numbered as in move instructions: 4 groups of 16. Reading or writing some of them has
+    // side effects.
     uint16_t read_register(unsigned group, unsigned number);
     void write_register(unsigned group, unsigned number, uint16_t value);
 

@@ -1,4 +1,5 @@
-// Operations of the arithmetic unit and the multiplier.
+// Operations of the arithmetic unit and the multiplier. Bits 8 to 10 of an instruction select operand X. Bits
+// 11 and 12 select operand Y. If bit 18 is set, the result goes to the feedback register.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +9,8 @@
 
 namespace ivra::adsp2115 {
 
-// Returns the number of the register with operand X: `first`, `second`, AR, MR0 to MR2, SR0 or SR1.
+// Returns the register that holds operand X. The unit has two registers of its own for this, `first` and
+// `second`. It can also read AR, MR0 to MR2, SR0 and SR1.
 constexpr unsigned x_register(uint32_t word, unsigned first, unsigned second) {
     const unsigned number = bits(word, 8, 3);
     return number == 0 ? first : number == 1 ? second : reg_ar - 2 + number;
@@ -144,7 +146,8 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Rounds the part of `value` from bit 16 on, to an even number if the lowest 16 bits of `decider` are 0x8000.
+// Rounds the upper part of `value`, which begins at bit 16. If the lowest 16 bits of `decider` are 0x8000,
+// also makes the rounded part even: 0x28000 becomes 0x20000, not 0x30000.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
@@ -173,7 +176,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // Whether the chip rounds to an even number depends on the product, or on `result` if the product is 0.
+    // The lowest 16 bits of the product decide whether the chip rounds to an even number. If the product is
+    // 0, the lowest 16 bits of `result` decide instead.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

@@ -22,7 +22,8 @@ public:
     virtual void autobuffer(unsigned port, uint16_t value) = 0;
     virtual uint16_t receive(unsigned port) = 0;
 
-    // Called at the core's idle address. True if the program waits there for an interrupt or another chip.
+    // Called when the program reaches the core's idle address. True if the program is waiting there for an
+    // interrupt or another chip.
     virtual bool idle() { return false; }
 };
 

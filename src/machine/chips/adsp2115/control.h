@@ -14,7 +14,8 @@ namespace ivra::adsp2115 {
 
 inline constexpr unsigned condition_counter = 14, condition_always = 15;
 
-// Returns a mask of the conditions that are true with these flags, without `condition_counter`.
+// Returns a mask of the conditions that are true with these flags. Bit 14 is always 0, because
+// `condition_counter` depends on the loop counter instead.
 constexpr uint16_t conditions_of(uint8_t flags) {
     const bool zero = flags & flag_az, overflow = flags & flag_av;
     const bool less = !(flags & flag_an) != !overflow;
@@ -108,7 +109,8 @@ inline void leave_loop(Adsp2115Registers& regs) {
         regs.loop_condition = 0;
     }
 }
-// Called before the last instruction of a loop. Returns the address where the program continues after it.
+// Called before the last instruction of a loop runs. Returns the address of the instruction that runs after
+// it.
 inline uint16_t end_round(Adsp2115Registers& regs) {
     if (condition_holds(regs, regs.loop_condition)) return static_cast<uint16_t>(regs.pc_stack.top());
     leave_loop(regs);

@@ -36,7 +36,8 @@ constexpr std::array conditions{"eq", "ne",     "gt",  "le",  "lt", "ge",     "a
 std::string condition_text(unsigned condition) {
     return condition == condition_always ? "" : std::string("if ") + conditions[condition] + " ";
 }
-// A DO instruction contains the condition for repeating the loop, but its text has the one for ending it.
+// A DO instruction contains the condition for repeating its loop, such as "not ce". Its text shows when the
+// loop ends: "until ce".
 std::string end_text(unsigned condition) {
     return condition == condition_always ? "forever" : conditions[condition ^ 1];
 }

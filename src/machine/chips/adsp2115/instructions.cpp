@@ -13,7 +13,8 @@ using enum Factors;
 using enum Memory;
 using enum Result;
 
-// Operations of the multiplier and the arithmetic unit. m stands for MR or MF, and a for AR or AF.
+// Operations of the multiplier and the arithmetic unit, indexed by bits 13 to 17 of an instruction. In their
+// names, x and y stand for the operands, m for MR or MF, and a for AR or AF.
 constexpr Adsp2115Computation computations[] = {
     {"NOP", nothing},
     {"m = x * y (RND)", multiply<Product, SignedSigned, true>},
@@ -50,7 +51,9 @@ constexpr Adsp2115Computation computations[] = {
     {"a = ABS x", absolute},
 };
 
-// Operations of the shifter. s stands for the operand and any count in the instruction: "si" or "si by 5".
+// Operations of the shifter, indexed by bits 11 to 14 of an instruction. In the disassembly, the operand
+// replaces the letter s: "sr = lshift si (hi)". If the instruction contains the shift count, the count
+// follows the operand: "sr = lshift si by 5 (hi)".
 constexpr Adsp2115Shift shifts[] = {
     {"SR = LSHIFT s (HI)", shift_into_sr<lshift_high>},
     {"SR = SR OR LSHIFT s (HI)", shift_into_sr<lshift_high, true>},

@@ -1,4 +1,5 @@
-// The tables of ADSP-2115 instructions, computations and shifts, for execution and for the disassembler.
+// The table of ADSP-2115 instructions, and the tables of the computations and shifts that they can contain.
+// Execution and the disassembler use the same rows.
 #pragma once
 
 #include <array>

@@ -19,7 +19,8 @@ constexpr uint16_t reversed(unsigned address) {
 // Both address generators can address data memory, but only the second one can address program memory.
 enum class Memory : uint8_t { Data1, Data2, Program };
 
-// Returns the address in an I register, and then adds an M register to the I register.
+// Bits 2 and 3 of an instruction select the I register that holds the address. Bits 0 and 1 select the M
+// register that is added to the I register afterwards.
 template <Memory memory>
 uint16_t next_address(Adsp2115Registers& regs, uint32_t word) {
     constexpr unsigned first = memory == Memory::Data1 ? 0 : 4;
@@ -74,7 +75,8 @@ template <Operation operation, Memory memory>
     operation(dsp, word);
 }
 
-// In an instruction with two loads, bit 18 is part of a register's number, and doesn't mean into_feedback().
+// Bit 18 normally selects the feedback register. In an instruction with two loads, it is part of a loaded
+// register's number, so the operation must not see it.
 constexpr uint32_t operation_beside_two_loads(uint32_t word) {
     return word & ~(1u << 18);
 }

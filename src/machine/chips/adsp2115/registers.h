@@ -104,7 +104,8 @@ struct Adsp2115Bank {
     bool operator==(const Adsp2115Bank&) const = default;
 };
 
-// A full stack drops new values. An empty stack returns its lowest entry again.
+// If the stack is full, push() drops the new value. If the stack is empty, pop() returns the lowest entry
+// again.
 template <class T, size_t size>
 struct Adsp2115Stack {
     std::array<T, size> entries;
@@ -157,7 +158,8 @@ struct Adsp2115Registers {
     };
     Adsp2115Stack<uint32_t, 16> pc_stack;
     Adsp2115Stack<uint32_t, 4> count_stack;
-    // Each loop's condition in bits 0 to 3, and the address of its last instruction in bits 4 to 17.
+    // For each loop, the low 18 bits of its DO instruction. Bits 0 to 3 are the loop's condition. Bits 4 to
+    // 17 are the address of its last instruction.
     Adsp2115Stack<uint32_t, 4> loop_stack;
     Adsp2115Stack<Status, 4> status_stack;
 
@@ -184,7 +186,8 @@ struct Adsp2115Registers {
         status.mstat = value;
     }
 
-    // A ring buffer starts at a multiple of the smallest power of two that it fits into.
+    // Finds the start of the ring buffer that contains the I register's address. For example, a buffer of 5
+    // words always starts at a multiple of 8, the next power of two.
     void set_base(unsigned number) {
         base[number] = i[number] & -static_cast<int32_t>(std::bit_ceil(static_cast<uint32_t>(l[number])));
     }

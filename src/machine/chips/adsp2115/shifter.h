@@ -1,4 +1,5 @@
-// Operations of the shifter. A negative count shifts to the right.
+// Operations of the shifter. Bits 8 to 10 of an instruction select the operand. The count comes from SE or
+// from the instruction; a negative count shifts to the right.
 #pragma once
 
 #include <algorithm>
@@ -39,10 +40,10 @@ inline uint32_t ashift_high(const Adsp2115Registers&, uint16_t value, int count)
 inline uint32_t ashift_low(const Adsp2115Registers&, uint16_t value, int count) {
     return shift_arithmetic(sign_extended(value), count);
 }
-// `exponent` is the result of EXP.
+// `exponent` is the result of EXP. If it is positive, `value` comes from an addition that overflowed, and the
+// carry flag contains the correct sign.
 inline uint32_t norm_high(const Adsp2115Registers& regs, uint16_t value, int exponent) {
     if (exponent <= 0) return shift_logical(high_half(value), -exponent);
-    // The value is a sum that overflowed, so its sign is in the carry flag.
     const uint32_t sign = regs.status.astat & flag_ac ? 1u << 31 : 0;
     return shift_arithmetic(sign | high_half(value) >> 1, 1 - exponent);
 }
@@ -77,7 +78,8 @@ inline void exp_high_extended(Adsp2115Registers& regs, uint16_t value, int count
     else
         exp_high(regs, value, count);
 }
-// Continues exp_high() with the low half of a 32-bit number.
+// Continues exp_high() with the low half of a 32-bit number. Changes the exponent only if all bits of the
+// high half are sign bits.
 inline void exp_low(Adsp2115Registers& regs, uint16_t value, int) {
     constexpr int all_signs = -15;
     const bool negative = regs.status.astat & flag_ss;

@@ -78,7 +78,9 @@ public:
 
     // Adds one sample of every channel to the output and to the effects' inputs.
     void play(aica::StereoSum& output, AicaDsp::Sends& sends);
-    bool at_once = true;  // false: play() always processes the channels one by one, which is slower
+    // If true, play() processes the channels together whenever many are active and at most one uses noise.
+    // This is faster. In all other cases, play() processes the channels one by one.
+    bool at_once = true;
 
     uint16_t position(uint32_t number) const { return static_cast<uint16_t>(channels_[number].position); }
     uint16_t monitor(uint32_t number, bool filter_envelope) const;

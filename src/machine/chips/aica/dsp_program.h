@@ -54,7 +54,8 @@ private:
 
 namespace aica {
 
-// Convert between 24-bit numbers and the wave RAM's 16-bit floating-point numbers with 4 exponent bits.
+// Convert between 24-bit numbers and the floating-point format in the wave RAM. That format has a sign bit, 4
+// exponent bits and 11 mantissa bits.
 int32_t unpack(uint32_t packed);
 uint32_t pack(int32_t number);
 

@@ -7,7 +7,8 @@ namespace ivra {
 using namespace aica;
 using namespace jit;
 
-// RBX points to the state, and RBP to the registers.
+// RBX points to the state, RBP to the registers. In each step, ECX holds the input, EDX the value from TEMP,
+// and ESI the previous step's ACC after the shift.
 class AicaDspTranslator::Writer : public X64Emitter {
 public:
     Writer(CodeBuffer& buffer, const AicaRegisters& regs, const WaveMemory& memory)

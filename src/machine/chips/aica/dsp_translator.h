@@ -15,7 +15,8 @@ class AicaDspTranslator {
 public:
     AicaDspTranslator(const AicaRegisters& regs, const WaveMemory& memory) : regs_(regs), memory_(memory) {}
 
-    // The code is only valid for the current ring and RAM size, but for any coefficients.
+    // The code is valid only for the current ring and RAM size. The coefficients may change, since the code
+    // reads them while it runs.
     void translate(std::span<const AicaDspStep> steps);
 
     void forget() { code_ = nullptr; }

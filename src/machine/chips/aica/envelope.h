@@ -8,7 +8,9 @@ namespace ivra::aica {
 
 enum class Stage : uint8_t { Attack, Decay1, Decay2, Release };
 
-// A higher rate makes an envelope's steps more frequent up to a `rate_` of 47, and larger from 48 on.
+// An envelope moves in steps. A higher `rate_` makes it faster:
+//   - Up to 47, all steps are small. A higher rate makes them more frequent.
+//   - From 48 on, there is a step at every second sample. A higher rate makes the steps larger.
 class EnvelopeRate {
 public:
     EnvelopeRate() = default;
@@ -22,12 +24,14 @@ public:
         if ((sample_number & wait_) != 0) [[likely]]
             return false;
         if (rate_ > 47) return true;
-        // For each of four rates, a byte says at which of eight samples that get here the envelope moves.
+        // Only every 2^shift()-th sample gets here. Of eight such samples, the envelope moves at five, six,
+        // seven or all eight. `chances` has a byte for each of these four cases, with one bit per sample.
         constexpr uint32_t chances = 0xFFFDDDD5;
         return rate_ != 0 && (chances >> ((rate_ - 1) % 4 * 8 + (sample_number >> shift() & 7)) & 1) != 0;
     }
 
-    // A step is 2^step_exponent() times the smallest step.
+    // The size of the envelope's steps, as an exponent of 2: 0 to 3 mean 1, 2, 4 or 8 times the smallest
+    // step.
     uint32_t step_exponent(uint32_t sample_number) const {
         if (rate_ <= 47) return 0;
         const uint32_t step = rate_ - 48;

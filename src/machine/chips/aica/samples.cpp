@@ -56,7 +56,8 @@ void AicaChannels::next_samples(uint32_t n) {
     }
 }
 
-// Loads the samples at the current position. At the end of the sound, repeats the loop or stops the channel.
+// Loads the samples at the current position. At the end of the sound, first goes back to the start of the
+// loop. If there is no loop, stops the channel instead.
 void AicaChannels::follow_loop(uint32_t n) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];
@@ -108,7 +109,9 @@ void AicaChannels::load_pcm(uint32_t n, uint32_t ahead) {
     }
 }
 
-// Each round of a loop begins with the same state of the decoder, except in a stream.
+// A loop has to sound the same in every round. So the decoder's state is saved when the sound first reaches
+// the start of the loop, and restored at the start of each further round. In a stream, the decoder keeps its
+// current state instead.
 void AicaChannels::load_adpcm(uint32_t n, uint32_t ahead) {
     AicaChannel& channel = channels_[n];
     const AicaChannelSettings& settings = settings_[n];

@@ -53,7 +53,8 @@ struct SoundPath {
         lfo_phase[n] = (lfo_phase[n] + lfo_speed[n]) & lfo_runs[n];
     }
 
-    // Returns the channels that have reached their next sample, and subtracts `one_sample` from their phases.
+    // Returns the set of channels that have reached their next sample, and subtracts `one_sample` from their
+    // phases.
     uint64_t reach_samples() {
         uint64_t set = 0;
         for (uint32_t n = 0; n < channels; n += 4) {

@@ -43,7 +43,8 @@ inline Operand shift(Shift kind, uint32_t value, uint32_t amount) {
     }
 }
 
-// An amount of 0 stands for a shift by 32 in LSR and ASR, and for a rotation by one through C in ROR.
+// Shifts by the amount in the instruction. If the amount is 0, LSR and ASR shift by 32, ROR rotates by one
+// through C, and LSL does not shift.
 template <Shift kind>
 Operand shift_by_constant(uint32_t value, uint32_t word, bool carry) {
     const uint32_t amount = bits(word, 7, 5);
@@ -64,7 +65,8 @@ inline uint32_t late_register(const Arm7Registers& regs, uint32_t number) {
     return regs.r[number] + (number == 15 ? 4 : 0);
 }
 
-// The functions below get Rn, the second operand and the C flag. process() adds up the numbers in a Sum.
+// The functions below get Rn, the second operand and the C flag. Logical operations return the result.
+// Additions and subtractions only return the numbers to be added, and process() adds them up.
 struct Sum {
     uint32_t a, b;
     bool carry;

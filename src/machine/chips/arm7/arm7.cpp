@@ -9,7 +9,8 @@ namespace ivra {
 using namespace arm7;
 
 namespace {
-// A mask for each condition. Bit 0b0110 is set if the condition holds while only Z and C of NZCV are set.
+// Each condition has a mask with a bit for every combination of the flags N, Z, C and V. For example, bit
+// 0b0110 is set if the condition holds while only Z and C are set. The last condition never holds.
 constexpr uint16_t condition_masks[16] = {0xF0F0, 0x0F0F, 0xCCCC, 0x3333, 0xFF00, 0x00FF, 0xAAAA, 0x5555,
                                           0x0C0C, 0xF3F3, 0xAA55, 0x55AA, 0x0A05, 0xF5FA, 0xFFFF, 0x0000};
 }  // namespace
@@ -78,7 +79,8 @@ uint32_t Arm7Core::run(uint32_t cycles) {
     return spent;
 }
 
-// Interprets until the run ends or, with `until_jump`, until the first jump. Returns `spent` plus its cycles.
+// Interprets until the run ends, or until the first jump if `until_jump` is true. Returns the cycles since
+// the start of the run, including `spent`.
 template <bool until_jump>
 uint32_t Arm7Core::interpret(uint32_t spent) {
     while (spent < run_end_) {
@@ -113,7 +115,8 @@ void Arm7Core::set_cpsr(uint32_t value) {
     if (value & thumb) notice("thumb state refused", value);
     const uint32_t old_mode = regs.mode(), new_mode = value & mode_bits;
     if (old_mode != new_mode) {
-        // An illegal mode uses user mode's R13 and R14, and is reported once for each of them.
+        // An illegal mode has no R13 and R14 of its own, and uses user mode's registers instead. This is
+        // reported once for each of the two registers.
         for (const uint32_t mode : {old_mode, old_mode, new_mode, new_mode})
             if (!bank(mode).exists) notice("illegal mode", mode);
     }

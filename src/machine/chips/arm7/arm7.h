@@ -29,7 +29,8 @@ public:
     // --- What the board drives
     void set_irq(bool active) { set_line(arm7::irq_off, active); }
     void set_fiq(bool active) { set_line(arm7::fiq_off, active); }
-    // Maps RAM of 2^n bytes at address 0, and repeats it up to `limit`. Other chips may write to it, too.
+    // Maps RAM at address 0, and repeats it up to `limit`. The RAM's size must be a power of two. Other chips
+    // can also write to this RAM.
     void map_ram(std::span<uint8_t> ram, uint32_t limit);
     std::span<uint8_t> ram() const { return {ram_, ram_ ? size_t{ram_mask_} + 1 : 0}; }
     uint32_t ram_limit() const { return ram_limit_; }

@@ -33,7 +33,8 @@ std::string shifted_register(uint32_t word) {
     return kind == Shift::Ror ? value + ", rrx" : shifted + "#32";
 }
 
-// The text of an address. `offset` comes from offset_number() or offset_register().
+// The text of an address. `offset` comes from one of the next two functions, and has a minus sign if the
+// instruction subtracts it.
 std::string address_text(uint32_t word, const std::string& offset) {
     const std::string base = "[" + register_at(word, 16);
     if (!bit(word, 24)) return base + "], " + offset;

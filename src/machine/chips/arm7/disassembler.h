@@ -1,4 +1,5 @@
-// Turns an instruction into text that assembles to the same word, such as "ldrbeq r0, [r1, #0x4]!".
+// Turns an instruction into text for traces and tests, for example "ldrbeq r0, [r1, #0x4]!". An assembler can
+// turn the text back into the same word.
 #pragma once
 
 #include <cstdint>

@@ -45,7 +45,8 @@ void Arm7Idle::look_again_later() {
     next_pause_ = std::clamp(2 * next_pause_, 1u, longest);
 }
 
-// Runs single steps until the program has completed a round, if it is idle.
+// Runs single steps until the program has completed a round. Gives up after half of the run's cycles, because
+// skipping the rest would no longer save much time.
 uint32_t Arm7Idle::look_for_round(uint32_t cycles) {
     const uint32_t mode = arm_.regs.mode();
     if (mode == arm7::fiq || mode == arm7::irq) return 0;
@@ -53,7 +54,7 @@ uint32_t Arm7Idle::look_for_round(uint32_t cycles) {
     uint64_t instructions_before = arm_.instructions;
     begin_round();
     arm_.watcher = this;
-    while (spent < cycles / 2 && !does_more_) {  // later, skipping would no longer save much time
+    while (spent < cycles / 2 && !does_more_) {
         spent += arm_.step();
         if (arm_.regs.r[15] != before_.r[15] || does_more_) continue;
         if (is_as_before()) {

@@ -19,17 +19,20 @@ class Arm7Idle : private Arm7Watcher {
 public:
     explicit Arm7Idle(Arm7Core& arm) : arm_(arm) {}
 
-    // Call this first in each run. Returns the cycles that it skipped, or ran in search of an idle loop.
+    // Call begin_run() at the start of each run, and end_run() at its end. In a known idle loop, begin_run()
+    // skips rounds. Otherwise, it may run the program for a while to look for an idle loop. It returns the
+    // number of cycles that it has skipped or run.
     uint32_t begin_run(uint32_t cycles);
-    void end_run();  // call this at the end of each run
+    void end_run();
     void forget() { round_cycles_ = 0; }
 
 private:
-    // An address that a round reads or writes.
+    // An address that a round reads or writes, and its value at the start of the round. end_run() updates the
+    // value, so that begin_run() notices changes between two runs.
     struct Place {
         uint32_t address;
         unsigned bytes;
-        uint32_t value;  // at the start of the round; updated by end_run()
+        uint32_t value;
     };
 
     void look_again_later();
@@ -54,7 +57,8 @@ private:
     std::vector<Place> places_;
     bool does_more_ = false;  // true if the program does more than wait
 
-    // The number of runs before the next search for an idle loop, and before another search if that fails.
+    // `pause_` is the number of runs until the next search for an idle loop. After a failed search, `pause_`
+    // is set to `next_pause_`.
     uint32_t pause_ = 0, next_pause_ = 0;
 };
 

@@ -76,7 +76,8 @@ constexpr Arm7Instruction table[] = {
     {0x00000000, 0x00000000, "UDF u", only<udf>},
 };
 
-// For the few instructions, such as BX, that arm7_function_number() is not enough to recognise.
+// Searches the table for the whole word. This is only needed for a few instructions, such as BX: the bits in
+// arm7_function_number() are not enough to recognise them.
 uint32_t search(Arm7Core& arm, uint32_t word) {
     return arm7_instruction(word).function_of(word)(arm, word);
 }

@@ -8,7 +8,8 @@
 
 namespace ivra::arm7 {
 
-// Writes a loaded value to a register. Returns the extra cycles.
+// Writes a loaded value to a register. Returns the extra cycles: 2 for R15, because that is a jump, and 0 for
+// all other registers.
 inline uint32_t load_register(Arm7Core& arm, uint32_t number, uint32_t value) {
     if (number != 15) [[likely]] {
         arm.regs.r[number] = value;
@@ -102,7 +103,8 @@ struct Block {
 };
 inline Block block_of(const Arm7Core& arm, uint32_t word) {
     const bool up = bit(word, 23), before = bit(word, 24);
-    // An empty list transfers only R15, but moves the base register as far as a full list.
+    // An empty list transfers R15. The base register changes as if all sixteen registers had been
+    // transferred.
     const uint32_t list = word & 0xFFFF, registers = list == 0 ? 0x8000 : list;
     const uint32_t bytes = list == 0 ? 64 : static_cast<uint32_t>(std::popcount(list)) * 4;
     const uint32_t base = arm.regs.r[reg(word, 16)], new_base = up ? base + bytes : base - bytes;
@@ -118,7 +120,8 @@ inline uint32_t store_block(Arm7Core& arm, uint32_t word) {
         const auto number = static_cast<uint32_t>(std::countr_zero(rest));
         arm.write<uint32_t>(
             address, of_user && number != 15 ? arm.regs.of_user(number) : late_register(arm.regs, number));
-        // Only the first store can still write the base register's old value.
+        // The base register changes after the first store. If it is the first register in the list, memory
+        // gets its old value. Otherwise, memory gets its new value.
         if (block.updates_base) arm.regs.r[reg(word, 16)] = block.new_base;
     }
     return cycles;

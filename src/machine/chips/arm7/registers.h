@@ -45,7 +45,8 @@ struct Arm7Registers {
     // R8 to R14 of the other modes. The current mode's elements are 0, because its registers are in `r`.
     std::array<uint32_t, 22> banked;
     std::array<uint32_t, 5> spsrs;  // for FIQ, IRQ, supervisor, abort and undefined mode
-    // The active interrupt lines, at the same bits as `irq_off` and `fiq_off` in the CPSR.
+    // The interrupt lines: bit 7 is 1 while the IRQ line is active, and bit 6 while the FIQ line is active.
+    // The same bits of the CPSR turn these interrupts off, hence the names `irq_off` and `fiq_off`.
     uint32_t lines;
 
     uint32_t pc() const { return r[15] - 4; }

@@ -63,7 +63,8 @@ uint32_t Arm7Translator::run(uint32_t cycles, bool has_jumped) {
     return cycles - static_cast<uint32_t>(frame_.cycles_left);
 }
 
-// Returns the instruction's cycles in the lower 32 bits. The upper 32 are 1 if translated code has to stop.
+// The lower 32 bits of the result are the number of cycles that the instruction took. The upper 32 bits are 1
+// if translated code has to stop, and otherwise 0.
 uint64_t Arm7Translator::run_instruction(Arm7Frame& frame, Arm7Function function, uint32_t word) {
     Arm7Core& arm = *frame.arm;
     const uint32_t r15 = arm.regs.r[15];

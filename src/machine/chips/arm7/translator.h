@@ -19,8 +19,9 @@ class Arm7Translator final : public jit::Translator<uint32_t> {
 public:
     explicit Arm7Translator(Arm7Core& arm);
 
-    // Runs translated code. Returns its cycles, or 0 if the current address has no translation. New code is
-    // only translated if the program `has_jumped` to it.
+    // Runs translated code for `cycles` cycles, or until Arm7Core::run() has to take over. Returns the cycles
+    // that passed, or 0 if the current address has no translation. New code is translated only if
+    // `has_jumped` is true, which means that the program has just jumped to the current address.
     uint32_t run(uint32_t cycles, bool has_jumped);
 
 private:

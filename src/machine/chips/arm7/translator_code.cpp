@@ -110,7 +110,8 @@ void Arm7CodeWriter::write_condition(Label& fails) {
     constexpr Test tests[] = {Test::Zero,   Test::Carry, Test::Negative, Test::Overflow,
                               Test::Higher, Test::Less,  Test::LessEqual};
     const uint32_t pair = word_ >> 29;
-    // The tests for GE/LT and GT/LE check for the second condition, and all others for the first.
+    // Most tests check for the first condition of a pair, such as EQ in EQ/NE. But the tests for GE/LT and
+    // GT/LE check for the second condition.
     const bool is_opposite = pair >= 5;
     const Cond cond = KeptFlags::test(*this, flags, tests[pair]);
     jcc(bit(word_, 28) == is_opposite ? !cond : cond, fails);
@@ -156,9 +157,10 @@ Label& Arm7CodeWriter::slow_call() {
     return slow_calls_.back().begin;
 }
 
+// The function expects the instruction's address + 8 in R15. After the call, R15 must be the next
+// instruction's address + 4. This is the same number, so R15 doesn't have to be set again.
 void Arm7CodeWriter::write_call(SlowCall& call) {
     bind(call.begin);
-    // This is the right R15 for the function, and afterwards also for the next instruction.
     mov(dword[rbx + r15_at], call.pc + 8);
     mov(in_frame(offsetof(Arm7Frame, flags)), flags);
     mov(argument1, frame);

@@ -35,7 +35,8 @@ struct Arm7Frame {
 struct Arm7SharedCode {
     // Leaves translated code. The ARM7's R15 must be up to date when a block jumps here.
     const uint8_t* leave = nullptr;
-    // Jumps to the translation of the address in ECX, or to `leave` if the lookup cache doesn't have it.
+    // Jumps to the translation of the address in ECX. If the lookup cache has no translation, jumps to
+    // `leave`.
     const uint8_t* jump = nullptr;
 };
 
@@ -57,8 +58,9 @@ public:
     void write_block(uint32_t start, const Arm7SharedCode& shared, RunInstruction run_instruction,
                      Links& links);
 
-    // --- The inline forms of instructions. Each function returns the instruction's cycles.
-    using Cycles = std::optional<uint32_t>;  // empty if the instruction table's function has to run
+    // --- The inline forms of instructions. Each function returns the instruction's cycles, or an empty value
+    // if the block has to call the function from the instruction table instead.
+    using Cycles = std::optional<uint32_t>;
     enum class Operation : uint8_t { And, Eor, Orr, Bic, Mov, Mvn, Add, Adc, Sub, Sbc, Rsb, Rsc };
     template <Operation operation, bool writes>
     Cycles process() {
@@ -129,9 +131,10 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// Tells which function writes an instruction's inline form.
+// Tells which function writes an instruction's inline form. `row` identifies the instruction: it is the
+// `function_of` in the instruction's row of the instruction table.
 struct Arm7InlineForm {
-    Arm7Function (*row)(uint32_t word);  // the instruction's Arm7Instruction::function_of
+    Arm7Function (*row)(uint32_t word);
     Arm7CodeWriter::Cycles (Arm7CodeWriter::*write)();
 };
 std::span<const Arm7InlineForm> arm7_inline_forms();

@@ -28,7 +28,8 @@ Arm7CodeWriter::Value Arm7CodeWriter::value_of(uint32_t number, uint32_t r15_val
     return {{}, reg(number)};
 }
 
-// The operand must not be shifted by a register's value. Sets `*carry` to the operand's effect on the C flag.
+// Returns the second operand. The operand must not be shifted by a register's value. If `carry` is not null,
+// sets `*carry` to the operand's effect on the C flag.
 Arm7CodeWriter::Value Arm7CodeWriter::second_operand(Carry* carry) {
     if (!bit(word_, 25)) return shifted_register(carry);
     const uint32_t number = immediate(word_);
@@ -157,7 +158,8 @@ Cycles Arm7CodeWriter::multiply() {
     const uint32_t d = arm7::reg(word_, 16), m = arm7::reg(word_, 0), s = arm7::reg(word_, 8),
                    n = arm7::reg(word_, 12);
     if (d == 15 || m == 15 || s == 15 || (accumulates && n == 15)) return {};
-    // A multiplier of two to four bytes takes one to three more cycles. EBP holds the cycles that are left.
+    // If the multiplier is from -0x100 to 0xFF, the instruction takes the number of cycles that is returned
+    // below. Other multipliers take one to three more cycles, which are subtracted here.
     mov(eax, reg(s));
     mov(ecx, eax);
     sar(ecx, 31);
@@ -178,7 +180,8 @@ Cycles Arm7CodeWriter::multiply() {
 
 // --- Memory
 
-// Turns the address in EAX into an offset in RAM, or jumps to slow_call() if it is outside RAM or unaligned.
+// Turns the address in EAX into an offset in RAM. If the address is outside RAM or unaligned, the function
+// from the instruction table is called instead.
 void Arm7CodeWriter::check_address(uint32_t alignment_bits) {
     test(eax, ~(ram_limit_ - 1) | alignment_bits);
     jcc(Cond::NotZero, slow_call());

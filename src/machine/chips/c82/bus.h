@@ -10,12 +10,12 @@ public:
     virtual ~C82Bus() = default;
 
     // Runs the board until `time`, which never goes backwards. Returns the time when the board will next
-    // change by itself, or C82::never.
+    // change by itself, or C82::never. Before that time, the board may only change when the chip accesses it.
     virtual uint64_t advance(uint64_t time) = 0;
 
-    // Reads or writes 1, 2, 4 or 8 bytes as a big-endian number, at an aligned address outside the chip's RAM
-    // and the mapped memory. `time` can be earlier than in the previous call, but is always before the time
-    // that advance() last returned.
+    // Reads or writes 1, 2, 4 or 8 bytes as a big-endian number. `address` is aligned, and lies outside the
+    // chip's RAM and the mapped memory. Each processor has its own time, so `time` can be earlier than in the
+    // previous call. But `time` is always before the time that advance() last returned.
     virtual uint64_t read(uint32_t address, unsigned bytes, uint64_t time) = 0;
     virtual void write(uint32_t address, unsigned bytes, uint64_t value, uint64_t time) = 0;
 
@@ -38,7 +38,8 @@ public:
     virtual void peripheral_read(uint32_t address, uint64_t time) = 0;
     virtual void peripheral_write(uint32_t address, uint8_t bytes, uint64_t time) = 0;
 
-    // Tells the board that its external packet transfer has begun, so that it can request the next one.
+    // Tells the board that its external packet transfer has begun. The board can now request the next
+    // transfer.
     virtual void xpt_begun(unsigned number, uint64_t time) = 0;
 };
 

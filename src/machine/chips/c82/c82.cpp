@@ -13,7 +13,8 @@ namespace {
 
 constexpr uint64_t longest_slice = 16;
 
-// The addresses of the RAM's eight blocks of 4 KB, in the order that C82::Reach relies on.
+// The addresses of the RAM's eight blocks of 4 KB. Depending on its C82::Reach, an access can reach the first
+// six blocks, the first seven or all of them.
 constexpr uint32_t ram_blocks[] = {
     0x00000000, 0x00001000,  // data of PP0 and of PP1
     0x00008000, 0x00009000,  // more data of PP0 and of PP1

@@ -57,7 +57,8 @@ public:
     uint64_t time() const { return time_; }
     void set_shortcuts(Shortcuts shortcuts);
     void begin_frame();  // interrupts the MP
-    // Requests an external packet transfer from 1 to 15. The number 0 withdraws a request that has not begun.
+    // Requests an external packet transfer. `number` is 1 to 15. The request stays until the chip calls
+    // C82Bus::xpt_begun(). The board can withdraw its request with the number 0.
     void request_xpt(unsigned number);
     bool xpt_requested() const;
     std::span<const uint8_t> ram() const { return ram_; }
@@ -86,7 +87,8 @@ public:
         shared_reach = 0x7000,  // for the PPs' data, and for packets
         mp_reach = 0x8000,      // for the MP's data
     };
-    // Pointer into the 4 KB block at `address`. Null if the address has no RAM, or if `reach` excludes it.
+    // Pointer to the byte at `address` in the RAM. It is valid up to the end of the 4 KB block. Null if the
+    // address has no RAM, or if `reach` excludes it.
     uint8_t* ram_at(uint32_t address, Reach reach) {
         const uint32_t block = blocks_[address >> 12 & 0x1FFF];
         return block < reach ? &ram_[block + (address & 0xFFF)] : nullptr;
@@ -124,7 +126,8 @@ public:
     }
 
     // --- Tables of the RAM and the board's memory, for translated code
-    // A megabyte of the board's addresses. Both pointers are null if it has to be accessed through the bus.
+    // A megabyte of the board's address space. If the megabyte has to be accessed through the bus, both
+    // pointers are null.
     struct Page {
         const uint8_t* bytes = nullptr;
         uint8_t* writable = nullptr;

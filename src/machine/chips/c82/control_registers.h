@@ -1,4 +1,5 @@
-// Tables of the control registers of the TMS320C82's processors.
+// Tables of the control registers of the TMS320C82's processors. A row is one register, or several with
+// consecutive numbers.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +11,8 @@
 
 namespace ivra {
 
-// One control register, or several with consecutive numbers. `Registers` is the struct with their values.
+// A row in a table of control registers. `Registers` is the struct in which the processor keeps the
+// registers' values.
 template <class Registers, size_t several>
 struct C82Control {
     using One = uint32_t Registers::*;

@@ -32,7 +32,8 @@ void C82Round::begin_instruction(uint64_t time) {
     starts_[length_++] = static_cast<uint32_t>(time - began_);
 }
 
-// Memory may change while the round is being recorded. The first reads_the_same() then returns false.
+// The memory can change while the round is still being recorded, since this can take several turns. The first
+// call of reads_the_same() then returns false.
 void C82Round::read(uint32_t address, unsigned bytes, uint64_t value) {
     const uint32_t first = address & 7;
     const uint8_t* const at = chip_.readable_at(address, C82::mp_reach);
@@ -71,7 +72,8 @@ void C82Round::end(uint64_t time) {
 
 // --- While the round is skipped
 
-// True if the round would read the same values again.
+// True if the round would read the same values again. The board is only read again if it may have changed
+// since the last call.
 bool C82Round::reads_the_same() {
     uint64_t differences = 0;
     for (const Memory& memory : memory_) differences |= (load_memory(memory.at) ^ memory.value) & memory.mask;

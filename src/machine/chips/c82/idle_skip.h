@@ -65,7 +65,8 @@ private:
     };
 
     C82& chip_;
-    // When each instruction begins, and then when the round ends, in cycles after `began_`.
+    // When each instruction begins, in cycles after `began_`. starts_[length_] is the duration of the whole
+    // round.
     std::array<uint32_t, longest + 1> starts_{};
     uint64_t began_ = 0;
     unsigned length_ = 0, place_ = 0;
@@ -97,7 +98,8 @@ public:
         is_on_ = on;
     }
 
-    // Call this when a turn begins. Returns true if the processor is idle until the turn ends at `time`.
+    // Call this when the processor's turn begins. Returns true if the processor is idle until `time`, when
+    // the turn ends.
     bool wait_until(uint64_t time) {
         if (!waits() || !chip_runs_) return false;
         if (waits_until() >= time) {
@@ -107,7 +109,8 @@ public:
         wake();
         return false;
     }
-    // Call this once per turn, after wait_until() returned false. True if look_until() should run the turn.
+    // Returns true if the processor should look for an idle loop in this turn, with look_until(). Call this
+    // once per turn, after wait_until() has returned false.
     bool looks_now() {
         if (!chip_runs_) {  // this processor runs alone, outside C82::run_until()
             state_ = State::Runs;
@@ -117,7 +120,8 @@ public:
         --pause_;
         return false;
     }
-    // Runs the processor and looks for an idle loop. True if the processor is idle for the rest of the turn.
+    // Runs the processor and looks for an idle loop. Returns true if the processor is idle for the rest of
+    // the turn.
     bool look_until(uint64_t time) {
         look_now(time);
         return wait_until(time);
@@ -153,7 +157,8 @@ public:
         state_ = State::Runs;
     }
 
-    // Tells the board about the skipped reads. Call this before the board changes.
+    // Reports the skipped reads to the board. This has to happen before the board changes, since the loop
+    // would have read the old values.
     void report_skipped_reads() {
         if (waits() && round_.asks_board()) round_.go_on(waited_until_);
     }
@@ -169,14 +174,16 @@ private:
     // the next round is recorded.
     enum class State : uint8_t { Runs, Looks, Records, Waits };
 
-    // Brings the time and the registers of a waiting processor up to date.
+    // A waiting processor's time and registers are not updated during C82::run_until(). This brings them up
+    // to date.
     void catch_up() {
         round_.go_on(waited_until_);
         processor_.time_ = round_.time();
         processor_.take(registers_[round_.place()]);
     }
 
-    // Looks for an idle loop, step by step. A search that isn't finished by `time` goes on in the next turn.
+    // Runs the processor step by step, and looks for an idle loop. A search that isn't finished by `time`
+    // continues in the processor's next turn.
     void look_now(uint64_t time) {
         if (state_ == State::Runs) {
             state_ = State::Looks;
@@ -202,7 +209,8 @@ private:
         } else if (is_full && began_again_) {
             stop_looking();
         } else if (is_full || (is_back && !began_again_)) {
-            // The search begins again once, in case it began before the loop, or in the loop's first round.
+            // The first search may have begun before the program reached the loop, or before the loop's first
+            // round had set all registers. So the search begins again, but only once.
             began_again_ = true;
             begin_look();
         }
@@ -252,7 +260,8 @@ private:
     unsigned steps_ = 0;
     bool began_again_ = false;
     uint64_t began_waiting_ = 0, waited_until_ = 0;
-    // The number of turns before the next search for an idle loop, and before another search if that fails.
+    // `pause_` is the number of turns until the next search for an idle loop. After a failed search, `pause_`
+    // is set to `next_pause_`.
     uint32_t pause_ = 0, next_pause_ = 0;
 };
 

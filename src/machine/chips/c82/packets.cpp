@@ -26,7 +26,8 @@ bool is_reserved(uint32_t options) {
            options_access(options) == 3;
 }
 
-// Returns the name of a feature that the options ask for, but that is not emulated. Null if there is none.
+// If the entry's options ask for a feature that is not emulated, returns the feature's name. Otherwise,
+// returns null.
 const char* left_out(uint32_t options) {
     if (bit(options, is_short)) return bit(options, 17) ? "VRAM read transfer" : nullptr;
     if (bits(options, 4, 3) != 0 || bits(options, 12, 3) != 0) return "guided or fill packet transfer";
@@ -36,7 +37,8 @@ const char* left_out(uint32_t options) {
 
 using Words = std::array<uint32_t, 16>;
 
-// The source or destination of a packet: blocks of lines. A pitch is the distance from one to the next.
+// The source or the destination of a packet. It consists of blocks, and each block consists of lines. A pitch
+// is the distance from the start of one line or block to the start of the next.
 struct Side {
     uint32_t start;
     uint32_t line_bytes, lines;
@@ -106,7 +108,8 @@ private:
     uint32_t in_line_, line_, block_start_;
 };
 
-// Longer packets are copied in parts of this size, since a huge packet would freeze the emulator.
+// Longer packets are copied in parts of this size. Copying a huge packet all at once would freeze the
+// emulator.
 constexpr uint64_t part_bytes = 1 << 20;
 
 constexpr uint64_t doublewords(uint64_t count) {
@@ -206,13 +209,14 @@ bool C82::Tc::check(const Packet& packet, uint64_t time) {
 
 // --- How a packet moves
 
-// Sets the time when the next part of the packet is copied.
+// Sets the time when the next part of the packet is copied. This is never before the end of the current
+// slice, because packets only arrive between slices.
 void C82::Tc::plan_part(uint64_t time) {
     const uint64_t left = bytes_to_move(packet_.word) - packet_.moved;
     const uint64_t part_cycles = part_bytes / 8 * (is_device(packet_.word) ? 1 : 2);
     const uint64_t cycles = left <= part_bytes ? packet_.cycles_left : part_cycles;
     packet_.cycles_left -= cycles;
-    event_ = std::max(time + cycles, chip_.slice_end());  // packets only arrive between slices
+    event_ = std::max(time + cycles, chip_.slice_end());
 }
 
 void C82::Tc::move_part() {
@@ -248,7 +252,8 @@ bool C82::Tc::move_memory(Packet& packet, uint64_t end, uint64_t time) {
     return true;
 }
 
-// Gives the same result as copying byte by byte, even if the source and the destination overlap.
+// Gives the same result as copying byte by byte, even if the source and the destination overlap. For example,
+// if the first 6 bytes of ABCDEFGH are copied to the place that begins at the C, the result is ABABABAB.
 bool C82::Tc::copy(uint32_t from, uint32_t to, uint32_t count, bool down, uint64_t time) {
     while (count != 0) {
         const uint32_t run = down ? 1 : std::min({count, bytes_to_boundary(from), bytes_to_boundary(to)});
@@ -311,7 +316,8 @@ void C82::Tc::hand_over(Packet& packet, uint64_t time) {
 
 namespace {
 
-// Prepares one side of an entry for the entry's next use, as the options say.
+// Prepares side 0 or side 1 of an entry for the entry's next use. Depending on the options, this changes the
+// side's start address, and can also reverse the direction of its blocks.
 void update_side(Words& word, unsigned side) {
     const uint32_t options = word[1];
     const Side moved = side_of(word, side);

@@ -1,5 +1,7 @@
-// Fast versions of SoftFloat's most common operations, which use the host's floating-point unit. If `is_sure`
-// is false, the result or its flags may be wrong, and SoftFloat has to do the operation.
+// Fast versions of SoftFloat's most common operations, which use the host's floating-point unit. If the
+// result or its flags might differ from SoftFloat's, `is_sure` is false, and SoftFloat has to do the
+// operation. For example, this happens with tiny and huge numbers, and often if the rounding mode isn't
+// Nearest.
 #pragma once
 
 #include <bit>

@@ -182,12 +182,13 @@ uint64_t SoftFloat::sum(const Number& x, const Number& y, Type result, bool no_t
         return is_tiny(other.exponent) ? zero(other.negative) : pack(other, result, Origin::Sum);
     }
 
+    // The top bit stays free for a carry. If the smaller number loses bits, its lowest bit is set, so that
+    // the sum is still rounded correctly.
     const bool y_larger = std::pair(y.exponent, y.digits) > std::pair(x.exponent, x.digits);
     const Number& large = y_larger ? y : x;
     const Number& small = y_larger ? x : y;
     const int32_t distance = std::min(large.exponent - small.exponent, 127);
-    const Digits shifted = Digits{small.digits} << 63;  // the top bit stays free for a carry
-    // If bits are lost here, the lowest bit is set, so that the sum is still rounded correctly.
+    const Digits shifted = Digits{small.digits} << 63;
     const Digits addend = shifted >> distance | ((shifted & ((Digits{1} << distance) - 1)) != 0);
     const Digits base = Digits{large.digits} << 63;
     const Digits total = large.negative == small.negative ? base + addend : base - addend;
@@ -262,7 +263,8 @@ uint64_t SoftFloat::square_root(Operand x, Type result) {
     if (a.kind == Kind::Zero || a.kind == Kind::QuietNan) return pack(a, result, Origin::Product);
     if (a.kind == Kind::SignallingNan || a.negative) return invalid_result(result);
     if (a.kind == Kind::Infinity) return pack(a, result, Origin::Product);
-    // Calculates the root bit by bit, after shifting a number with an odd exponent.
+    // Calculates the root bit by bit. This needs an even exponent, so a number with an odd exponent is
+    // shifted.
     Digits rest = Digits{a.digits} << (a.exponent & 1 ? 64 : 63);
     Digits root = 0;
     for (Digits digit = Digits{1} << 126; digit != 0; digit >>= 2) {

@@ -29,16 +29,19 @@ struct SoftFloat {
 
     // --- Modes
     Rounding rounding = Nearest;
-    bool flush = false;           // denormal operands and tiny results become 0
-    bool keep_tiny = false;       // tiny results stay denormal, even with `flush`
-    bool wrap_overflow = false;   // results that are too large get a wrapped exponent
-    bool wrap_underflow = false;  // tiny results get a wrapped exponent, except sums and differences
+    bool flush = false;          // denormal operands and tiny results become 0
+    bool keep_tiny = false;      // tiny results stay denormal, even with `flush`
+    bool wrap_overflow = false;  // results that are too large get a wrapped exponent
+    // Tiny products and quotients get a wrapped exponent, and so do tiny singles that were converted from
+    // doubles. Tiny sums and differences stay denormal.
+    bool wrap_underflow = false;
 
     // --- What operations report
     uint32_t flags = 0;
     bool limited = false;            // a result was out of range for an integer, and was clamped
     bool product_too_large = false;  // an integer product didn't fit into 32 bits, and lost its high half
-    // Bits 8 and 9 of a wrapped exponent that doesn't fit into a single, after a conversion from a double.
+    // If a double is converted to a single and gets a wrapped exponent, the single only contains bits 0 to 7
+    // of this exponent. Bits 8 and 9 are here.
     uint8_t exponent_extension = 0;
 
     uint64_t add(Operand x, Operand y, Type result);
@@ -48,7 +51,8 @@ struct SoftFloat {
     uint64_t square_root(Operand x, Type result);
     uint64_t convert(Operand x, Type result);
 
-    // Calculates sum + x * y, sum - x * y or x * y - sum, rounded once. x and y are singles, `sum` a double.
+    // Calculates sum + x * y, sum - x * y, or x * y - sum, and rounds only once. x and y are singles, `sum`
+    // is a double.
     enum class Accumulate : uint8_t { Add, Subtract, SubtractFrom };
     uint64_t accumulate(uint32_t x, uint32_t y, uint64_t sum, Accumulate how, Type result);
 
@@ -58,7 +62,8 @@ private:
         Kind kind;
         bool negative;
         int32_t exponent;
-        // In finite numbers, bit 63 is set and worth 2^exponent. In NaNs, the highest bits are the fraction.
+        // A finite number is digits * 2^(exponent - 63), and bit 63 of its digits is always set. A NaN has
+        // its fraction here, in the highest bits.
         uint64_t digits;
     };
     using Digits = unsigned __int128;  // like Number::digits, but bit 127 is worth 2^exponent

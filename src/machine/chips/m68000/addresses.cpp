@@ -19,7 +19,8 @@ uint32_t M68000Core::find_operand(unsigned operand, unsigned size) {
     const uint32_t base = mode < PcDisplaced ? a : regs.pc - 2;
     switch (mode) {
         case Increment:
-            // For a long, an address error comes before the increment, so the register keeps its value.
+            // For a long, the register is incremented after the access, so an address error leaves it
+            // unchanged.
             if (size != 4 || a % 2 == 0) a += stride(operand, size);
             return base;
         case Decrement: work(2); return a -= stride(operand, size);

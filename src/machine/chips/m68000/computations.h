@@ -48,7 +48,8 @@ void memory_to_memory(M68000Core& cpu, uint16_t opcode) {
 
 // --- Comparing
 
-// For a long, Ay is incremented with each word, but Ax only once, which matters after an address error.
+// For a long, Ay is incremented with each word, but Ax only once. This makes a difference after an address
+// error.
 template <class T>
 void cmpm(M68000Core& cpu, uint16_t opcode) {
     const unsigned y_operand = operand_of(Increment, reg_y(opcode));

@@ -1,4 +1,5 @@
-// Everything that a 68000 remembers between two steps, so a copy is a complete snapshot.
+// Everything that a 68000 remembers between two steps. A copy is a snapshot, which can be compared or
+// assigned back.
 #pragma once
 
 #include <array>

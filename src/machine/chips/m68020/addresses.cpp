@@ -6,7 +6,8 @@ namespace ivra {
 
 using namespace m68k;
 
-// Reads the displacement after a full extension word, which contains `size`.
+// Reads the displacement after a full extension word. `size` comes from this word: 2 means that the
+// displacement is a word, and 3 a long. Otherwise, there is no displacement.
 uint32_t M68020Core::displacement(unsigned size) {
     if (size < 2) return 0;
     return size == 2 ? extend(fetch()) : immediate<uint32_t>(*this);

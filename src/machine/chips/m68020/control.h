@@ -37,7 +37,8 @@ inline void trapv(M68020Core& cpu, uint16_t) {
 
 // --- Branches
 
-// The distance is the opcode's low byte, the next word (if the byte is 0) or the next long (if it is -1).
+// The distance is the opcode's low byte. If this byte is 0, the distance is in the next word instead. If it
+// is -1, the distance is in the next long.
 inline uint32_t branch_target(M68020Core& cpu, uint16_t opcode) {
     const uint32_t base = cpu.regs.pc, distance = extend(static_cast<uint8_t>(opcode));
     if (distance == 0) return base + extend(cpu.fetch());
@@ -174,7 +175,8 @@ constexpr const ControlRegister* control_register(uint16_t extension) {
     return nullptr;
 }
 
-// MOVEC can also access the current stack pointer as ISP or MSP, so A7 and saved_sp() must stay equal.
+// The current stack pointer is in A7, but MOVEC can also access it as ISP or MSP. A7 is therefore copied to
+// saved_sp() first. After a write, A7 is loaded from saved_sp() again.
 inline void movec(M68020Core& cpu, uint16_t opcode) {
     const uint16_t extension = cpu.fetch();
     const ControlRegister* control = control_register(extension);

@@ -53,8 +53,8 @@ void M68020Core::exception(unsigned vector, uint32_t return_address, Frame frame
     spend(20);
 }
 
-// The handler always runs on the interrupt stack. If the program used the master stack, a throwaway frame
-// makes RTE switch back to it.
+// The handler always runs on the interrupt stack. If SR's M bit is set, however, the return address is pushed
+// onto the master stack. A throwaway frame on the interrupt stack then makes RTE switch to the master stack.
 void M68020Core::interrupt() {
     const unsigned level = accept_interrupt();
     const unsigned vector = bus_.acknowledge(level).value_or(m68k::vector_autovector + level);

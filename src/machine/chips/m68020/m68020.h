@@ -67,7 +67,8 @@ public:
     // --- addresses.cpp
     uint32_t address_of(unsigned operand, unsigned size);  // `size` is the operand's size in bytes
 
-    // --- Called by the instructions in m68k/, to reproduce the timing and the order of accesses of a 68000
+    // --- Called by the instructions in m68k/, which the 68000 shares. On a 68000, these functions reproduce
+    // the timing and the order of accesses.
     void work(unsigned /*cycles*/) {}  // takes no extra time, since a 68020 computes while the bus is busy
     void prefetch() {}
     void read_one_more(uint32_t /*address*/, m68k::Space) {}

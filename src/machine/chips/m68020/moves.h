@@ -60,7 +60,8 @@ void link(M68020Core& cpu, uint16_t opcode) {
     sp += size;
 }
 
-// --- CAS and CAS2, which only write to memory if it still contains the expected value
+// --- CAS and CAS2. CAS compares Dc with a value in memory. If they are equal, Du is written to memory.
+// Otherwise, Dc is loaded from memory.
 
 template <class T>
 void cas(M68020Core& cpu, uint16_t opcode) {
@@ -96,7 +97,7 @@ void cas2(M68020Core& cpu, uint16_t) {
         cpu.write(first.address, static_cast<T>(first.replacement));
         cpu.write(second.address, static_cast<T>(second.replacement));
     } else {
-        // Keep this order: if both values go to the same register, it must end up with `first.found`.
+        // Keep this order: if the two registers are the same, `first.found` must remain in the register.
         set_low(second.expected, second.found);
         set_low(first.expected, first.found);
     }

@@ -1,4 +1,5 @@
-// Everything that a 68020 remembers between two instructions, so a copy is a complete snapshot.
+// Everything that a 68020 remembers between two instructions. A copy is a snapshot, which can be compared or
+// assigned back.
 #pragma once
 
 #include <array>

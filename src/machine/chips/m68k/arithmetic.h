@@ -99,7 +99,8 @@ constexpr uint8_t compare_flags(T x, T y, uint8_t ccr) {
     return (subtract_with_borrow<T>(x, y, false).ccr & ~flag_x) | (ccr & flag_x);
 }
 
-// ADDX, SUBX, NEGX and the decimal instructions only leave Z set if all pieces of a long number are zero.
+// ADDX, SUBX, NEGX and the decimal instructions process a long number piece by piece. Each piece can clear Z,
+// but never sets it. Z therefore stays set only if the whole number is zero.
 template <class T>
 constexpr Flagged<T> piece(Flagged<T> result, uint8_t ccr) {
     if (result.value == 0) result.ccr = (result.ccr & ~flag_z) | (ccr & flag_z);
@@ -157,7 +158,8 @@ constexpr Flagged<T> lsl(T value, unsigned count, uint8_t ccr) {
     const uint64_t wide = uint64_t{value} << count;
     return shifted(static_cast<T>(wide), wide >> width<T> & 1, false, count, ccr);
 }
-// V is set if the sign bit changes at any point during the shift.
+// V is set if the sign bit changes at any point during the shift. In this case, shifting the result back
+// doesn't restore `value`.
 template <class T>
 constexpr Flagged<T> asl(T value, unsigned count, uint8_t ccr) {
     using Signed = std::make_signed_t<T>;

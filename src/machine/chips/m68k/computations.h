@@ -118,7 +118,8 @@ void swap(auto& cpu, uint16_t opcode) {
     cpu.set_ccr(logic_flags(d, cpu.ccr()));
     cpu.prefetch();
 }
-// TAS writes before it fetches the next word, because it doesn't release the bus after its read.
+// TAS doesn't release the bus between its read and its write. A 68000 therefore has to finish the write
+// before it fetches the next word.
 void tas(auto& cpu, uint16_t opcode) {
     if (!in_memory(opcode)) {
         uint32_t& d = cpu.regs.d(reg_y(opcode));
@@ -154,7 +155,8 @@ void shift_memory(auto& cpu, uint16_t opcode) {
     change_operand<uint16_t>(cpu, opcode, [&](uint16_t value) { return shift(value, 1, cpu.ccr()); });
 }
 
-// --- Single bits of a register (0 to 31) or of a byte in memory (0 to 7). Greater bit numbers wrap around.
+// --- Single bits. A register has 32 bits, and an operand in memory has 8. Greater bit numbers wrap around,
+// so 9 means bit 1 in memory. Z is set if the bit was 0.
 
 unsigned bit_number(auto& cpu, uint16_t opcode) {
     return opcode & 0x0100 ? cpu.regs.d(reg_x(opcode)) : immediate<uint8_t>(cpu);

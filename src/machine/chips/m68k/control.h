@@ -21,7 +21,8 @@ constexpr bool compute_condition(unsigned number, unsigned ccr) {
     const bool holds[8] = {true, !c && !z, !c, !z, !v, !n, n == v, n == v && !z};
     return holds[number >> 1] != (number & 1);
 }
-// For each condition, a word whose bit n is 1 if the condition holds when the low four bits of CCR are n.
+// For each condition, a word with one bit for each of the 16 combinations of N, Z, V and C, the low four bits
+// of CCR. The bit is 1 if the condition holds.
 inline constexpr std::array<uint16_t, 16> condition_table = [] {
     std::array<uint16_t, 16> table{};
     for (unsigned number = 0; number < 16; ++number) {

@@ -56,7 +56,8 @@ public:
     }
 
 protected:
-    // Called before write_operand(). Reads the extension word, if any, such as MOVEM's list of registers.
+    // Called before the operands are written as text. Reads the instruction's extension word, if there is
+    // one. In MOVEM, for example, this is the list of registers.
     virtual void begin(std::string_view& name) {
         const size_t dot = name.find('.');
         const char size = dot != name.npos ? name[dot + 1] : 'W';

@@ -29,7 +29,8 @@ constexpr Space space_of(unsigned operand) {
     return mode_of(operand) >= PcDisplaced ? Space::Program : Space::Data;
 }
 
-// How much (An)+ and -(An) change the register. The stack pointer always stays even.
+// How much (An)+ and -(An) change the register. For a byte, the stack pointer changes by 2, so that it stays
+// even.
 constexpr uint32_t stride(unsigned operand, unsigned size) {
     return size == 1 && (operand & 7) == 7 ? 2 : size;
 }

@@ -17,21 +17,26 @@ class MieHost {
 public:
     virtual ~MieHost() = default;
 
-    // The parallel ports 0 to 7. port_write() is also called when a port becomes an output.
+    // The parallel ports 0 to 7. port_read() returns the levels on an input. port_write() is called when an
+    // output is written, and when a port becomes an output.
     virtual uint8_t port_read(unsigned port) = 0;
     virtual void port_write(unsigned port, uint8_t value) = 0;
 
     virtual uint8_t analog_read(unsigned /*channel*/) { return 0; }  // channels 0 to 7
 
-    // Called for ports that the MIE doesn't have. Empty or false if the board doesn't have the port either.
+    // Called for ports that the MIE itself does not have. The result is empty or false if the board does not
+    // have the port either.
     virtual std::optional<uint8_t> io_read(uint8_t /*port*/) { return {}; }
     virtual bool io_write(uint8_t /*port*/, uint8_t /*value*/) { return false; }
 
-    // The JVS line's state for port 0x91. Empty if the MIE has to determine it itself.
+    // jvs_status() is called when the program reads the JVS line's state from port 0x91. If it returns empty,
+    // the MIE determines the state itself. jvs_control() is called when the program writes to port 0x90,
+    // which controls the line.
     virtual std::optional<uint8_t> jvs_status() { return {}; }
-    virtual void jvs_control(uint8_t /*value*/) {}  // called when the program writes to port 0x90
+    virtual void jvs_control(uint8_t /*value*/) {}
 
-    // Called if there is no MieLine: for each byte that the MIE has sent, and at the end of each packet.
+    // These functions are only called if there is no MieLine. jvs_receive() is called for each byte that the
+    // MIE has sent. At the end of the packet, jvs_answer() returns the devices' answer.
     virtual void jvs_receive(uint8_t /*byte*/) {}
     virtual MieReply jvs_answer() { return {}; }
 };

@@ -66,7 +66,8 @@ public:
     // `rom` and `shared_memory` must outlive the MIE.
     Mie(MieHost& host, std::span<const uint8_t> rom, std::span<uint8_t> shared_memory);
 
-    // Connects the chip at the other end of the JVS line. Without it, JVS packets go to the MieHost.
+    // Connects the chip at the other end of the JVS line. Without such a chip, the MIE passes JVS packets to
+    // its MieHost.
     void set_line(MieLine* line) { line_ = line; }
     void set_serial_device(MieSerialDevice* device) { serial_device_ = device; }
 
@@ -151,7 +152,8 @@ private:
 
     // --- trace.cpp
     void trace_instruction();
-    // report() logs each Oddity once. For a port, pass PortRead or PortWrite plus the port's number.
+    // report() logs each kind of unknown access once. For a port, pass PortRead or PortWrite plus the port's
+    // number.
     enum Oddity : uint16_t {
         PortRead = 0,
         PortWrite = 256,

@@ -14,7 +14,8 @@ public:
     uint8_t status() const { return status_; }
 
     void set_data(uint8_t value) { data_ = value; }
-    // Starts a transfer with the byte from set_data(). Returns false if this kind of transfer is unknown.
+    // Starts a transfer with the byte from set_data(). Returns false if Ivra does not know this kind of
+    // transfer.
     [[nodiscard]] bool start(uint8_t control);
     uint8_t data() const { return data_; }
     static bool is_request(uint8_t control) { return control == 0x80 || control == 0x81; }

@@ -20,11 +20,12 @@ public:
     bool interrupt() const;
 
     void receive(uint8_t byte);  // the byte is lost if the buffer is full
-    // Makes the bytes of `reply` arrive one after another. `in` is the devices' delay, or 0 if it is unknown.
+    // Makes the bytes of `reply` arrive one after another. `in` is the delay before the devices begin to
+    // send. 0 means that the delay is unknown. The UART then waits for as long as a byte takes.
     void expect(std::span<const uint8_t> reply, uint32_t in);
 
-    // Lets `time` pass. Returns true if a byte was sent (to `host` if `line` is null) or received. `elapsed`
-    // is the time since the current Mie::run() began.
+    // Lets `time` pass. Returns true if a byte was sent or received. Sent bytes go to `line`, or to `host` if
+    // `line` is null. `elapsed` is how much time has already passed in the current Mie::run().
     bool pass(uint64_t time, uint64_t elapsed, MieLine* line, MieHost& host) {
         const bool sent = (shift_time_ != 0 || sending_ != 0) && send(time, elapsed, line, host);
         const bool received = reply_position_ != reply_length_ && take_reply(time);

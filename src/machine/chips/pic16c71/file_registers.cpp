@@ -14,7 +14,8 @@ struct SpecialRegister {
     uint8_t Regs::*place = nullptr;
     uint8_t writable = 0;  // mask of the bits that programs can write
 };
-// The special registers in banks 0 and 1, indexed by address. The general registers follow the last row.
+// The special registers, indexed by address. Each row has the register in bank 0 and the register in bank 1.
+// The general registers start after the last row.
 constexpr SpecialRegister special_registers[][2] = {
     {},
     {{&Regs::tmr0, 0xFF}, {&Regs::option, 0xFF}},

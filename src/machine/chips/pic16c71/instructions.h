@@ -22,10 +22,11 @@ struct Pic16c71Instruction {
 // Returns the first row that matches a 14-bit word. The last row matches every word.
 const Pic16c71Instruction& pic16c71_instruction(uint16_t word);
 
-// The function of each instruction, indexed by pic16c71_function_number().
+// The function of each instruction, indexed by pic16c71_function_number(). The upper 7 bits of a word
+// identify its instruction. If the upper bits are 0, the lower 7 bits identify it.
 extern const std::array<Pic16c71Function, 255> pic16c71_functions;
 constexpr unsigned pic16c71_function_number(uint16_t word) {
-    return word < 0x80 ? word : 0x7Fu + bits(word, 7, 7);  // the upper 7 bits, unless they are 0
+    return word < 0x80 ? word : 0x7Fu + bits(word, 7, 7);
 }
 
 }  // namespace ivra

@@ -54,7 +54,8 @@ uint16_t Pic16c71::pop_pc() {
     return regs.stack[regs.stack_pointer];
 }
 
-// Runs a whole delay loop in one step: a DECFSZ on a general register, and a GOTO back to the DECFSZ.
+// Runs a whole delay loop in one step. A delay loop is a DECFSZ on a general register, followed by a GOTO
+// back to the DECFSZ. Each round takes 3 cycles, and the last DECFSZ takes 2.
 bool Pic16c71::skip_delay(uint16_t word, unsigned rounds) {
     const uint16_t next = program_[regs.pc];
     const unsigned own_address = (regs.pc - 1u) & last_address();
@@ -62,7 +63,7 @@ bool Pic16c71::skip_delay(uint16_t word, unsigned rounds) {
     if (pic16c71_functions[pic16c71_function_number(next)] != goto_ ||
         (target(regs, next) & last_address()) != own_address)
         return false;
-    const uint64_t cycles = 3 * rounds + 2;  // the last DECFSZ takes 2 cycles
+    const uint64_t cycles = 3 * rounds + 2;
     if (regs.intcon & interrupts && next_event() < cycles_ + cycles) return false;
     store(word, 0);
     skip();
@@ -90,7 +91,8 @@ void Pic16c71::run_asleep(uint64_t end) {
 
 // --- Interrupts
 
-// The enabled and requested interrupts: bits 0 to 2 as in INTCON, and bit 3 for the converter.
+// Returns the interrupts that are enabled and requested. Bits 0 to 2 are the interrupts with flags in INTCON,
+// and bit 3 is the converter.
 unsigned Pic16c71::due_interrupts() const {
     const bool converted = regs.intcon & converter_enable && regs.adcon0 & converter_done;
     return (regs.intcon >> 3 & regs.intcon & 7) | (converted ? 8 : 0);

@@ -19,7 +19,8 @@ class Pic16c71 {
 public:
     static constexpr uint16_t no_address = 0xFFFF;
 
-    // `program` must outlive the core. Its size must be a power of two, and execution wraps around.
+    // The caller keeps `program` alive. Its size must be a power of two. At the end of the program, execution
+    // wraps around to the start.
     explicit Pic16c71(std::span<const uint16_t> program) : program_(program) {}
     Pic16c71(const Pic16c71&) = delete;
 

@@ -11,19 +11,22 @@ class Sh4Bus {
 public:
     virtual ~Sh4Bus() = default;
 
-    // For devices, and for memory that the board hasn't mapped into the core. `size` is 1, 2, 4 or 8 bytes,
-    // and values are little-endian. Empty or false if nothing answers at the address.
+    // These functions access devices, and all memory that the board hasn't mapped into the core. `size` is 1,
+    // 2, 4 or 8 bytes, and values are little-endian. If nothing answers at the address, read() returns empty
+    // and write() returns false.
     virtual std::optional<uint64_t> read(uint32_t address, uint32_t size) = 0;
     virtual bool write(uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Called after an access that nothing answered. `address` is the program's address, not the physical one.
+    // Called after an access that nothing answered, so that the board can log it. Here, `address` can be
+    // above 0x1FFFFFFF, because it is the address that the program used.
     virtual void report_unhandled(bool write, uint32_t address, uint32_t size, uint64_t value) = 0;
 
-    // Memory from an address on, for the DMA controller, which uses read() and write() if a span is empty.
+    // These functions let the DMA controller access the board's memory directly. A span starts at the given
+    // address. If it is empty, the controller uses read() and write() instead. After writing to a span, the
+    // controller calls written(). The board must then call Sh4Core::memory_changed() for every core that may
+    // run code from this memory.
     virtual std::span<const uint8_t> read_span(uint32_t) { return {}; }
     virtual std::span<uint8_t> write_span(uint32_t) { return {}; }
-    // Called after a write to a span. The board must then call Sh4Core::memory_changed() for every core that
-    // may run code from this memory.
     virtual void written(uint32_t /*address*/, size_t /*bytes*/) {}
 
     // The 16 pins of port A.

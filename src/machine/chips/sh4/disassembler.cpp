@@ -9,7 +9,8 @@ namespace ivra {
 
 namespace {
 
-// Returns the text of the operand that the instruction table calls "n", "m", "imm", "disp" or "label".
+// Returns the text of an operand. `word` is its name in the instruction table: "n", "m", "imm", "disp" or
+// "label".
 std::string operand(std::string_view word, const Sh4Op& op, Sh4Form form, bool banked) {
     if (word == "label") return hex(op.imm);
     if (word == "imm") return std::to_string(static_cast<int32_t>(op.imm));

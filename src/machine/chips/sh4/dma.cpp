@@ -22,7 +22,8 @@ bool on_external_bus(uint32_t address) {
 
 // --- The registers
 
-// While DDT is set, channel 0 belongs to the board, and the program's writes to its registers are ignored.
+// True if the program's writes to this register are ignored. While DDT is set, channel 0 belongs to the
+// board.
 bool Sh4OnChip::is_dma_register_of_board(uint32_t address) const {
     return address - sar.address < sar.stride && get(dmaor) & dmaor_ddt;
 }
@@ -116,7 +117,7 @@ void Sh4OnChip::run_dma(unsigned channel) {
 }
 
 // Copies up to `most` units at once and returns their number. Returns 0 if a device is involved, or if the
-// copy would overwrite units before it reads them.
+// copy would overwrite units before it reads them. The units then have to be copied one by one.
 uint32_t Sh4OnChip::copy_units(uint32_t from, uint32_t to, uint32_t unit, uint32_t most) {
     constexpr uint32_t page = 0x1000, physical = 0x1FFFFFFF;
 

@@ -8,7 +8,8 @@ namespace ivra::sh4 {
 using Execute = Sh4Flow(Sh4Core&, const Sh4Op&);
 
 Execute lds_fpul, ldsl_fpul, sts_fpul, stsl_fpul;
-// The LDS functions return Stop, since translated code has to check whether the FPU's mode has changed.
+// LDS may change the mode of the FPU, and translated code only works for one mode. So the LDS functions
+// return Stop, which makes translated code check the mode.
 Execute lds_fpscr, ldsl_fpscr, sts_fpscr, stsl_fpscr;
 Execute fschg, frchg;
 Execute fsts, flds, float_fpul, ftrc, fneg, fabs, fsqrt, fsrra, fldi0, fldi1, fcnvsd, fcnvds;

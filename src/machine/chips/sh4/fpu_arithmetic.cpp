@@ -21,7 +21,8 @@ float fipr(const Vector& x, const Vector& y) {
 
 // --- With FMA
 
-// The result must be the first of several NaNs, but the compiler might choose a form that returns another.
+// If several operands are NaNs, the result must be the first of them, in the order a, b, c. This form of the
+// instruction guarantees that. The compiler might choose a different form.
 float fused_fmac(float a, float b, float c) {
     asm("vfmadd231ss %2, %1, %0" : "+x"(c) : "x"(a), "x"(b));
     return c;
@@ -51,7 +52,8 @@ float exact_fmac(float a, float b, float c) {
     const double sum = product + c;
     if (std::isnan(sum)) return nan_of(a, b, c);
     if (std::isinf(sum)) return static_cast<float>(sum);
-    // Round the sum to odd (last bit 1 if inexact), so that rounding it again to a float is correct.
+    // Rounding the sum to a double and then to a float can give a wrong result. Rounding to odd prevents
+    // this: if the double isn't exact, its last bit becomes 1.
     const double added = sum - product;
     const double lost = (product - (sum - added)) + (c - added);
     auto bits = std::bit_cast<uint64_t>(sum);

@@ -335,7 +335,9 @@ uint64_t place_operands(uint64_t set, const Sh4Op& op, uint32_t fpscr) {
 Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
     const Sh4Effects& roles = table[op.row].effects;
     const uint64_t writes = place_operands(roles.writes, op, fpscr);
-    // reg_bank and reg_xf stand for whole banks. Writing a single register reads and keeps the others.
+    // reg_bank and reg_xf each stand for a whole bank. After a write to a single register, the bank's other
+    // registers still have their old values. The result depends on these values, so the write also counts as
+    // a read.
     return {place_operands(roles.reads, op, fpscr) | (writes & (reg_bank | reg_xf)), writes};
 }
 
@@ -343,7 +345,8 @@ Sh4Effects sh4_effects(const Sh4Op& op, uint32_t fpscr) {
 
 namespace {
 
-// This switch is 1.6 times as fast as function calls, since the compiler can inline short instructions.
+// This switch lets the compiler inline short instructions. It is 1.6 times as fast as calling a function for
+// each instruction.
 [[gnu::always_inline]] inline Sh4Flow execute(Sh4Core& core, const Sh4Op& op) {
     switch (op.row) {
 #define ROW(n) \

@@ -558,7 +558,8 @@ inline Sh4Flow stcl_sr(Sh4Core& core, const Sh4Op& op) {
     return core.store<uint32_t>(core.regs.r[op.n], core.regs.status());
 }
 
-// LDC, LDS, STC and STS. SR and the registers of the FPU have their own functions.
+// LDC and LDS copy a general register, or a value from the stack, into a control or system register. STC and
+// STS do the opposite. SR and the registers of the FPU have their own functions.
 using Control = uint32_t Sh4Registers::*;
 
 template <Control reg>

@@ -8,11 +8,12 @@ namespace {
 
 constexpr uint32_t interrupt_vector = 0x600;
 
-// An interrupt of an on-chip module.
+// An interrupt of an on-chip module. `code` is its value for INTEVT. Its priority is in four bits of IPRA,
+// IPRB or IPRC, starting at `lowest_bit`.
 struct ModuleInterrupt {
-    uint32_t code;        // for INTEVT
-    unsigned ipr;         // the priority is in IPRA (0), IPRB (1) or IPRC (2)
-    unsigned lowest_bit;  // of the priority's four bits
+    uint32_t code;
+    unsigned ipr;
+    unsigned lowest_bit;
 };
 constexpr unsigned a = 0, b = 1, c = 2;
 constexpr ModuleInterrupt module_interrupts[] = {
@@ -80,7 +81,8 @@ void Sh4OnChip::set_irl_pin(unsigned pin, bool low) {
     update_interrupts();
 }
 
-// Chooses the most urgent request that SR.BL doesn't block.
+// Chooses the most urgent request. SR.BL blocks all requests, except while the processor sleeps. If ICR.NMIB
+// is set, SR.BL never blocks the NMI.
 void Sh4OnChip::update_interrupts() {
     const bool blocked = core_.regs.sr & sr_bl && core_.run_state() != Sh4Core::RunState::Sleeping;
     const uint32_t control = get(icr);

@@ -1,4 +1,5 @@
-// Lookup tables for running code, in one struct that translated code can reach through a single register.
+// Lookup tables for running code. They are all in one struct, so that translated code can reach them through
+// a single register.
 #pragma once
 
 #include <array>

@@ -28,14 +28,16 @@ bool in_cache_arrays(uint32_t address) {
     return address >= cache_arrays && address < cache_arrays_end;
 }
 
-// Calls set(index, entry) for each address where the program sees the page, to update a table in Sh4Lookups.
+// The program sees each physical page at several addresses. Calls set(index, entry) for each of these
+// addresses, to update a table in Sh4Lookups.
 void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     for (uint32_t address = page * page_size; !in_area_7(address); address += area_size) {
         set(address / page_size, memory ? reinterpret_cast<uintptr_t>(memory) - address : 0);
     }
 }
 
-// Calls function(index, mask) for each element of Frame::code that has bits for the given halfwords.
+// Frame::code is an array with one bit for each halfword of the frame. Calls function(index, mask) for each
+// element of the array that the given halfwords belong to. `mask` selects the bits of these halfwords.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);
@@ -168,8 +170,8 @@ const Sh4Block* Sh4Core::block_at(uint32_t pc) {
     return renew_block(pc, block);
 }
 
-// Returns the block at `pc`, and decodes it first if necessary. Null if the caller has to run a single
-// instruction instead, for example because no memory is mapped at `pc`.
+// Returns the block at `pc`. Decodes it first if it is new or its code has changed. Null if there can't be a
+// block, for example because no memory is mapped at `pc`. The caller must then run a single instruction.
 const Sh4Block* Sh4Core::renew_block(uint32_t pc, Sh4Block& old) {
     if (pc & 1) return nullptr;
     Sh4Block* block = &old;

@@ -160,7 +160,8 @@ bool Sh4OnChip::write(uint32_t address, uint32_t size, uint64_t value) {
 
 // --- Clocks and the bus
 
-// Returns the CPU cycles in one cycle of the clock whose field in FRQCR begins at `lowest_bit`.
+// Returns the number of CPU cycles in one cycle of another clock. The other clock's field in FRQCR begins at
+// `lowest_bit`.
 uint32_t Sh4OnChip::clock_ratio(unsigned lowest_bit, std::span<const uint8_t, 8> dividers) const {
     const uint32_t setting = get(frqcr);
     const unsigned cpu = clock_dividers[bits(setting, 6, 3)], other = dividers[bits(setting, lowest_bit, 3)];
@@ -181,7 +182,8 @@ void Sh4OnChip::write_frqcr(unsigned, uint32_t value) {
     peripheral_clock();
 }
 
-// Only accesses to areas with a multiplexed bus take extra cycles.
+// Only accesses to areas with a multiplexed bus take extra cycles. The fields of WCR2 for areas 1 and 2 are
+// one bit higher than in the manual. Don't correct this: the boards' timing depends on these positions.
 uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
     const uint32_t control = get(bcr1);
     const uint32_t dram_type = bits(control, 2, 3);
@@ -190,7 +192,6 @@ uint32_t Sh4OnChip::bus_cycles(uint32_t address, bool write) const {
         const uint32_t wait = bits(get(wcr2), wait_field, 3) & 3;
         return bus_clock() * (2 + (write ? wait : std::max(wait, 1u)));
     };
-    // Don't change 7 and 10 to the manual's 6 and 9: the boards' timing depends on these positions.
     switch (bits(address, 26, 3)) {
         case 0: return bit(control, 29) ? cycles(3) : 0;
         case 1: return multiplexed ? cycles(7) : 0;

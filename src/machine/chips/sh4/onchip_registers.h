@@ -1,4 +1,5 @@
-// The on-chip registers of the SH-4 that Ivra emulates. Their addresses leave out the top byte, 0xFF.
+// The on-chip registers of the SH-4 that Ivra emulates. The addresses leave out the top byte. For example,
+// 0xC00000 stands for 0xFFC00000.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +7,8 @@
 
 namespace ivra {
 
-// The addresses of a register. If a module has several channels, each has its own copy, `stride` bytes apart.
+// The addresses of a register. If a module has several channels, each channel has its own copy of the
+// register. The copies are `stride` bytes apart.
 struct Sh4OnChipPlace {
     uint32_t address;
     uint32_t channels = 1;
@@ -28,7 +30,8 @@ struct Sh4OnChipRegister : Sh4OnChipPlace {
     constexpr Sh4OnChipRegister operator[](unsigned channel) const { return part(channel, 1); }
 };
 
-// Leaves out the address's middle byte, which only SDMR2 and SDMR3 use: 0xA0000C becomes 0xA00C.
+// Returns a register's offset in the register image. This is the address without its middle byte, which only
+// SDMR2 and SDMR3 use. For example, 0xA0000C becomes 0xA00C.
 constexpr uint32_t sh4_image_offset(uint32_t address) {
     return (address >> 8 & 0xFF00) | (address & 0xFF);
 }

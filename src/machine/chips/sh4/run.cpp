@@ -171,8 +171,8 @@ bool Sh4Core::handle_pending() {
     return true;
 }
 
-// Calls the board and returns true if PC has reached the hook. The caller must then run a single instruction,
-// so that the board's changes take effect soon.
+// Calls the board if PC has reached the hook, and returns true in that case. The caller must then run a
+// single instruction instead of a block, so that the board's changes take effect soon.
 bool Sh4Core::call_hook() {
     if ((regs.pc & 0x1FFFFFFF) != hook_) [[likely]]
         return false;

@@ -61,7 +61,8 @@ public:
     };
     enum class RunState : uint32_t { Running, Held, Sleeping };
 
-    // `onchip_image` holds the on-chip registers, in 64 KiB that the board owns and saves with its state.
+    // `onchip_image` holds the on-chip registers, in 64 KiB that belong to the board. The board has to save
+    // them with its state.
     Sh4Core(Sh4Bus& bus, std::span<uint8_t> onchip_image, Config config);
     Sh4Core(const Sh4Core&) = delete;
     ~Sh4Core();
@@ -92,21 +93,25 @@ public:
     void skip_cycles(int32_t cycles);  // call this in at_hook() to skip rounds of a loop
 
     // --- memory.cpp: the board's memory map, in pages of 4 KiB
-    // Maps memory at a physical address, with a mirror every 512 MiB below 0xE0000000.
+    // Maps memory at a physical address. The memory is mirrored every 512 MiB below 0xE0000000. For example,
+    // 0x0C000000 also appears at 0x2C000000 and 0x8C000000.
     void map(uint32_t address, std::span<uint8_t> ram);
     void map_rom(uint32_t address, std::span<const uint8_t> rom);  // stores go to the bus
     void unmap(uint32_t address, uint32_t bytes);  // map() and unmap() also undo the mark_...() calls below
 
-    // Stops the core from checking all code for changes after each access to a device in this range. The
-    // board must then call memory_changed() if an access changes code.
+    // After each access to a device, the core usually checks all code for changes. This turns the check off
+    // for the devices in this range. The board must then call memory_changed() if an access to them changes
+    // code.
     void mark_quiet(uint32_t address, uint32_t bytes, bool on);
     // Lets the core skip loops that wait for a device in this range. The values in the device must not change
     // until run() returns or the program writes to a device. Reading them must not have side effects.
     void mark_repeatable(uint32_t address, uint32_t bytes, bool on);
 
-    // Makes the core check code in this memory in every slice, in case it changes without memory_changed().
+    // Call this for memory in which code may change without a call to memory_changed(). The core then checks
+    // this code for changes in every slice.
     void mark_shared_code(uint32_t address, uint32_t bytes, bool on);
-    // Call one of these after something other than this core has written to memory that may contain code.
+    // Call this after something other than this core has written to memory. The core then checks the code
+    // there for changes before it runs again. Without arguments, the core checks all code.
     void memory_changed(uint32_t address, uint32_t bytes);
     void memory_changed();
 
@@ -114,7 +119,8 @@ public:
     uint64_t read(uint32_t address, uint32_t size);
     void write(uint32_t address, uint32_t size, uint64_t value);
 
-    // A pointer that is valid up to the end of the 4 KiB page. Null if no memory is mapped at `address`.
+    // Returns a pointer to mapped memory, which is valid up to the end of the 4 KiB page. Null if no memory
+    // is mapped at `address`.
     const uint8_t* memory_at(uint32_t address) const;
     uint8_t* writable_memory_at(uint32_t address);  // call memory_changed() after writing there
 
@@ -228,7 +234,8 @@ private:
 
     RunState run_state_ = RunState::Running;
     int32_t budget_ = 0;  // cycles left in the slice, including the current instruction
-    // Cycles that are taken out of budget_ while translated code runs, so that the code stops at next_look_.
+    // The cycles from next_look_ to the end of the slice. While translated code runs, they are moved from
+    // budget_ to held_back_, so that the code stops at next_look_.
     int32_t held_back_ = 0;
     int32_t slice_ = 0;  // cycles that the slice began with
     uint32_t overrun_ = 0;

@@ -125,7 +125,8 @@ void count(Tlcs90Core& core, const Tlcs90Decoded& in) {
                    (result == 0 ? flag_x : 0));
     core.store(in.first, result);
 }
-// Programs use INC for the lowest byte of a long number, and then INCX for each higher byte.
+// INCX and DECX do nothing unless X is set. INC and DEC set X if their result is 0. So programs use INC for
+// the lowest byte of a long number, and then INCX for each higher byte.
 template <int step>
 void count_if_extended(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (kept(core, flag_x))

@@ -19,7 +19,8 @@ inline bool condition_holds(uint8_t flags, unsigned number) {
     return conditions[number & 7] != (number >= 8);
 }
 
-// Returns false and changes the instruction's duration if the instruction has a condition that is false.
+// Returns true if the instruction has no condition, or if its condition holds. Otherwise, returns false and
+// changes the instruction's duration to `states_when_not`.
 inline bool acts(Tlcs90Core& core, const Tlcs90Decoded& in) {
     if (in.first.kind != Tlcs90Operand::Kind::Condition) return true;
     if (condition_holds(core.regs.f(), in.first.value)) return true;

@@ -9,7 +9,8 @@ namespace ivra {
 
 namespace {
 
-// Empty if there is no operand, and for the condition that always holds, which assembly code leaves out.
+// Returns an operand as text. Empty if there is no operand. Also empty for the condition that always holds,
+// which assembly code leaves out.
 std::string operand_text(const Tlcs90Operand& operand) {
     constexpr std::array registers{"b", "c", "d", "e", "h", "l", "a", "f"};
     constexpr std::array pairs{"bc", "de", "hl", "af", "ix", "iy", "sp"};

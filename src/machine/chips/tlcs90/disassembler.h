@@ -1,4 +1,5 @@
-// Turns instructions into text in the syntax of this processor's assemblers, for example "ld a,5 (ix)".
+// Turns instructions into text for traces and tests, for example "ld a,5 (ix)". This is the syntax of
+// assemblers for this processor.
 #pragma once
 
 #include <cstddef>

@@ -165,8 +165,8 @@ constexpr Instruction register_table[] = {
     {0xF8, 0xB8, {"SET", set}, 4, Bit, G},           {0xF0, 0xD0, {"RET", ret}, 14, Condition, None, 6, 0xFE},
 };
 
-// The next two tables are for instructions whose prefix selects an operand in memory. The durations are for
-// an address in a pair of registers, which is the fastest kind.
+// The next two tables are for instructions with an operand in memory. Their prefix says where the operand is.
+// The durations are for an address in a pair of registers. All other kinds of addresses take longer.
 constexpr Instruction source_table[] = {
     {0xFF, 0x10, {"RLD", rotate_digits<true>}, 12, M},
     {0xFF, 0x11, {"RRD", rotate_digits<false>}, 12, M},

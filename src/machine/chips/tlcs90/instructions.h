@@ -1,4 +1,5 @@
-// Decodes TLCS-90 instructions for the core and the disassembler.
+// Decodes TLCS-90 instructions. The core runs the decoded instructions, and the disassembler turns them into
+// text.
 #pragma once
 
 #include <cstdint>
@@ -43,7 +44,8 @@ struct Tlcs90Decoded {
     uint8_t length = 0;
 };
 
-// Decodes the instruction at `address`, whose bytes `next` returns. Empty if the instruction is invalid.
+// Decodes the instruction at `address`, and calls `next` to read each of its bytes. Empty if the instruction
+// is invalid.
 std::optional<Tlcs90Decoded> tlcs90_decode(uint16_t address, const std::function<uint8_t()>& next);
 
 }  // namespace ivra

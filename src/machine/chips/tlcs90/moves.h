@@ -17,7 +17,8 @@ inline void load_address(Tlcs90Core& core, const Tlcs90Decoded& in) {
     core.store(in.first, core.address_of(in.second));
 }
 
-// Writes the first operand first, because EX (HL),HL needs the old HL as the address.
+// Writes the first operand before the second. In EX (HL),HL, for example, the address would be lost if HL
+// changed first.
 inline void ex(Tlcs90Core& core, const Tlcs90Decoded& in) {
     const auto first = core.load<uint16_t>(in.first);
     core.store(in.first, core.load<uint16_t>(in.second));

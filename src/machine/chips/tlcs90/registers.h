@@ -1,4 +1,5 @@
-// The registers of a TLCS-90, and everything else that it remembers between steps.
+// The registers of a TLCS-90, and everything else that it remembers between steps. A copy of this struct is a
+// snapshot that can be compared or restored.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +19,8 @@ struct Tlcs90Registers {
     // The register with this number in opcodes: B, C, D, E, H, L, A, F.
     uint8_t& byte(unsigned number) { return reinterpret_cast<uint8_t*>(this)[number ^ 1]; }
 
-    // `number` is the pair's number in opcodes, or 3 for AF.
+    // Returns a pair of registers by its number in opcodes: 0 for BC, 1 for DE, 2 for HL, 4 for IX, 5 for IY
+    // and 6 for SP. Opcodes don't use 3, which stands for AF here.
     uint16_t& pair(unsigned number) {
         using Regs = Tlcs90Registers;
         constexpr uint16_t Regs::*pairs[] = {&Regs::bc, &Regs::de, &Regs::hl, &Regs::af,

@@ -25,7 +25,8 @@ uint32_t Tlcs90Core::step() {
     regs.pc += instruction.length;
     states = instruction.states;
     instruction.operation->execute(*this, instruction);
-    // EI takes effect after the next instruction, unless that is DI or another EI.
+    // EI takes effect after the next instruction. If the next instruction is DI, interrupts stay off, because
+    // DI clears ei_pending. If it is another EI, the delay starts again.
     if (after_ei && regs.ei_pending && instruction.operation->execute != ei) {
         regs.f() |= flag_i;
         regs.ei_pending = false;

@@ -13,8 +13,9 @@ public:
     virtual uint8_t ext_read(uint16_t address) = 0;
     virtual void ext_write(uint16_t address, uint8_t value) = 0;
 
-    virtual uint8_t port_in(unsigned port) = 0;  // returns the levels at the port's pins
-    // Called when the program writes to a port or sets its directions. Outputs have a 1 in `direction`.
+    // port_in() returns the levels at a port's pins. port_out() is called when the program writes to a port
+    // or sets its directions. Only pins whose bits are set in `direction` are outputs.
+    virtual uint8_t port_in(unsigned port) = 0;
     virtual void port_out(unsigned port, uint8_t latch, uint8_t direction) = 0;
 
     virtual uint8_t analog_in(unsigned channel) = 0;  // channels 0 to 3

@@ -1,5 +1,5 @@
-// Timers, watchdog and transmitter. catch_up() only updates them when their next event is due, before the
-// program writes to a register, and at the end of a run.
+// Timers, watchdog and transmitter. They are not updated after every instruction. Instead, catch_up() updates
+// them when their next event is due, before the program writes to a register, and at the end of a run.
 #include <algorithm>
 
 #include "base/bytes.h"

@@ -109,7 +109,8 @@ template <auto operation>
     dsp.write(addresses.second, stored);
 }
 
-// Which two of a parallel instruction's four operands are multiplied, and which two are added or subtracted.
+// A parallel multiplication and addition has four operands: 0 and 1 are in registers, and 2 and 3 are in
+// memory. This says which two are multiplied, and which two are added or subtracted.
 struct OperandRoles {
     uint8_t factors[2], terms[2];
 };

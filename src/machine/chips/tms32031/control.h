@@ -33,7 +33,8 @@ inline void call_address(Tms32031& dsp, uint32_t word) {
     call(dsp, word);
 }
 
-// The distance from the next instruction to the target. Delayed branches count from the third delay slot.
+// The distance from the next instruction to the target. Delayed branches count from the third delay slot
+// instead, so 2 is added.
 constexpr uint32_t branch_distance(uint32_t word) {
     return static_cast<uint32_t>(sign_extend(word, 16)) + (bit(word, 21) ? 2 : 0);
 }

@@ -10,7 +10,8 @@ float tms_to_ieee(uint32_t word) {
     if (number.is_zero()) return 0;
     const uint32_t sign = number.mantissa & 0x80000000;
     const uint32_t fraction = (sign ? 0 - number.mantissa : number.mantissa) >> 8;
-    // For -2 * 2^n, `fraction` is 2^23 and increases the exponent by 1: IEEE floats store -1 * 2^(n + 1).
+    // An IEEE float stores -2 * 2^n as -1 * 2^(n + 1). The addition takes care of that, since `fraction` is
+    // then 2^23 and increases the exponent by 1.
     return std::bit_cast<float>(sign | ((static_cast<uint32_t>(number.exponent + 127) << 23) + fraction));
 }
 

@@ -26,7 +26,8 @@ inline TmsFloat normalized(uint32_t& status, int64_t significand, int32_t expone
         const uint32_t largest = significand < 0 ? 0x80000000 : 0x7FFFFFFF;
         return with_flags(status, {largest, 127}, flag_v | flag_lv);
     }
-    // The top bit of `digits` is the opposite of the sign, but a mantissa begins with the sign itself.
+    // The top bit of `digits` is always the opposite of the sign. A mantissa begins with the sign itself, so
+    // invert this bit.
     const auto digits = static_cast<uint32_t>(significand << (signs - 1) >> 31);
     return with_flags(status, {digits ^ 0x80000000, exponent});
 }
@@ -61,7 +62,8 @@ inline TmsFloat addf(uint32_t& status, TmsFloat a, TmsFloat b) {
     const Aligned terms = align(a, b);
     return normalized(status, terms.a + terms.b, terms.exponent);
 }
-// If a number below 2^-96 is subtracted from a zero, the result depends on the zero's mantissa.
+// A zero's mantissa usually doesn't matter. But if a number below 2^-96 is subtracted from a zero, the result
+// depends on the zero's mantissa.
 inline TmsFloat subf(uint32_t& status, TmsFloat a, TmsFloat b) {
     if (b.is_zero() || is_negligible(b, a)) return with_flags(status, a);
     if (is_negligible(a, b)) return negf(status, b);

@@ -1,4 +1,5 @@
-// Integer operations. In an instruction such as "ADDI s,d", `a` is the old value of d, and `b` is s.
+// Integer operations. They return the result and update the status. In an instruction such as "ADDI s,d", `a`
+// is the old value of the destination, and `b` is the source.
 #pragma once
 
 #include <algorithm>
@@ -23,7 +24,8 @@ inline void set_carry(uint32_t& status, bool carry) {
 
 // --- Arithmetic
 
-// Sets the flags and returns `value`. In saturation mode, an overflow gives the lowest or highest integer.
+// Sets the flags and returns `value`. After an overflow in saturation mode, returns the lowest integer if
+// `negative` is true, and otherwise the highest integer.
 inline uint32_t arithmetic(uint32_t& status, uint32_t value, bool overflow, bool negative) {
     with_flags(status, value, overflow ? flag_v | flag_lv : 0);
     if (overflow && status & status_saturate) return 0x7FFFFFFFu + negative;

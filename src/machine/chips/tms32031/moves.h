@@ -23,7 +23,8 @@ T copy(uint32_t&, T value) {
 inline bool load_condition(Tms32031& dsp, uint32_t word) {
     return condition_holds(dsp.regs.status(), bits(word, 23, 5));
 }
-// LDIcond reads its operand even if the condition is false. LDFcond doesn't.
+// If the condition is false, LDIcond still reads its operand. LDFcond doesn't, but it still updates the
+// auxiliary register of an indirect address.
 inline void ldi_if(Tms32031& dsp, uint32_t word, uint32_t value) {
     if (load_condition(dsp, word)) compute_with<copy<uint32_t>>(dsp, word, value);
 }
@@ -32,7 +33,7 @@ template <Source source>
     if (load_condition(dsp, word))
         compute_with<copy<TmsFloat>>(dsp, word, source_operand<TmsFloat, source>(dsp, word));
     else if constexpr (source == Source::Indirect)
-        source_address<source>(dsp, word);  // still updates the auxiliary register
+        source_address<source>(dsp, word);
 }
 constexpr Tms32031Function ldicond(uint32_t word) {
     return condition_exists(bits(word, 23, 5)) ? with_source<uint32_t, ldi_if>(word) : nothing;

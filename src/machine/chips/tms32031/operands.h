@@ -21,7 +21,8 @@ constexpr uint32_t reversed(uint32_t value) {
 }
 
 // Steps through a circular buffer of `size` words. The buffer begins at a multiple of the next power of two
-// above `size`: a buffer of 4 to 7 words, for example, begins at a multiple of 8.
+// above `size`. For example, a buffer of 4 to 7 words begins at a multiple of 8, and a buffer of 8 words
+// begins at a multiple of 16.
 inline uint32_t circular(uint32_t address, uint32_t size, bool backward, uint32_t step) {
     const auto mask = static_cast<uint32_t>((uint64_t{1} << std::bit_width(size)) - 1);
     uint32_t place = address & mask;
@@ -64,14 +65,14 @@ inline uint32_t indirect(Tms32031Registers& regs, uint32_t field, uint32_t displ
     return found.address;
 }
 
-// The two indirect addresses of one instruction, both computed from the old values of the registers.
+// The two indirect addresses of one instruction. Both are computed from the old values of the registers. If
+// both change the same register, the first address wins.
 struct Addresses {
     uint32_t first, second;
 };
 inline Addresses two_indirect(Tms32031Registers& regs, uint32_t first_field, uint32_t second_field) {
     const Indirect first = look_up(regs, first_field, 1);
     const Indirect second = look_up(regs, second_field, 1);
-    // If both change the same register, the first address wins.
     regs.r[reg_ar0 + bits(second_field, 0, 3)] = second.changed;
     if (changes_register(bits(first_field, 3, 5))) regs.r[reg_ar0 + bits(first_field, 0, 3)] = first.changed;
     return {first.address, second.address};

@@ -68,7 +68,8 @@ inline void Tms32031::step() {
     tms32031_functions[word >> 21](*this, word);
 }
 
-// A delayed branch runs three more instructions before it jumps. A delayed branch among them jumps at once.
+// A delayed branch runs the next three instructions before it jumps. If there is another delayed branch among
+// these three, that branch jumps at once.
 void Tms32031::branch_delayed(bool taken, uint32_t target) {
     const bool first = !std::exchange(in_slots_, true);
     if (first) {

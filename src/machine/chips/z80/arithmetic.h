@@ -106,7 +106,8 @@ inline void daa(Z80Core& z80, uint8_t) {
                   (correction >= 0x60 ? flag_c : 0));
 }
 
-// Flags 3 and 5 come from A, or from A | F if the previous instruction did not set any flags.
+// Flags 3 and 5 come from A. If the previous instruction did not set any flags, the old flags 3 and 5 are
+// ORed in.
 inline void set_carry(Z80Core& z80, unsigned half_and_carry) {
     Z80Registers& regs = z80.regs;
     const unsigned kept = regs.f() & (flag_s | flag_z | flag_pv);
@@ -217,7 +218,8 @@ inline void bit_at_hl(Z80Core& z80, uint8_t opcode) {
     test_bit(z80, at_hl(z80, opcode), opcode, z80.regs.wz >> 8);
 }
 
-// Rotates three hexadecimal digits: the low digit of A and the two digits of the byte at HL.
+// Rotates three hexadecimal digits: the low digit of A and the two digits of the byte at HL. For example, RLD
+// changes A from 0x7A to 0x73 and the byte from 0x31 to 0x1A.
 template <bool left>
 void rotate_digits(Z80Core& z80, uint8_t) {
     Z80Registers& regs = z80.regs;
@@ -249,7 +251,8 @@ inline void add_hl(Z80Core& z80, uint8_t opcode) {
     z80.set_flags((regs.f() & (flag_s | flag_z | flag_pv)) | (sum >> 8 & flags_53) |
                   ((x ^ y ^ sum) >> 8 & flag_h) | sum >> 16);
 }
-// ADC HL and SBC HL set the flags for the high bytes, except that Z depends on the whole result.
+// ADC HL and SBC HL process the low bytes first, and then the high bytes with the carry. The flags come from
+// the high bytes, except that Z depends on the whole result.
 template <uint8_t (*operation)(Z80Core&, uint8_t, uint8_t, unsigned)>
 void carry_hl(Z80Core& z80, uint8_t opcode) {
     Z80Registers& regs = z80.regs;

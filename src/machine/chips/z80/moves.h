@@ -143,12 +143,14 @@ inline void out_zero(Z80Core& z80, uint8_t) {
     out_to_c(z80, 0);
 }
 
-// --- Block instructions. Opcode bit 3 selects descending addresses, and bit 4 repeats the instruction.
+// --- Block instructions. Bit 3 of the opcode selects descending addresses. Bit 4 makes the instruction
+// repeat until the block ends.
 
 inline uint16_t block_direction(uint8_t opcode) {
     return opcode & 8 ? -1 : 1;
 }
-// If a repeating instruction isn't finished, makes it run again and returns true.
+// If a repeating instruction isn't finished, makes it run again and returns true. Flags 3 and 5 then come
+// from the instruction's address.
 inline bool repeat_block(Z80Core& z80, uint8_t opcode, bool more) {
     if (!(opcode & 0x10) || !more) return false;
     z80.regs.pc -= 2;
@@ -185,7 +187,8 @@ inline void block_compare(Z80Core& z80, uint8_t opcode) {
     if (repeat_block(z80, opcode, regs.bc != 0 && result != 0)) regs.wz = regs.pc + 1;
 }
 
-// Sets the flags after a block input or output, and repeats the instruction if necessary.
+// Sets the flags after a block input or output, and repeats the instruction if necessary. The flags H and C
+// are set if `value` + `addend` is greater than 0xFF.
 inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t addend) {
     Z80Registers& regs = z80.regs;
     const unsigned sum = value + addend;
@@ -194,11 +197,11 @@ inline void finish_block_io(Z80Core& z80, uint8_t opcode, uint8_t value, uint8_t
                   parity((sum & 7) ^ b));
     if (!repeat_block(z80, opcode, b != 0)) return;
 
-    // If the instruction repeats, P/V and H can change again.
+    // If the instruction repeats, two flags change again. P/V is inverted if the lowest three bits of
+    // `adjusted` have odd parity. If C is set, H becomes the half carry from the calculation of `adjusted`.
     const unsigned carry = regs.f() & flag_c, negative = regs.f() & flag_n;
     const uint8_t adjusted = !carry ? b : negative ? b - 1 : b + 1;
-    unsigned flags = regs.f() ^ (parity(adjusted & 7) ^ flag_pv);  // odd parity inverts P/V
-    // H becomes the half carry from the calculation of `adjusted`.
+    unsigned flags = regs.f() ^ (parity(adjusted & 7) ^ flag_pv);
     if (carry) flags = (flags & ~flag_h) | ((b & 0x0F) == (negative ? 0 : 0x0F) ? flag_h : 0);
     z80.set_flags(flags);
 }

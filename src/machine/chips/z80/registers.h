@@ -1,4 +1,5 @@
-// The registers and the other state of a Z80.
+// The registers and the other state of a Z80. A copy of this structure is a snapshot that can be compared or
+// assigned back.
 #pragma once
 
 #include <cstdint>

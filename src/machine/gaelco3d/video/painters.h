@@ -20,7 +20,8 @@ public:
 
     bool has_idle_thread() const;
     void draw(std::shared_ptr<const PolygonList> polygons, uint32_t field);
-    // Waits until each thread has drawn its remaining polygons and run `job` for its own lines.
+    // Each thread draws its remaining polygons, and then runs `job` for its own lines. Returns when all
+    // threads are done.
     void finish(const std::function<void(LineShare)>& job = {});
 
 private:

@@ -10,7 +10,8 @@ namespace ivra::gaelco3d {
 
 namespace {
 
-// The first words of a polygon. Two words follow for each edge: the corner where it ends, and its slope.
+// The first words of a polygon. They are followed by two words for each edge: the corner where the edge ends,
+// and the edge's slope.
 enum Word : uint32_t { Z, VUp, VRight, WUp, WRight, UUp, URight, V, W, U, Bank, Texel, FirstCorner };
 
 struct Corner {

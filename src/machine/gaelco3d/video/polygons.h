@@ -17,7 +17,8 @@ inline constexpr int32_t middle_column = 288, middle_line = 215;  // where x and
 
 // A value that changes linearly across the picture.
 struct Slope {
-    // The change per column to the right and per line upwards, and the value in the middle of the picture.
+    // The change per column to the right, the change per line upwards, and the value in the middle of the
+    // picture.
     float x, y, middle;
 
     float in_line(float at_y) const { return y * at_y + middle; }
@@ -68,7 +69,8 @@ struct Columns {
     bool operator==(const Columns&) const = default;
 };
 
-// The columns that a polygon covers in a line. The picture has `wide_columns` extra columns on each side.
+// The columns that a polygon covers in a line. A widened picture has `wide_columns` extra columns on each
+// side.
 Columns columns_in_line(const Polygon& polygon, std::span<const Edge> edges, int32_t line,
                         int32_t wide_columns = 0);
 

@@ -32,7 +32,8 @@ Numbers rounded_down(Floats value) {
     return whole + (__builtin_convertvector(whole, Floats) > value);  // a comparison gives -1 if it is true
 }
 
-// The depth and the texture coordinates of every second pixel in a line of a polygon.
+// The depth and the texture coordinates of every second pixel in a line of a polygon. The board doesn't
+// compute these values for the pixels in between.
 class Samples {
 public:
     Samples(const Polygon& polygon, int32_t line, Columns columns) {
@@ -76,7 +77,8 @@ void draw_line(const Polygon& polygon, const TextureRoms& roms, int32_t line, Co
                FrameBuffer& target) {
     uint64_t* const pixels = target.line(line);
     uint16_t* const depths = target.line_depths(line);
-    // Every second pixel of a see-through polygon is left out, so that the two fields show a chequerboard.
+    // Only every second pixel of a see-through polygon is drawn, so that the two fields together show a
+    // chequerboard.
     const bool draws_even = !polygon.is_see_through() || line % 2 == 1;
     const bool draws_odd = !polygon.is_see_through() || line % 2 == 0;
     const auto put = [&](int32_t column, const Place& place, uint32_t address) {
@@ -90,7 +92,8 @@ void draw_line(const Polygon& polygon, const TextureRoms& roms, int32_t line, Co
         uint16_t& depth = depths[column / 2];
         if (!samples.in_front(i) || (samples.depth(i) >= 0 && samples.depth(i) >= depth)) continue;
 
-        // The board gives every other pixel the mean of its two neighbours' texture coordinates.
+        // The board only computes texture coordinates for every second pixel. Each pixel in between gets the
+        // mean of its two neighbours' coordinates.
         const Place even = samples.place(i), next = samples.place(i + 1);
         const Place odd = {(even.column + next.column) / 2, (even.row + next.row) / 2, even.page};
         const uint32_t even_address = even.address(), odd_address = odd.address();

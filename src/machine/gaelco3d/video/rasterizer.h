@@ -7,7 +7,8 @@
 
 namespace ivra::gaelco3d {
 
-// One thread's share of the picture: with three threads, thread 0 draws lines 0, 1, 6, 7, 12, 13 and so on.
+// One thread's share of the picture. The threads take pairs of lines in turn: with three threads, thread 0
+// draws lines 0, 1, 6, 7, 12, 13 and so on.
 struct LineShare {
     int32_t number = 0, shares = 1;  // the thread's number, and how many threads there are
 

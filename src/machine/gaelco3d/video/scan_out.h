@@ -17,7 +17,8 @@ public:
     explicit ScanOut(const TextureRoms& roms) : roms_(roms) {}
 
     void write_palette(uint32_t entry, uint16_t colour);
-    // Computes the colours of lines drawn since the last call, or of all lines if the palette has changed.
+    // Computes the colours of all lines that were drawn since the last call, or of all lines if the palette
+    // has changed.
     void make_colours(FrameBuffer& frame, LineShare share);
     void end_frame() { palette_changed_ = false; }
     const Pixels& colours() const { return colours_; }
@@ -31,7 +32,8 @@ private:
     Pixels colours_ = Pixels(picture_columns * picture_lines);
 };
 
-// Mixes the two fields into one picture, which shows the older field only where nothing has moved.
+// Mixes the two fields into one picture. The older field is shown only where nothing has moved since it was
+// drawn.
 class FieldMixer {
 public:
     void restart(const FrameBuffer& frame);  // treats every pixel as changed

@@ -9,7 +9,8 @@ namespace {
 constexpr size_t chip_bytes = 4 << 20, half_row = TextureRoms::row_texels / 2;
 constexpr size_t maskable_texels = size_t{TextureRoms::row_texels} * TextureRoms::page_rows;
 
-// Each quarter of the chips holds every second texel of every second row, starting at one of these places.
+// Four groups of chips share the texels. Each group holds every second texel of every second row, starting at
+// one of these positions.
 struct Place {
     uint8_t row, column;
 };
@@ -30,7 +31,8 @@ ZeroedVector<uint8_t> texels_of(std::span<const std::span<const uint8_t>> chips)
     return texels;
 }
 
-// The mask chip contains the first quarter of every row, then the second quarter of every row, and so on.
+// The mask chip has one bit per texel. It contains the first quarter of every row, then the second quarter of
+// every row, and so on. This function joins the quarters.
 std::vector<uint8_t> transparent_of(std::span<const uint8_t> chip) {
     constexpr size_t bytes = maskable_texels / 8, quarter_row = 128, row = 4 * quarter_row;
     std::vector<uint8_t> transparent(bytes);

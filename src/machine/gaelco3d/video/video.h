@@ -46,7 +46,8 @@ public:
     std::shared_ptr<const BoardScene> scene() const { return scene_; }  // the last frame's picture
 
     // --- States: framebuffer, depths, the unfinished polygon and the field
-    // Call this before saving a state, because the framebuffer is out of date while the graphics card draws.
+    // Call this before saving a state. While the graphics card draws the pictures, the board's framebuffer is
+    // out of date. This function draws the latest polygons into it.
     void update_frame_buffer();
     [[nodiscard]] bool list_state(StateFile& state);
     void state_loaded();  // call this after write_palette() has restored the palette

@@ -20,7 +20,8 @@ enum class WideValue : uint8_t {
     HeightForWidth,   // height / width
     SidePlaneAhead,   // -cos(half the horizontal field of view)
     SidePlaneAcross,  // -sin(half the horizontal field of view)
-    // The whole width in pixels, with the sign of the main program's own value.
+    // The whole width in pixels, for the main processor. Some of its instructions need the width as a
+    // negative number, so the sign of the program's own value is kept.
     WidthBothWays,
 };
 
@@ -33,7 +34,8 @@ struct WidePatch {
     WideValue value;
     uint32_t word = 0;  // for WideValue::Word
 
-    // Returns the value for a picture of 640 columns with `columns` more on each side.
+    // Returns the value for a picture of 640 columns with `columns` more on each side. Returns the original
+    // value if `columns` is 0.
     uint32_t value_for(uint32_t columns) const;
 };
 

@@ -176,7 +176,8 @@ uint32_t Model::number_of(const Vertex& vertex) {
     return number;
 }
 
-// Adds a copy of the last tile at the strip's left end, and a copy of the first tile at its right end.
+// The strip is cyclic. So the new tile at its left end is a copy of the last tile, and the new tile at its
+// right end is a copy of the first tile.
 bool Model::add_tiles(float strip_width, float tile_width) {
     if (vertices.empty()) return false;
     const auto [least, greatest] = std::ranges::minmax(vertices, {}, &Vertex::x);

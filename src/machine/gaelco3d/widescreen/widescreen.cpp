@@ -17,7 +17,8 @@ void Widescreen::widen(uint32_t columns, Tms32031& geometry) {
         const uint32_t before = now_[i], value = patch.value_for(columns);
         now_[i] = value;
         if (patch.memory == GeometryRam) {
-            // Change nothing before the program has written the original constants to this RAM.
+            // When the program starts, it writes the original constants to this RAM. Until then, the RAM
+            // contains other values, which must not be changed.
             const uint32_t address = ram_address + patch.place, there = geometry.read(address);
             if (there != value && (there == patch.original || there == before))
                 geometry.write(address, value);

@@ -19,7 +19,8 @@ public:
     // The landscapes' textures.
     const std::vector<uint32_t>& side_textures() const { return found_.textures; }
 
-    // Call this before each frame. Adds `columns` on each side of a picture that is 640 columns wide.
+    // Call this before each frame. Adds `columns` on each side of the picture, which is otherwise 640 columns
+    // wide. Restores the game's original data if `columns` is 0.
     void widen(uint32_t columns, Tms32031& geometry);
     void state_loaded(Tms32031& geometry);  // the state may have been saved with another width
 

@@ -151,7 +151,9 @@ void Cabinet::run_drive_board(uint64_t cycles) {
     show_drive_board_status();
 }
 
-// The game reads the drive board's status through the players' switches.
+// The game reads the drive board's status through the players' switches. Player 1's switches 7, 6, 5 and 4
+// show status bits 0, 1, 2 and 3. Player 2's switches 7, 6, 5 and 4 show status bits 4, 5, 6 and 7. A switch
+// is closed while its status bit is 0.
 void Cabinet::show_drive_board_status() {
     if (!drive_board_) return;
     for (unsigned number = 0; number < 8; ++number) {
@@ -186,7 +188,8 @@ void Cabinet::run_mie(uint64_t until) {
     if (time_ < until) time_ += board_.mie.run(static_cast<uint32_t>(until - time_));
 }
 
-// In each step, the I/O board runs first. The MIE catches up, but stops early for a byte or a line level.
+// Runs the I/O board and the MIE in small steps. In each step, the I/O board runs first. The MIE then catches
+// up, but stops early to receive a byte or a line level.
 void Cabinet::run_mie_with_io_board(uint64_t until) {
     while (time_ < until) {
         const uint64_t now = time_ * Mie::cycle;

@@ -37,7 +37,8 @@ namespace ivra::hikaru {
 struct Options;
 
 struct DriveBoardSetup {
-    // The first of the eight outputs that send commands to the drive board. 0 if there is no drive board.
+    // The game sends commands to the drive board through eight outputs. This is the first output's number, or
+    // 0 if there is no drive board.
     uint32_t first_output = 0;
     std::optional<uint8_t> wheel{};  // the wheel's analog channel
     // The drive board's program. If it is missing or incomplete, Ivra imitates the board.
@@ -88,8 +89,9 @@ public:
     void set_inputs(const CabinetInputs& inputs);
     void run(uint32_t sh4_cycles);
 
-    // --- The SH-4s' window on the MIE: port n is at offset 2n, and byte n of its memory at 0x20000 + 2n
-    // If the size or the offset is invalid, read() returns nothing and write() returns false.
+    // --- The SH-4s' window on the MIE. Port n is at offset 2n, and byte n of the MIE's memory is at offset
+    // 0x20000 + 2n. If the size is invalid or the offset is past the window's end, read() returns nothing and
+    // write() returns false.
     std::optional<uint32_t> read(uint32_t offset, unsigned size);
     bool write(uint32_t offset, unsigned size, uint32_t value);
     void set_host_request(unsigned core, bool on);  // an SH-4 (0: master, 1: slave) asks for the Z80's bus
@@ -145,7 +147,8 @@ private:
     std::vector<uint8_t> mie_rom_;
     CabinetInputs inputs_;
     MieBoard board_;
-    // io_board_ points to one of these two models. All three are null if Ivra imitates the I/O board.
+    // The I/O board is one of these two models, and io_board_ points to it. If Ivra imitates the I/O board
+    // instead of running its program, all three pointers are null.
     std::unique_ptr<Io837_13551> io_837_13551_;
     std::unique_ptr<Io837_13741> io_837_13741_;
     IoLineBoard* io_board_ = nullptr;
@@ -168,7 +171,8 @@ void Cabinet::visit_state(Visitor& v) {
     // An instruction takes this many cycles if its prefix bytes fill the whole memory.
     constexpr int32_t longest_instruction = 5 * 0x10000;
     constexpr int32_t most_lead = IoLineBoard::most_lead + 50'000;
-    // `lead` has a limit, so that a damaged state cannot set the I/O board's clock far from the MIE's clock.
+    // The I/O board's clock is saved relative to the MIE's clock. The difference has a limit, so a damaged
+    // state cannot set the two clocks far apart.
     int32_t lead = io_board_ ? static_cast<int32_t>(io_board_->now() - time_ * Mie::cycle) : 0;
     v.range(time_, 0u, uint64_t{1} << 50);
     v.range(time_ahead_, 0, longest_instruction);

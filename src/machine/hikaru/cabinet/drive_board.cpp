@@ -14,7 +14,8 @@ constexpr uint8_t motor_at_rest = 0x80;
 constexpr int full_force = 63;
 }  // namespace
 
-// Commands 0x80 to 0xBF stand for forces from 63 down to 0, and 0xC0 to 0xFF for forces from -63 to 0.
+// Commands below 0x80 mean no force. Commands 0x80 to 0xBF turn the wheel to one side, with forces from 63
+// down to 0. Commands 0xC0 to 0xFF turn it to the other side, with forces from -63 to 0.
 int force_of_command(uint8_t command) {
     if (!bit(command, 7)) return 0;
     const int strength = command & 0x7F;

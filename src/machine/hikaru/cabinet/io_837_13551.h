@@ -29,7 +29,8 @@ public:
     }
 
 private:
-    // The length of a state, the chip's unit of time, in line units (see io_line_board.h).
+    // The chip measures time in states, and the line measures time in line units (see io_line_board.h). This
+    // is the number of line units in a state.
     static constexpr uint64_t state = Mie::line_clock / Tmp90ph44::clock;
 
     void reset_chip() override;

@@ -1,7 +1,7 @@
 // An I/O board that runs its own program at the far end of the main MIE's JVS line.
 //
 // All times are in line units (1/9,216,000,000 s), counted from the last reset of the board and the MIE. The
-// board runs slightly ahead of the MIE, so bytes and sense levels wait in queues until they are due.
+// board runs slightly ahead of the MIE. Bytes and sense levels therefore wait in queues until they are due.
 #pragma once
 
 #include <array>
@@ -29,8 +29,8 @@ struct IoBoardWiring {
 
 class IoLineBoard : public MieLine {
 public:
-    // How far the board may run ahead of the MIE. This must be less than each board's `line_delay`, or the
-    // board could run past the arrival of a byte.
+    // How far the board may run ahead of the MIE. This must be less than each board's `line_delay`.
+    // Otherwise, a byte from the MIE could be due at a time that the board has already passed.
     static constexpr uint64_t most_lead = 1024 * Mie::cycle;
 
     void reset();
@@ -38,7 +38,8 @@ public:
     void run(uint64_t until);
     virtual uint64_t now() const = 0;
     virtual void set_now(uint64_t time) = 0;  // call this after loading a state, which lacks the board's time
-    // Call this after loading a state and setting the time. False if an event is impossibly far ahead.
+    // Call this after loading a state and setting the time. False if an event is impossibly far in the
+    // future, which means that the state is damaged.
     bool has_possible_times() const;
     virtual std::array<uint8_t, 4> outputs() const = 0;  // the first output in bit 7
 

@@ -40,7 +40,8 @@ struct CommandRow {
     void (*run)(CommandProcessor&, const Command&);  // null if the command has no effect
     uint32_t unknown;                                // bits of the first word whose meaning is unknown
     std::string (*text)(const Command&);
-    // True if the command has anything else that is unknown, such as a value that is too large. Can be null.
+    // A check for anything that the mask `unknown` cannot express, such as a value that is too large. Returns
+    // true if it finds something unknown. Null if the mask is enough.
     bool (*odd)(const Command&) = nullptr;
 };
 

@@ -1,5 +1,6 @@
-// Runs the game's command lists, one command per cycle, and collects their vertices in a display list.
-// Command lists are in the command memory or in the slave SH-4's memory.
+// Runs the game's command lists, one command per cycle. Some commands set state, jump or call. Others push
+// vertices, which are collected in a display list. Command lists are in the command memory or in the slave
+// SH-4's memory.
 #pragma once
 
 #include <cstdint>
@@ -49,7 +50,8 @@ private:
     std::span<uint8_t> command_memory_;
     std::span<const uint8_t> slave_memory_;
     bool trace_;
-    // A bit for each polygon type that every game uses, or that was already logged.
+    // One bit for each polygon type that has occurred. The types that every game uses are marked from the
+    // start, so they are never logged.
     uint8_t polygon_types_met_ = 0b0111'0010;
 };
 

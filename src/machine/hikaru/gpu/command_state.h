@@ -1,7 +1,7 @@
 // The state that command lists set. Most of it is kept from one list to the next.
 //
-// To set up a material, commands set the fields of `current_material`, and another command then copies it
-// into the table `materials`. Textures and lights work in the same way.
+// Materials, textures and lights are set up first, and then stored in a table. For example, commands set the
+// fields of `current_material`. Another command copies this material into the table `materials`.
 #pragma once
 
 #include <array>

@@ -1,6 +1,6 @@
-// Everything that the Hikaru's graphics chips draw in one picture: meshes of triangles, and the viewports,
-// materials and other state that the meshes refer to by index. Meshes are sorted by the viewport's group and
-// by polygon type.
+// Everything that the Hikaru's graphics chips draw in one picture. It consists of meshes of triangles, and of
+// the viewports, materials and other state that the meshes refer to by index. Meshes are sorted by the
+// viewport's group and by polygon type. The renderer draws a list when the command processor has finished it.
 #pragma once
 
 #include <algorithm>
@@ -79,7 +79,8 @@ struct TexelArea {
     uint32_t width = 0, height = 0;
 
     bool is_in_bank() const { return x + width <= bank_width && y + height <= bank_height; }
-    // Returns the next smaller mipmap level, in the other bank and halfway to its bottom right corner.
+    // Returns the texture's next smaller mipmap level, which is in the other bank. After a level at (0, 0),
+    // the next levels are at (1024, 512), (1536, 768), (1792, 896) and so on.
     TexelArea next_level() const {
         return {bank ^ 1, x + (bank_width - x) / 2, y + (bank_height - y) / 2, std::max(width / 2, 1U),
                 std::max(height / 2, 1U)};
@@ -144,7 +145,7 @@ struct LightSet {
 };
 
 // A copy of the chips' light table, made when a light set is added to the display list. Each light has eight
-// 32-bit numbers, stored as halves with the upper half first.
+// numbers of 32 bits. Each number is split into two halves, with the upper half first.
 using LightTable = std::array<std::array<uint16_t, 16>, 4>;
 
 // The graphics card reads vertices in this layout.

@@ -16,7 +16,8 @@ uint32_t condition(const Command& c) {
     return bits(c[0], 12, 4);
 }
 
-// The address that a jump or call goes to. If bit 11 is set, it is relative to the command's address.
+// The address that a jump or call goes to. The command contains either the address itself or its offset from
+// the command.
 uint32_t target(const Command& c) {
     return (bit(c[0], 11) ? c.address : 0) + c[1] * 4;
 }
@@ -117,7 +118,8 @@ float sphere_radius(const Command& c) {
     return std::bit_cast<float>(c[0] & 0xFFFFF000);
 }
 
-// Sets the condition to true if any part of a sphere around `lod_vector` is in view. NaN counts as in view.
+// Sets the condition: true if any part of a sphere is in view. The sphere's centre is `lod_vector`. NaN
+// counts as in view.
 void test_sphere(Processor& processor, const Command& c) {
     CommandState& state = processor.state;
     const Viewport& view = state.active_viewport;

@@ -51,15 +51,17 @@ public:
     Gpu(const Memories& memories, const Traces& traces);
     Gpu(const Gpu&) = delete;
 
-    // --- registers.cpp: the SH-4s' accesses
-    std::optional<uint64_t> read(uint32_t address, uint32_t size);  // empty if no register answers
-    bool write(uint32_t address, uint32_t size, uint64_t value);    // false if no register answers
+    // --- registers.cpp: the SH-4s' accesses. If no register answers, read() returns an empty value, and
+    // write() returns false.
+    std::optional<uint64_t> read(uint32_t address, uint32_t size);
+    bool write(uint32_t address, uint32_t size, uint64_t value);
     void write_texels(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value);
     bool interrupt() const;
 
     // --- gpu.cpp
     void reset();  // as if switched off and on
-    // Holds all chips in reset, or only their display side. Going into reset clears their state.
+    // Holds all chips in reset if `chips` is true, or only their display side if `display_side` is true.
+    // Going into reset clears their state.
     void set_held(bool chips, bool display_side);
     std::string state_text() const;  // a few words for the board's traces
 

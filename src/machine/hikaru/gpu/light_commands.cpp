@@ -52,7 +52,8 @@ void set_attenuation(Processor& processor, const Command& c) {
     set_flag(light, Light::AttenuationSet);
 }
 
-// Sets the light's position or its member `aimed`, depending on the form of the command.
+// Some forms of the command set the light's position. Another form sets the light's `direction` or `spot`,
+// whichever `aimed` points to.
 void set_vector(Processor& processor, const Command& c, std::array<float, 3> Light::*aimed,
                 Light::Flag aimed_set) {
     Light& light = processor.state.current_light;
@@ -121,7 +122,8 @@ void recall_lightset(Processor& processor, const Command& c) {
         state.current_lightset.lights[i] = state.lights[set.lights[i]];
 }
 
-// The command's number is both the new base and the light set to recall: 5 recalls light set 5 + 5 = 10.
+// Sets the base of the light sets, and recalls a light set. The command has a single number for both
+// purposes. For example, 5 sets the base to 5, and then recalls light set 5 + 5 = 10.
 void set_lightset_base(Processor& processor, const Command& c) {
     processor.state.lightset_base = c.immediate() & 0xFF;
     recall_lightset(processor, c);

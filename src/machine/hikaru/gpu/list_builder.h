@@ -32,8 +32,8 @@ public:
     Vertex& add_vertex(uint32_t push, const CommandState& state);
     bool has_three_vertices() const { return vertex_count_ == 3; }
     void set_texcoord(unsigned age, std::array<float, 2> texcoord);  // age 0 is the newest vertex
-    // Adds the triangle of the three newest vertices, and also its back if `push` asks for both faces. Adds
-    // nothing if a vertex is missing, the triangle has no area or the list is full.
+    // Adds the triangle of the three newest vertices. If `push` asks for both faces, also adds its back as a
+    // second triangle. Adds nothing if a vertex is missing, the triangle has no area or the list is full.
     void add_triangles(uint32_t push);
     void forget_vertices() { vertex_count_ = 0; }
 
@@ -42,7 +42,8 @@ public:
     void visit_state(Visitor& v);
     bool is_valid() const;  // false if the list is damaged, for example if a vertex is missing
 
-    // Limits that no normal picture reaches, in case a game crashes and builds an endless list.
+    // A list's limits, far above what any picture needs. A game that has crashed may build an endless list,
+    // which is then cut off.
     static constexpr uint32_t most_meshes = 1 << 16, most_vertices = 1 << 20, most_indices = 3 << 20;
 
 private:

@@ -1,5 +1,6 @@
-// What the Hikaru passes to the renderer after each frame: the new display list, if there is one, two layers
-// of plain pixels, the settings for combining 3D pictures and layers, and the changes in texture memory.
+// After each frame, the Hikaru passes a scene to the renderer. The scene has the new display list, if there
+// is one, and two layers of plain pixels. It also has the settings for combining 3D pictures and layers, and
+// the changes in texture memory.
 #pragma once
 
 #include <array>
@@ -33,12 +34,13 @@ struct Texels {
     std::vector<TexelArea> written;  // areas that have changed; textures that overlap them are out of date
 };
 
-// The screen's newest pictures, which are saved with a state.
+// The screen's newest pictures, which are saved with a state. `counters` says which picture is on the screen,
+// and which picture comes next.
 struct SavedPictures : ScreenPictures {
     static constexpr size_t picture_bytes = screen_width * screen_height * 4;
 
     std::array<std::vector<uint8_t>, 5> pictures;  // red, green, blue, alpha; the bottom row first
-    std::array<uint32_t, 4> counters{};            // say which picture is on the screen, and which comes next
+    std::array<uint32_t, 4> counters{};
 };
 
 struct Scene : BoardScene {
@@ -54,7 +56,8 @@ struct Scene : BoardScene {
 
     std::array<Layer, 4> layers;  // only the first two layers are shown
     bool keyed_3d = false;        // true if the layers behind the 3D picture show through its empty parts
-    // The pixels of the first two layers. An unchanged layer has the same pointer as in the last scene.
+    // The pixels of the first two layers. If a layer has not changed, its pointer is the same as in the last
+    // scene.
     std::array<std::shared_ptr<const LayerWords>, 2> layer_words;
 
     Texels texels;

@@ -91,7 +91,8 @@ Texels TextureMemory::take_changes() {
         Tiles& changed = changed_[bank];
         for (uint32_t row = 0; row < changed.size(); ++row) {
             while (changed[row] != 0) {
-                // Finds a rectangle of changed tiles: the first group in this row, extended downwards.
+                // Finds a rectangle of changed tiles. It is as wide as the first group of changed tiles in
+                // this row, and grows downwards until it meets an unchanged tile.
                 const auto first = static_cast<uint32_t>(std::countr_zero(changed[row]));
                 const auto count = static_cast<uint32_t>(std::countr_one(changed[row] >> first));
                 const uint64_t side_by_side = bits_from_to(first, first + count - 1);

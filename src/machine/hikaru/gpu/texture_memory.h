@@ -18,8 +18,8 @@ public:
     // Writes a value from an SH-4. If `linear` is false, the SH-4 sees the texels in Morton order: the first
     // 4 texels are a square of 2 by 2, the first 16 are a square of 4 by 4, and so on.
     void write(uint32_t bank, uint32_t offset, uint32_t size, uint64_t value, bool linear);
-    // Writes a texture in the format of the SH-4s' memory, where the left one of two texels is in the upper
-    // half of a 32-bit word. `area` must lie within its bank.
+    // Writes a texture from the SH-4s' memory. There, each word of 32 bits has two texels, with the left
+    // texel in the upper half. `area` must lie within its bank.
     void write(const TexelArea& area, std::span<const uint8_t> texels);
     void replace_all();  // call this after overwriting the banks
 

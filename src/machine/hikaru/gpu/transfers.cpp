@@ -1,5 +1,5 @@
-// Copies that the graphics chips make by themselves: textures from the SH-4s' memories, and rectangles within
-// the framebuffer.
+// Copies that the graphics chips make by themselves. They copy textures from the SH-4s' memories, and
+// rectangles within the framebuffer.
 #include <algorithm>
 #include <bit>
 #include <cstdio>
@@ -86,7 +86,8 @@ void Gpu::copy_texture(const Transfer& t) {
                         copied);
 }
 
-// Copies 16-bit pixels from left to right and from top to bottom, even if source and target overlap.
+// Copies a rectangle of 16-bit pixels, from left to right and from top to bottom. If source and target
+// overlap, this may overwrite source pixels before they are copied.
 void Gpu::blit() {
     const uint32_t from = registers_[R::Blit], to = registers_[R::Blit + 4], size = registers_[R::Blit + 8];
     const uint32_t from_x = bits(from, 0, 11), from_y = bits(from, 11, 11);

@@ -9,9 +9,10 @@ namespace ivra::hikaru {
 
 class CommunicationBox {
 public:
-    // An access of the wrong size is fatal.
-    std::optional<uint64_t> read(uint32_t address, uint32_t size) const;  // empty if no port answers
-    bool write(uint32_t address, uint32_t size, uint64_t value);          // false if no port answers
+    // If no port answers at the address, read() returns nothing and write() returns false. An access of the
+    // wrong size is fatal.
+    std::optional<uint64_t> read(uint32_t address, uint32_t size) const;
+    bool write(uint32_t address, uint32_t size, uint64_t value);
 
     template <class Visitor>
     void visit_state(Visitor& v) {

@@ -1,5 +1,6 @@
-// The memory controller of an SH-4. Its registers select the banks that the SH-4 sees in its banked areas.
-// They can also start a copy from bank to bank, which the board then carries out.
+// The memory controller of an SH-4. Its 64 bytes of registers select the banks that the SH-4 sees in its
+// banked areas. They can also start a copy from bank to bank. The board then does the copying, since it knows
+// what is in the banks.
 #pragma once
 
 #include <array>
@@ -24,7 +25,8 @@ public:
     uint64_t read(uint32_t offset, uint32_t size) const;
     Effect write(uint32_t offset, uint32_t size, uint64_t value);  // returns what the board has to do next
 
-    // The bank that is selected for a 16 MiB area, given the upper byte of its addresses, such as 0x02.
+    // The bank that is selected for a 16 MiB area. `area` is the upper byte of the area's addresses, such as
+    // 0x02.
     uint8_t bank_of(uint32_t area) const;
     uint32_t bank_address(uint32_t address) const;
 

@@ -13,7 +13,8 @@ public:
     explicit RomBoard(const Game& game);  // the game must outlive the board
 
     uint64_t read(uint32_t bank_address, uint32_t size) const;
-    // Returns the chips' bytes from `bank_address` until the bank ends or repeats. Empty if there is no chip.
+    // Returns the chips' bytes from `bank_address` to the end of the bank, or to the point where the bank's
+    // contents repeat. Empty if there is no chip.
     std::span<const uint8_t> bytes_from(uint32_t bank_address) const;
     bool has_socket(uint32_t bank_address) const;
 

@@ -1,4 +1,5 @@
-// The program of the MIE's Z80. It reads the controls from the I/O board when the SH-4 asks for them.
+// The program of the MIE's Z80. It reads the controls from the cabinet's I/O board when the SH-4 asks for
+// them.
 #include <stdint.h>
 
 #include "shared.h"

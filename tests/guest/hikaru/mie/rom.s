@@ -1,4 +1,5 @@
-; The ROM of the MIE's Z80, which starts the program that the SH-4 copies into the MIE's RAM.
+; The ROM of the MIE's Z80. The SH-4 takes over the Z80's bus to copy a program into the MIE's RAM. Then the Z80 starts
+; that program.
         .area _HEADER (ABS)
         .org 0
         xor     a

@@ -9,8 +9,9 @@ enum { Quaver = 31 * 256, MemoryPlace = 0x100000, Words16K = 1, Words = 16 * 102
 enum { NoSound = 0x6000 };
 enum { Newest = 0, Left = 1, Right = 2 };  // numbers of the delays that start_echo() sets
 
-// A step of the effect processor. It can write the current sum to memory or to an output, and then adds a
-// product to the sum. Only odd steps can access memory. A value that step N reads is available in step N + 2.
+// A step of the effect processor. A step can first write the current sum to memory or to an output. Then it
+// adds a product to the sum. Only odd steps can access memory. A value that step N reads is available in step
+// N + 2.
 typedef struct {
     uint16_t ignored, input, action, age;
     uint16_t coefficient;  // the factor of the step's product

@@ -1,6 +1,7 @@
 #include "instruments.h"
 
-// The fundamental of every sound has a period of 64 samples.
+// The fundamental of every sound has a period of 64 samples. Sounds that fade are cut off when they can no
+// longer be heard.
 enum { Period = 64, Circle = 1024, FirstPlace = 0x10000 };
 
 Samples samples[Instruments];
@@ -29,7 +30,8 @@ typedef struct {
     int16_t pitch, volume;
     int32_t loss;  // how much volume is lost with every sample, in units of 2^-30
 } Tone;
-// The `loss` of a tone that fades to half its volume in this many periods. 11629080 is ln 2 / 64 * 2^30.
+// For example, HALVED_AFTER(110) is the `loss` of a tone that fades to half its volume in 110 periods of the
+// fundamental. A period has 64 samples, and 11629080 is ln 2 / 64, in units of 2^-30.
 #define HALVED_AFTER(periods) (11629080 / (periods))
 enum { Lasting = 0 };
 
@@ -76,8 +78,9 @@ void make_instruments(void) {
     make(Drum, 6000, drum);
 }
 
+// The chip needs a pitch as an octave and a fraction. The table has these values for the notes C to B in
+// octave 4.
 uint32_t pitch_of(int note) {
-    // The notes C to B in octave 4.
     static const struct {
         int8_t octave;
         uint16_t fraction;

@@ -8,7 +8,8 @@
 
 #define SHARED ((volatile uint32_t*)SharedPlace)
 
-// The length of a quaver, and the time between two bells when the boat passes a gate.
+// `StepTicks` is the length of a quaver. `StrokeTicks` is the time between two bells when the boat passes a
+// gate.
 enum { StepTicks = 31, StrokeTicks = 12 };
 
 // A few channels for each part, so that a note may ring on while the next begins.

@@ -14,7 +14,8 @@ enum {
 
 enum { Silence, CalmMusic, LivelyMusic };
 
-// The lower half of a word in the ring buffer. The upper half is the strength, which only CatchEffect uses.
+// The lower half of a word in the ring buffer is one of these numbers. The upper half is the effect's
+// strength, which only CatchEffect uses.
 enum {
     CatchEffect = 1,  // its note gets higher with each lantern caught in a row
     BumpEffect,

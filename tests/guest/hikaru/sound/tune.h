@@ -1,4 +1,5 @@
-// The tune, with two bars of 8 quavers in each line. A dot continues the previous note.
+// The tune has 16 bars of 8 quavers. Each line of text has two bars. A note is a letter and its octave. A dot
+// continues the previous note.
 #pragma once
 
 enum { Bars = 16, BarSteps = 8 };

@@ -32,10 +32,10 @@ static void release_ended_voices(void) {
     }
 }
 
-// Lets the channel's voice fade.
+// Lets the channel's voice fade. Changes only the key's bits in the register, because the fading voice still
+// needs all other bits.
 void release(int channel) {
     release_ended_voices();
-    // The fading voice still needs all other bits of the register.
     CHANNEL(channel, Control) = (CHANNEL(channel, Control) & ~KeyDown) | KeyChange;
 }
 

@@ -12,7 +12,8 @@
 namespace ivra {
 namespace {
 
-// Each device has a letter. The lower-case letters are all one model, and the capital B is another.
+// Each device has a letter. Lower-case letters are devices of the same model. The capital B is a device of
+// another model.
 class DevicesTest : public testing::Test {
 protected:
     void choose_game(const std::string& name, size_t players) {

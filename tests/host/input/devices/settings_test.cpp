@@ -58,7 +58,8 @@ TEST_F(DeviceSettingsTest, ASerialNumberCountsWhereNoOtherHasIt) {
     EXPECT_THAT(lines(), UnorderedElementsAre(Pair("p1", "a1 Pad"), Pair("p1_path", "/dev/two")));
 }
 
-// The settings name a gun by its model, or by its port if two guns of the same model are known.
+// If only one gun of a model is known, the settings name it by its model. If two are known, the settings name
+// them by their ports.
 TEST_F(DeviceSettingsTest, ALightGunBelongsToOnePlayer) {
     const std::string gun = "Gun [0B9A:016A]";
     VirtualGuns plugs;

@@ -21,7 +21,8 @@ protected:
         pointers_->end_frame();
         return aims;
     }
-    // How far to the right each player aims, as a percentage of the picture's width, or -1 for nowhere.
+    // How far to the right each player aims, as a percentage of the picture's width. -1 if the player aims
+    // nowhere.
     std::array<int, 2> aimed() {
         std::array<int, 2> places{};
         const Aims aims = frame();
@@ -132,7 +133,8 @@ TEST_F(PointersTest, WhatWasHeldOrLostDoesNotShoot) {
     guns_.send("event1", EV_KEY, BTN_LEFT, 0);
     frame();
 
-    // After lost events, Ivra ignores everything up to SYN_REPORT, and then reads the gun's status.
+    // The system lost events. Ivra ignores all events up to the next SYN_REPORT, and then reads the gun's
+    // position and buttons from its status.
     guns_.status["event1"] = {.axes = {{{700, 0, 1000}, {500, 0, 1000}}}, .buttons = {false, false, true}};
     guns_.send("event1", EV_SYN, SYN_DROPPED, 0);
     guns_.send("event1", EV_KEY, BTN_LEFT, 1);

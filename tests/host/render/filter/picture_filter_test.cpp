@@ -68,7 +68,8 @@ constexpr WindowSize whole_window = {640, 480};
 constexpr Area place = {100, 50, 320, 240};
 
 TEST_P(PictureFilterTest, PassesFindWhatTheyWorkWith) {
-    // The first pass swaps red and green, and writes an alpha of 0, which must be ignored.
+    // The first pass swaps red and green. It also writes an alpha of 0, which must be ignored. The second
+    // pass checks its inputs.
     shader("swap.glsl", "void main() { colour = texture(Texture, place).grba * vec4(1, 1, 1, 0); }");
     shader("tell.glsl", R"(
 uniform sampler2D Pass1Texture, OrigTexture;
@@ -262,7 +263,8 @@ uniform sampler2D Texture;
     }
 }
 
-// If a card cannot draw these shaders, Ivra itself must refuse them, because the driver might crash.
+// Some cards can draw these shaders. On other cards, Ivra itself must refuse the shaders, because the driver
+// might crash.
 TEST_P(PictureFilterTest, WhatIsTooMuchIsToldOrDrawn) {
     const auto repeated = [](int count, const std::string& before, const std::string& after) {
         std::string text;

@@ -64,7 +64,8 @@ TEST_P(Gaelco3dPicture, LooksTheSameWhoeverDrawsIt) {
     EXPECT_LT(share(far), 0.015);  // the graphics card draws finer edges and smoother shadows
 }
 
-// When the player switches to the board's own picture and back, the card must start with an empty picture.
+// The player switches from the graphics card's picture to the board's own picture, and back again. The card
+// must then start with an empty picture.
 TEST_P(Gaelco3dPicture, BeginsAnewAfterTheBoardsOwn) {
     ASSERT_FALSE(boards_own().empty());
     const std::vector<uint8_t> first = picture_of({for_card()[0]});

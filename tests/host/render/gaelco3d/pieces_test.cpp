@@ -15,8 +15,8 @@ Scene scene_of(const std::vector<TestPolygon>& polygons) {
     return scene;
 }
 
-// A piece that reaches the outermost board pixel must fill the picture up to its edge. Board pixels that the
-// edge cuts through do not count.
+// A piece that reaches the outermost board pixel must fill the picture up to its edge. In a widened picture,
+// the edge may cut through a board pixel. The next pixel then counts as the outermost pixel.
 TEST(Gaelco3dPieces, ReachTheRim) {
     const TestPolygon whole = {}, almost = {.corners = {{-287, 214}, {286, 214}, {286, -215}, {-287, -215}}};
     const TestPolygon wider = {.corners = {{-384, 215}, {383, 215}, {383, -216}, {-384, -216}}};
@@ -46,7 +46,8 @@ TEST(Gaelco3dPieces, ReachTheRim) {
     }
 }
 
-// Old colours would show in a gap between the black sides and a polygon that fills the board's own picture.
+// In a widened picture, there must be no gap between the black bars and a polygon that fills the board's own
+// picture. Old colours would show in the gap.
 TEST(Gaelco3dPieces, MeetTheEmptySides) {
     const Scene scene = scene_of({{.w = {0.001F, 0, 1}}});
     for (const PieceShapes shapes :

@@ -24,9 +24,10 @@ public:
           colours_(colours),
           settings_(settings) {}
 
-    // Makes the sides of a widened picture black, up to the polygons that fill the board's own picture.
+    // Makes the sides of a widened picture black, up to the polygons that fill the board's own picture. With
+    // wide edges, these polygons begin at x = 0, and otherwise at x = 0.5.
     void empty_sides() {
-        const double open = settings_.wide_edges ? 0 : 0.5;  // where such polygons begin
+        const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {
             for (uint32_t column = 0; column < width; ++column) {
                 if (x_of(column) > open && x_of(column) < 576 - open) continue;
@@ -75,7 +76,9 @@ private:
     Pixel& pixel(uint32_t column, uint32_t row) { return pixels_[size_t{row} * width + column]; }
     double left() const { return settings_.widen * -0.9; }
     double x_of(uint32_t column) const { return left() + (column + 0.5) * 0.9 / settings_.scale; }
-    // The middle of the leftmost whole board pixel. Polygons that cover it also cover everything to its left.
+    // The middle of the leftmost board pixel that is completely inside the picture. A polygon that covers
+    // this point also covers everything to the left of it. On the right side, use 576 - first_middle() in the
+    // same way.
     double first_middle() const { return std::ceil(left()) + 0.5; }
 
     // Returns the x positions of the polygon's left and right sides at the height `y`, in board pixels. Empty

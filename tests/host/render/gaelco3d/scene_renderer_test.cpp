@@ -69,7 +69,8 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Cards, SceneRendererTest, each_card, tested_card_name);
 
-// A random polygon that is not too far away, because graphics cards draw distant textures differently.
+// A random polygon that is not too far away. On very distant polygons, each graphics card rounds texture
+// positions differently.
 TestPolygon near_polygon(std::mt19937& random) {
     TestPolygon polygon = random_polygon(random);
     polygon.w.middle += 1.5F;
@@ -108,8 +109,8 @@ TEST_P(SceneRendererTest, AreWhatThePlainPictureIs) {
     }
 }
 
-// With `both_fields`, a frame changes only every second line, unless the picture was still empty. The old
-// pixels in all other lines must still change colour with the palette.
+// With `both_fields`, a frame changes only every second line, unless the picture was still empty. All other
+// lines must keep their old pixels. If the game changes the palette, the old pixels must change colour, too.
 TEST_P(SceneRendererTest, KeepsWhatIsNotDrawn) {
     const PictureSettings settings = {.scale = 2};
     const TestPolygon first = {.texel = 0x500000}, second = {.bank = 1, .texel = 0x500000};

@@ -1,5 +1,6 @@
-// Draws a floor of planks for tools/make-menu-pictures, once for each level of anisotropic filtering. Writes
-// NAME-1.ppm, NAME-2.ppm, NAME-4.ppm, NAME-8.ppm and NAME-16.ppm, each with 80 by 60 pixels.
+// Draws a floor of planks that reaches to the horizon, for tools/make-menu-pictures. The menu offers several
+// levels of anisotropic filtering. For each level, this program writes a picture of 80 by 60 pixels:
+// NAME-1.ppm, NAME-2.ppm, NAME-4.ppm, NAME-8.ppm and NAME-16.ppm.
 #include <SDL3/SDL.h>
 
 #include <cmath>
@@ -27,7 +28,8 @@ uint16_t plank_texel(uint32_t x, uint32_t y) {
     return static_cast<uint16_t>(0x8000 | part(0.55) << 10 | part(0.75) << 5 | part(1));
 }
 
-// Writes the texture and its smaller mip levels, which alternate between the two texture banks.
+// Writes the texture and its smaller mip levels. A texel of a smaller level is the average of the full-size
+// texels that it replaces. The levels alternate between the two texture banks.
 void load_planks(GpuMachine& machine) {
     TextureSlot slot = planks;
     for (uint32_t step = 1; slot.width >= 1; step *= 2) {
@@ -109,7 +111,8 @@ bool draw_floors(const std::string& name) {
     load_planks(machine);
     const std::shared_ptr<const Scene> scene = machine.show(floor_to_horizon());
     textures.take(scene->texels);
-    // Software renderers lack anisotropic filtering, so the floor is drawn at finer scales and averaged.
+    // Software renderers lack anisotropic filtering. Instead, the floor is drawn at finer scales, and
+    // write_middle() averages its pixels.
     for (const uint32_t scale : {1, 2, 4, 8, 16}) {
         scenes.set_size({.scale = scale});
         const Owned picture(*drawing, drawing->make_picture(TexelFormat::Rgba8, 640 * scale, 480 * scale));

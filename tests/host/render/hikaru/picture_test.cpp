@@ -65,7 +65,8 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Most lists are mixed with kept picture 0 and then replace it. To be drawn again, they need its old version.
+// Kept picture 0 is mixed into each list's picture. Most results are then copied into kept picture 0. If such
+// a list is drawn again, it still needs the old version of kept picture 0.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });
@@ -102,7 +103,8 @@ TEST_P(PictureTest, GoesOnFromAState) {
     EXPECT_EQ(shown, expected);
 }
 
-// A loaded picture must have black sides even if no frame has been drawn since the size was changed.
+// The player pauses the game, changes the picture's size and loads a state. No frame has been drawn in the
+// new size yet. The loaded picture must still have black sides.
 TEST_P(PictureTest, StateStandsBetweenBlackSidesWhateverWasShownBefore) {
     constexpr PictureSettings plain = {}, wide = {.widen = 107}, finer = {.scale = 2, .widen = 20};
     const struct {
@@ -147,7 +149,8 @@ std::shared_ptr<const LayerWords> random_layer(uint32_t seed) {
     return words;
 }
 
-// Compares finished pictures of random scenes, layers and ways to mix them with those of the plain renderer.
+// Draws random scenes, and compares each finished picture with a picture by the plain renderer. The layers,
+// the clear colour and the two words that say how pictures are mixed are random, too.
 TEST_P(PictureTest, ComposesAsThePlainRendererDoes) {
     std::mt19937 random(9);
     const std::array layers = {random_layer(1), random_layer(2), random_layer(3)};

@@ -83,7 +83,8 @@ CommandList flat_scene(GpuMachine&) {
     list.vertex({-1, 0, 0}, Triangle::None, opaque | second | turn | move);
     list.vertex({1, 0.5f, -6}, Triangle::None, opaque);
     list.vertex({0, 2, 0}, Triangle::Strip, opaque | move | CommandList::both_faces);
-    // The next viewport is mirrored, belongs to another group, and covers only a small part of the picture.
+    // The next viewport is mirrored. It belongs to another group, and covers only a small part of the
+    // picture.
     list.clip_z(-640, 640, 1).clip_xy(400, 600, 20, 170, 500, 95).depth(1, 0, 3).use_viewport();
     list.modelview(placed(0.4f, {0.2f, 0, -6})).diffuse(255, 255, 255);
     list.vertex({-1, -1, 0}).vertex({1, -1, 0}).vertex({0, 1, 0}, Triangle::Strip);
@@ -274,7 +275,8 @@ TEST_P(PlainComparison, LanternRiverIsTheSame) {
     const ScenePicture drawn = painter.draw(scene);
     PlainRenderer plain;
     plain.take(scene.texels);
-    // A few pixels of the trees may differ, because each graphics card mixes mip levels in its own way.
+    // Graphics cards mix the levels of textures a little differently. As a result, a few pixels of the trees
+    // may be missing or added.
     const size_t most_different = drawn.pixels.size() / 4 / 2000;
     expect_same(drawn.pixels, plain.draw(*scene.list), 6, most_different);
 }

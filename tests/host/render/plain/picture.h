@@ -19,8 +19,9 @@ struct PlainPicture {
     std::vector<uint8_t> doubtful;
 };
 
-// Compares a picture from Drawing::read_picture() with the expected one. Colour channels may differ by
-// `tolerance`, and in up to `most_different` pixels by more. Doubtful pixels may have any colour.
+// Compares `drawn`, which comes from Drawing::read_picture(), with the expected picture. Colour channels may
+// differ by `tolerance`. Up to `most_different` pixels may differ by more. Pixels that are marked in
+// `doubtful` may have any colour.
 inline void expect_same(const std::vector<uint8_t>& drawn, const PlainPicture& plain, int tolerance,
                         size_t most_different = 0) {
     ASSERT_EQ(drawn.size(), 4 * plain.pixels.size());

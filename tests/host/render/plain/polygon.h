@@ -1,5 +1,5 @@
-// Finds the pixels whose centre lies inside a polygon. A centre on an edge belongs to the polygon to the
-// right of the edge or above it.
+// Finds the pixels that a polygon covers. A pixel is covered if its centre lies inside the polygon. If the
+// centre lies on an edge, the pixel belongs to the polygon to the right of the edge or above it.
 #pragma once
 
 #include <algorithm>

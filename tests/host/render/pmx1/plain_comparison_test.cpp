@@ -50,7 +50,8 @@ Corners colourful(const Corners& corners) {
     return coloured(corners, {rgba(250, 90, 10, 255), rgba(20, 230, 60, 160), rgba(40, 60, 240, 90),
                               rgba(255, 255, 255, 0)});
 }
-// Tilts an area, so that it comes nearer from left to right, or from top to bottom if `down` is true.
+// Tilts an area. The left side is far away and the right side is near. If `down` is true, the top is far away
+// and the bottom is near.
 Corners leaning(Corners corners, float far, float near, bool down = false) {
     for (size_t i = 0; i < 4; ++i) corners[i].inverse_w = (down ? i / 2 : i % 2) ? near : far;
     return corners;
@@ -132,8 +133,8 @@ void shading_scene(TestScene& scene) {
     }
 }
 
-// Chooses one of 16 pairs of blend factors, which together test each factor as the source and as the target.
-// All 64 pairs would take much longer, because drivers compile the program again for each pair.
+// Chooses one of 16 pairs of blend factors. Together, these pairs test each factor as the source and as the
+// target. All 64 pairs would take much longer, because drivers compile the program again for each pair.
 Batch blended(Batch batch, uint32_t pair) {
     batch.source = static_cast<BlendFactor>(pair % 8);
     batch.target = static_cast<BlendFactor>((3 * pair + pair / 8 * 4 + 1) % 8);
@@ -154,7 +155,8 @@ void blending_scene(TestScene& scene) {
 //     green, magenta  have exactly the background's depth
 //     yellow          shows which depths were stored, because it covers only what is farther away
 void depth_scene(TestScene& scene) {
-    // The scene's largest 1/W, `nearest`, becomes depth 1, or slightly more because of rounding on the card.
+    // `nearest` is the scene's largest 1/W, which becomes depth 1. Rounding on the card can make this depth
+    // slightly larger than 1.
     constexpr float middle = 0.5f, nearest = 0.84f;
     for (uint32_t i = 0; i < 32; ++i) {
         const Corners all = tile(i, 8, 4);
@@ -234,7 +236,8 @@ void sorted_scene(TestScene& scene) {
             area(20 + 25 * n, top + 3 * n, 130, 120, 0.1f + 0.07f * static_cast<float>(i * 5 % 8)),
             rgba(static_cast<int>(i * 53 % 256), static_cast<int>(i * 101 % 256), 120, 150));
     };
-    // More overlapping panes than the shader sorts at a time, from near to far, and in pairs of equal depth.
+    // The shader sorts only a few fragments at a time, but here, many panes overlap. The nearest pane is sent
+    // first, and every two panes have the same depth.
     for (uint32_t i = 0; i < 40; ++i) {
         const auto n = static_cast<float>(i);
         scene.add(glass, coloured(area(400 + n, 20 + 2 * n, 70, 60, 0.9f - 0.02f * std::floor(n / 2)),

@@ -58,7 +58,8 @@ private:
         Vec colour, offset;
     };
 
-    // Computes the triangle's depth, texture position and colours at any point, even outside the triangle.
+    // Computes the triangle's depth, texture position and colours at any point of its plane, even outside the
+    // triangle.
     class Triangle {
     public:
         // If `flat` is true, the whole triangle has the depth of its first corner.
@@ -184,9 +185,9 @@ private:
             put(colour, pixel);
     }
 
-    // True if two depths are so close that cards may disagree about which is nearer.
+    // True if two depths are so close that cards may disagree about which is nearer. Surfaces in the same
+    // plane don't count, since every card computes equal depths for them.
     static bool is_close(const Depth& a, const Depth& b) {
-        // Every card computes equal depths for surfaces in the same plane.
         if (a.value == b.value && std::abs(a.slope - b.slope) < 1e-9) return false;
         return std::abs(a.value - b.value) <= 1e-6 * a.value + (a.slope + b.slope) / 64;
     }
@@ -257,7 +258,8 @@ private:
         return wrap == TextureWrap::MirroredRepeat ? Wrap::MirroredRepeat : Wrap::Repeat;
     }
 
-    // `place` is the position in the texture. `right` and `above` are the steps to the neighbouring pixels.
+    // `place` is the position in the texture. For the next pixel on the right, the position is place + right.
+    // For the pixel above, it is place + above.
     Vec texel_at(const Batch& batch, const Vec& place, const Vec& right, const Vec& above, uint32_t pixel) {
         const auto found = images_.find(batch.image);
         if (found == images_.end()) return {0, 0, 0, 1};
@@ -319,7 +321,8 @@ private:
             pixel);
     }
 
-    // Blends each pixel's fragments from far to near, or in the order of sending if their depths are equal.
+    // Blends each pixel's fragments from far to near. Fragments at the same depth are blended in the order in
+    // which the game sent them.
     void blend_collected() {
         std::ranges::sort(collected_, [](const Fragment& a, const Fragment& b) {
             if (a.pixel != b.pixel) return a.pixel < b.pixel;

@@ -9,7 +9,8 @@
 namespace ivra::rollext {
 namespace {
 
-// A frame of the test game. If `told_scale` is above 1, the board leaves the drawing to the graphics card.
+// A frame of the test game. If `told_scale` is larger than 1, the board leaves the drawing to the graphics
+// card.
 std::shared_ptr<const BoardScene> scene_of_game(uint32_t told_scale) {
     const Game game = slope_game();
     if (game.name.empty()) return nullptr;

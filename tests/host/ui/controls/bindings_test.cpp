@@ -185,7 +185,8 @@ TEST_F(BindingsTest, EveryPartOfAPadPlays) {
     for (const int trigger : {4, 5})
         try_out("trigger", [&](bool pulled) { pad.axis(trigger, pulled ? 32767 : -32768); });
 
-    // The guide button only counts while it is held.
+    // Pressing A while the guide button is held binds "guide+a". Pressing B after the guide button is
+    // released binds only "b".
     change_device([&] { pad.button(SDL_GAMEPAD_BUTTON_GUIDE, true); });
     try_out("pad:guide+a", [&](bool down) { pad.button(SDL_GAMEPAD_BUTTON_SOUTH, down); });
     start_capture({fire, gear_2});
@@ -235,7 +236,8 @@ TEST_F(BindingsTest, TheMousePlays) {
         EXPECT_THAT(bound(fire), testing::EndsWith(std::string("mouse:") + buttons[button - 1]));
     }
 
-    // From the first position after start_capture(), the mouse must cross a fifth of the window.
+    // The first movement after start_capture() sets the starting point. From there, the mouse must cross a
+    // fifth of the window.
     choices_.change({{"controls.drive", "aim", ""}});
     start_capture({aim});
     move(10, 10);
@@ -576,7 +578,8 @@ TEST_F(BindingsTest, AWheelSteersWithAShortTurnAndAnswersForNoPedalOrButton) {
     EXPECT_THAT(bound(fire), testing::EndsWith(", joy:-axis0"));
 }
 
-// Only a push during the capture binds a control, whatever the device reported before.
+// Only a push during the capture binds a control. It makes no difference what the device reported before, or
+// in how many steps the axis moves.
 TEST_F(BindingsTest, OnlyAPushIsAnAnswer) {
     constexpr int low = -32768, high = 32767;
     const VirtualDevice::Kind unknown = {.name = "Pedals", .type = SDL_JOYSTICK_TYPE_UNKNOWN, .axes = 4};
@@ -651,7 +654,8 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }
 
-// A slow push gets more time, up to a limit, so that the rest of it doesn't bind the next control.
+// Every movement gives the player more time, up to a limit. Otherwise, the time could run out during a slow
+// push, and the rest of the push would bind the next control.
 TEST_F(BindingsTest, WhatMovesGetsMoreTimeButNotForever) {
     VirtualDevice& wheel = devices_.emplace_back(known_wheel);
     handle_events();
@@ -693,7 +697,8 @@ TEST_F(BindingsTest, AFootMayRestOnThePedal) {
     EXPECT_THAT(bound(gas), testing::EndsWith("joy:axis2:invert"));
 }
 
-// The wheel must not be bound to `gas`, even if it is turned and the pedal is pressed when Ivra starts.
+// When Ivra starts, the wheel is not in the middle, and a foot rests on the pedal. Even then, the wheel must
+// not be bound to `gas`.
 TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
     VirtualDevice& wheel = devices_.emplace_back(VirtualDevice::Kind{
         .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .product = 1, .axes = 4});
@@ -801,7 +806,8 @@ TEST_F(BindingsTest, ClearingAllCanBeTakenBack) {
     EXPECT_EQ(bound(fire) + bound(steer) + bound({2, SecondList}), "");
     EXPECT_NE(bound({5}), "") << "player 2 keeps theirs";
     EXPECT_FALSE(editor_->can_undo(5 * second));
-    // A click that comes too late for "Undo" clears all again, but "Undo" must still restore the bindings.
+    // The player clicks "Undo" just after the button has changed back to "Clear all". So everything is
+    // cleared again, but "Undo" must still restore the original bindings.
     editor_->clear_all(0, 6 * second);
     EXPECT_TRUE(editor_->can_undo(7 * second));
     editor_->undo();

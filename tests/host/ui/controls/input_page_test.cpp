@@ -112,7 +112,8 @@ TEST_F(InputPageTest, APadsButtonsForTheCabinetAreTested) {
     EXPECT_TRUE(menus_->is_open());
 }
 
-// Only the menu's key ends a test of the controls, because the game may use the keys of other hotkeys.
+// While the player tests the controls, only the menu's key ends the test. The game may use the keys of other
+// hotkeys, such as Ctrl, C and Enter.
 TEST_F(InputPageTest, OnlyTheMenusKeyEndsATest) {
     open();
     click(50, 392);  // "Test"
@@ -212,7 +213,8 @@ TEST_F(InputPageTest, APadThatPlaysInAnotherWindowAnswersNothing) {
     EXPECT_EQ(lines(), (SettingPairs{{"fire", "key:Left Ctrl, pad:b"}}));
 }
 
-// On the Input page, the shoulder buttons don't switch pages, but light up in the picture of the pad.
+// On other pages, the shoulder buttons switch to the next or previous page. On the Input page, they only
+// light up in the picture of the pad.
 TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     open();
@@ -227,7 +229,7 @@ TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
 TEST_F(InputPageTest, WithTheMouseAlone) {
     choices_.change({{"menu", "classic", "on"}});
     open();
-    // After a click on a control's name, this binds Y and returns true.
+    // Presses Y. Returns true if Y was bound because the last click hit a control's name.
     const auto asks_for_a_key = [&] {
         tap(SDLK_Y);
         return !lines().empty();
@@ -245,7 +247,8 @@ TEST_F(InputPageTest, WithTheMouseAlone) {
 TEST_F(InputPageTest, AClickOnADrawnKeyIsNoAnswer) {
     open();
     constexpr float y = 230;
-    // The first click hits the picture of the T key, and the second click hits the picture of the mouse.
+    // The first click hits the T key in the picture of the keyboard. The second click hits the picture of the
+    // mouse.
     const struct {
         float x;
         const char* bound;
@@ -298,7 +301,8 @@ TEST_F(InputPageTest, AWindowThatWasNarrowLeavesNoLargerFooter) {
     }
 }
 
-// During "Map all", an accidental second click must neither bind a mouse button nor close the menu.
+// During "Map all", buttons move and disappear. If a player clicks twice by accident, the second click must
+// neither bind a mouse button nor close the menu.
 TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     open();
     constexpr int all_but_the_last = 5;
@@ -327,7 +331,8 @@ TEST_F(InputPageTest, ClicksAmongButtonsBindNothing) {
     }
 }
 
-// A click changes "Guide cancels" to "Esc cancels", but the clicked button must stay under the mouse.
+// After a press on a pad, the footer says "Guide cancels". A mouse click changes this to "Esc cancels", which
+// is shorter. The clicked button must still stay under the mouse.
 TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     open();
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
@@ -348,7 +353,8 @@ TEST_F(InputPageTest, TheMouseCancelsAQuestion) {
     expect_cancels("Stop", 492);
 }
 
-// Controls on the mouse are listed below the keyboard, because the picture of the mouse doesn't name them.
+// The picture of the mouse does not name the controls that are bound to it, so the page lists them below the
+// keyboard.
 TEST_F(InputPageTest, WhatTheMousePlaysTooStandsBelowTheKeyboard) {
     choices_.change({{"controls.drive", "fire", "key:Space, mouse:left"}});
     open();
@@ -408,7 +414,8 @@ TEST_F(InputPageTest, HoldsAnyGame) {
     settle();
     choices_.change({{"menu", "classic", "on"}});
     settle();
-    // Up leads from the tabs past the page's buttons and the coin, service and test controls.
+    // How many times to press Up to get from the tabs to the last control. The page's buttons and the coin,
+    // service and test controls are in between.
     constexpr int steps_from_below = 11;
     for (int i = 0; i < steps_from_below; ++i) tap(SDLK_UP);
     tap(SDLK_RETURN);

@@ -40,7 +40,8 @@ protected:
     }
     SettingPairs lines() const { return settings_.section("players.hunt"); }
 
-    // Chooses a light gun on the page. `step` is the key that moves to this gun in the open list.
+    // Chooses a light gun on the page. `list` is gun1_list or gun2_list. `step` is the key that moves to the
+    // wanted gun in the open list.
     void choose_on_page(int list, SDL_Keycode step) {
         menus_->open(MenuTab::Input);
         settle();
@@ -50,7 +51,8 @@ protected:
     }
     static constexpr int gun1_list = 6, gun2_list = 7;
 
-    // Clicks an item in the Input menu, and then in each submenu. Negative numbers count from the bottom.
+    // Opens the Input menu in the menu bar and clicks an item. Then clicks an item in each submenu that
+    // opens. Negative numbers count from the bottom.
     void use_input_menu(const std::vector<int>& items) {
         constexpr int input_menu = 1;
         SDL_WarpMouseInWindow(display_->sdl_window(), 320, 240);  // away from the menu bar
@@ -78,7 +80,8 @@ protected:
         for (int i = 0; i < 3; ++i) menus_->draw_bar({});
     }
 
-    // Returns the numbers of the players who aim with this gun, such as "1".
+    // Returns the numbers of the players who aim with this gun, such as "1". Empty if Ivra has not opened the
+    // gun.
     std::string aiming(const std::string& node) {
         settle();
         if (!guns_.is_open(node)) return "";
@@ -160,7 +163,8 @@ TEST_F(LightGunsTest, AMouseAimsWhereItDidBeforeTheMenu) {
     EXPECT_EQ(x(), 420.5);
 }
 
-// On the Input page, players aim with the light guns of the shown game, even if that game isn't running.
+// While the Input page shows a game, players aim with that game's light guns, even if another game or no game
+// is running.
 TEST_F(LightGunsTest, ThoseOfTheShownGameAim) {
     guns_.plug("event1", "A");
     guns_.plug("event2", "B");

@@ -53,7 +53,8 @@ TEST_F(LibraryTest, KeysChooseAndPlay) {
     EXPECT_EQ(choose().name, "");
 }
 
-// Two presses of Return before the next frame must open only one folder dialog, if the system has one.
+// The player presses Return twice on a folder button, before the next frame is drawn. This must open only one
+// dialog. The test also passes on a system without a folder dialog.
 TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
     for (int i = 0; i < 10; ++i) press(SDLK_DOWN);
     press(SDLK_RETURN);

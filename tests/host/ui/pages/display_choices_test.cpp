@@ -8,7 +8,8 @@ namespace {
 
 class DisplayChoicesTest : public MenusTest {};
 
-// Around a widened picture, the bezel setting "blur" works, but the bezel setting "image" doesn't.
+// If the widened picture leaves part of the window free, the bezel setting "blur" still works. The bezel
+// setting "image" never works in widescreen.
 TEST_F(DisplayChoicesTest, BezelTellsWhatItDoesInWidescreen) {
     constexpr std::string_view idle = "not in widescreen", blurs = "only Blur in widescreen";
     const struct {

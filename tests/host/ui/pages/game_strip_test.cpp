@@ -28,7 +28,8 @@ protected:
     std::string edited() { return menus_->world().edited.game().name; }
 };
 
-// The Link page may switch to a game that can link cabinets, but other pages return to the player's choice.
+// The Link page only shows games that can link cabinets, so it may switch to another game. The other pages
+// then return to the player's choice.
 TEST_F(GameStripTest, PassingTheLinkPageLeavesTheEditedGameAlone) {
     start(games, "cat");
     open(MenuTab::Outputs);
@@ -37,7 +38,8 @@ TEST_F(GameStripTest, PassingTheLinkPageLeavesTheEditedGameAlone) {
     for (int i = 0; i < 3; ++i) tap(SDLK_N);  // past two pages without a strip of games
     EXPECT_EQ(edited(), "cat");
 
-    // Opening the menu on the Link page again does not change the player's choice.
+    // The player closes the menu on the Link page and opens it there again. This does not change the player's
+    // choice.
     for (int i = 0; i < 2; ++i) {
         open(MenuTab::Link);
         EXPECT_EQ(edited(), "bee");

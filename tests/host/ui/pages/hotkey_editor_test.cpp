@@ -98,7 +98,8 @@ TEST_F(HotkeyEditorTest, PadButtonsAreHeldWithTheHotkeyButton) {
     pad(SDL_GAMEPAD_BUTTON_GUIDE, false);
     EXPECT_EQ(kept()[Hotkey::Reset].pad, Hotkeys::guide_button);
 
-    // Without the hotkey button, East cancels, and West removes the pad button of Hotkey::Reset.
+    // While the player does not hold the hotkey button, the East button cancels, and the West button removes
+    // the pad button of Hotkey::Reset.
     editor_.start_capture({Hotkey::Reset, HotkeyPlace::Pad});
     pad(SDL_GAMEPAD_BUTTON_EAST, true);
     EXPECT_FALSE(editor_.asked());
@@ -116,7 +117,8 @@ TEST_F(HotkeyEditorTest, DefaultsFollowTheHotkeyButton) {
     EXPECT_EQ(settings_.defaults[0].value, "P");
 }
 
-// A hotkey button other than Guide can't be a hotkey alone, as it does something in the menu or the game.
+// The player has chosen the Back button as the hotkey button. Pressing only this button still cannot trigger
+// a hotkey, because it already does something in the menu or the game.
 TEST_F(HotkeyEditorTest, AnotherHotkeyButtonThanGuideIsNoHotkeyAlone) {
     editor_.set_pad_button(SDL_GAMEPAD_BUTTON_BACK);
     const std::string before = written();

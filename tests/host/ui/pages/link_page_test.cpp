@@ -44,7 +44,8 @@ protected:
     LinkedBoard board_;
 };
 
-// Going back while typing the address restores the old address, and leaves the menu open.
+// If the player goes back while typing the address, only the typing ends. The address does not change, and
+// the menu stays open.
 TEST_F(LinkPageTest, BackLeavesTheAddressAsItWasBeforeItClosesTheMenu) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     choices_.change({{"network", "board", "ring"}, {"network", "next", "10.0.0.2"}});

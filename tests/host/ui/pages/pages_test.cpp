@@ -75,7 +75,8 @@ protected:
         return frame(draw);
     }
 
-    // Checks that the page looks the same after a restart, and copies the settings file for python_reader.
+    // Checks that the page looks the same after a restart. Also copies the settings file for python_reader,
+    // which must read the same settings as Ivra.
     void check_file(Start& now, std::unique_ptr<MenuPage> (*make)(MenuWorld&)) {
         const std::string copy = std::to_string(files_.size()) + ".ini";
         folder_.write(copy, folder_.read("ivra.ini"));
@@ -96,7 +97,8 @@ protected:
     std::string files_;
 };
 
-// The hint says how to finish typing, and then changes back, even if the text field has disappeared.
+// While the player types, the hint says how to finish. Afterwards, the usual hint returns, even if the text
+// field has disappeared.
 TEST_F(PagesTest, LinkPageTellsHowTypingEnds) {
     Start start(*display_, folder_ / "ivra.ini");
     const auto page = make_link_page(*start.world);
@@ -161,7 +163,8 @@ TEST_F(PagesTest, EveryRowIsSetAndKept) {
             }
             for (int32_t i = 0; i < 30 && lines_of(start) != before; ++i) try_steps({.right = 1});
 
-            // Presses lists and hotkeys. On the page "paths", this would open a system dialog.
+            // If left and right changed nothing, the item may be a list or a hotkey. Press it to find out,
+            // but not on the page "paths", where this would open a system dialog.
             const bool is_list = seen.size() == seen_before && std::string_view(name) != "paths";
             for (int32_t entry = 0; is_list && entry < 12; ++entry) {
                 try_steps({.press = true});

@@ -22,7 +22,8 @@ namespace {
 
 constexpr int last_row = 7;
 
-// Replaces "zenity", SDL's program for dialogs, by a script that waits until the test chooses a folder.
+// SDL runs the program "zenity" to show the dialog. Here, a script takes its place: it waits until the test
+// writes the chosen folder.
 TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     const TemporaryFolder folder;
     const std::string answer = folder / "answer", program = folder / "zenity";
@@ -36,7 +37,8 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
     start(R"({"name": "drive", "title": "Drive", "mach": "hikaru", "sections": [{}]})");
     menus_->open(MenuTab::Paths);
     settle();
-    // In the second round, the player moves the focus during the dialog, and it must stay there.
+    // In the second round, the player moves the focus while the dialog is open. The focus must stay there
+    // when the dialog closes.
     for (const bool goes_on : {false, true}) {
         while (focused() != 3) tap(SDLK_DOWN);
         if (__lsan_disable) __lsan_disable();  // SDL leaks the thread that waits for the dialog

@@ -85,7 +85,8 @@ TEST(SpeakerRouting, TellsWhatIsHeardWhere) {
     }
 }
 
-// For each sound part, the page must light up exactly the speakers that play its tone.
+// Plays a tone for each of the cabinet's sound parts. The page must light up exactly the speakers that play
+// the tone.
 TEST(SpeakerRouting, LightsTheSpeakersThatSound) {
     Game seats;
     seats.optional_speakers = true;

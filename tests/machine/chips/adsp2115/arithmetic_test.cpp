@@ -10,7 +10,8 @@ namespace {
 
 using namespace adsp2115;
 
-// Returns the instruction word of an unconditional computation. With `feedback`, its result goes to AF or MF.
+// Returns the instruction word of an unconditional computation. `number` selects the operation. If `feedback`
+// is true, the result goes to AF or MF.
 constexpr uint32_t computation(unsigned number, unsigned x, unsigned y, bool feedback = false) {
     return 0x20000F | (feedback ? 1u << 18 : 0) | number << 13 | y << 11 | x << 8;
 }
@@ -114,7 +115,8 @@ TEST(Adsp2115Division, GivesTheTrueQuotient) {
         const int divisor = static_cast<int>(random() % 0xFFFF) - 0x7FFF;
         const int quotient = static_cast<int>(random() % 0xFFFE) - 0x7FFE;
         if (divisor == 0) continue;
-        // The chip divides fractions, hence the factor 2. The remainder has the same sign as the divisor.
+        // The chip divides fractions, so the quotient is `dividend` / (2 * `divisor`). The remainder, `left`,
+        // has the same sign as the divisor.
         const int rest = static_cast<int>(random() % (2u * static_cast<unsigned>(std::abs(divisor))));
         const int left = divisor > 0 ? rest : -1 - rest;
         const int64_t dividend = int64_t{2} * quotient * divisor + left;
@@ -172,7 +174,8 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
-// A result counts as a half if the low 16 bits of the product, or of MR if the product is 0, are 0x8000.
+// The chip rounds to an even number if the lowest 16 bits of the product are 0x8000. If the product is 0, the
+// lowest 16 bits of MR decide instead.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;

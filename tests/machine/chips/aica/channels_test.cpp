@@ -87,7 +87,8 @@ TEST(AicaChannels, KeysAndEnvelopes) {
     EXPECT_EQ(aica.get(aica::monitor) & 0x7FFF, 640u);
     EXPECT_EQ(aica.next_left(1).front(), 100);
 
-    // The attenuation changes every second sample: it is halved in the attack, and grows by 8 in the release.
+    // At rate 60, the envelope changes the attenuation every second sample. In the attack, the attenuation
+    // starts at 640 and is halved each time, down to 0. In the release, it grows by 8 each time.
     aica.next_left(40);
     EXPECT_EQ(aica.get(aica::monitor) & 0x7FFF, 0x2000u) << "first decay, full volume";
     aica.set(0x00, 0x8200);

@@ -7,7 +7,9 @@
 namespace ivra {
 namespace {
 
-// A step of an effect program is a sum of these constants. For example, `read + whole` reads an integer.
+// A step of an effect program has four 16-bit words. The tests write these words as one 64-bit number, by
+// adding up some of the constants below. For example, `read + whole` is a step that reads an integer from the
+// wave RAM.
 constexpr uint64_t word1 = uint64_t{1} << 16, word2 = uint64_t{1} << 32, word3 = uint64_t{1} << 48;
 constexpr uint64_t input(uint64_t number) {
     return (0x8000 | number << 7) * word1;
@@ -62,7 +64,8 @@ TEST(AicaEffects, EchoComesBackFromTheWaveRam) {
     EXPECT_EQ(aica.next_left(6), (std::vector{0, 0, 0, 1000, 0, 0}));
 }
 
-// Adds up the loudest sample 127 times and doubles the sum, which would be negative with only 24 bits.
+// The program adds up the loudest sample 127 times and doubles the sum. With only 24 bits, the sum would wrap
+// around to a negative number.
 TEST(AicaEffects, FullAccumulatorStaysPositive) {
     for (const bool fast : {true, false}) {
         Effects aica({});

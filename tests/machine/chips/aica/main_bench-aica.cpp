@@ -1,4 +1,6 @@
-// Measures how much faster than real time the AICA runs on one core of this computer.
+// Measures how much faster than real time the AICA runs on one core of this computer. It plays silence, then
+// 64 looping ADPCM channels with filters and envelopes, then 128 steps of effects, then channels and effects
+// together.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>

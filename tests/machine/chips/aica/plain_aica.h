@@ -1,4 +1,5 @@
-// A simple, slow AICA without timers, interrupts or DMA. The class Aica must make exactly the same sound.
+// A second AICA for tests, written to be simple instead of fast. The class Aica must make the same sound.
+// PlainAica has no timers, interrupts or DMA.
 #pragma once
 
 #include <algorithm>
@@ -216,7 +217,8 @@ private:
         const uint32_t chance = ((result - 1) & 3) * 8 + (count_ >> shift & 7);
         return count_ % (1u << shift) == 0 && bit(0xFFFDDDD5, chance) ? result : 0;
     }
-    // Returns how far an envelope moves. From rate 48 on, it alternates between two distances.
+    // Returns how far an envelope moves. From rate 48 on, the envelope moves at every second sample, and
+    // `steps` contains two distances for each rate. The envelope uses them in turn.
     uint32_t step_of(uint32_t rate) const {
         constexpr std::array<std::array<uint8_t, 2>, 13> steps = {{{1, 1},
                                                                    {2, 1},

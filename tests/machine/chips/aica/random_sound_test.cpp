@@ -1,4 +1,5 @@
-// Plays random sounds and effects on Aica, with and without its fast code, and compares them with PlainAica.
+// Plays the same random sounds and effects on Aica and PlainAica, and compares the results. Aica uses its
+// fast code for some sounds, and its slower code for others.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -33,7 +34,8 @@ public:
         set(0, plain_.reg(0) | 0x8000u);
     }
 
-    // Plays samples while registers change at random. False if the AICAs differ, or are too quiet to compare.
+    // Plays samples while registers change at random. False if Aica and PlainAica differ, or if the sound was
+    // too quiet for a useful comparison.
     bool plays_equally(uint32_t samples) {
         for (uint32_t i = 0; i < samples; ++i) {
             const auto left = static_cast<int16_t>(below(0x10000)),

@@ -1,4 +1,5 @@
-// An AICA with its wave RAM. Channel 0 plays at a constant full volume on both sides.
+// An AICA with its wave RAM, for tests. Channel 0 plays at full volume on both sides, and its envelope
+// doesn't change the volume.
 #pragma once
 
 #include <cstdint>

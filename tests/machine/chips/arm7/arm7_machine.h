@@ -1,4 +1,5 @@
-// A small machine for tests of the ARM7. Its 64 KiB of RAM repeat below 0x100000.
+// A small machine for tests of the ARM7. Its 64 KiB of RAM repeat below 0x100000. Accesses to all other
+// addresses are recorded in `accesses`.
 #pragma once
 
 #include <cstdio>

@@ -72,7 +72,8 @@ TEST(Arm7Exceptions, SwiFromUserMode) {
     EXPECT_EQ(*machine.core.regs.spsr(), user | flag_z);
 }
 
-// Writes each mode's number to R8 to R14 in that mode. Shared registers keep the last mode's number.
+// In each mode, writes the mode's number into R8 to R14. Then reads these registers again in each mode. A
+// register that several modes share contains the number of the last mode that wrote to it.
 TEST(Arm7Exceptions, ModesHaveRegistersOfTheirOwn) {
     constexpr uint32_t illegal = 0x15;
     constexpr uint32_t modes[] = {illegal, user, fiq, irq, supervisor, abort, undefined, system};

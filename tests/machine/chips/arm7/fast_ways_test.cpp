@@ -158,7 +158,8 @@ TEST(Arm7FastWays, StoresToDevicesEndRunsAndDropTranslations) {
     }
 }
 
-// The program jumps to so many instructions that their translations don't fit into the buffer.
+// The program jumps to thousands of instructions, many times each. This produces more translated code than
+// fits in the buffer.
 TEST(Arm7FastWays, TranslationsBeginAnewWhenThereIsNoMoreRoom) {
     constexpr uint32_t first = 0x1100, last = 0xF000, row = 33 * 4;
     const auto program = {

@@ -32,7 +32,8 @@ TEST(Arm7Guest, EveryWayTakesTheSameCycles) {
     }
 }
 
-// Variables that start as 0 take no bytes in a program's file, so their offset may be beyond its end.
+// A program's file contains no bytes for variables that start with the value 0. Linkers may give these
+// variables an offset beyond the end of the file.
 TEST(Guest, MemoryWithoutContentsMayLieBehindTheFile) {
     struct {
         Elf32_Ehdr header{};

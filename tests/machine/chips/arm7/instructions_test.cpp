@@ -25,7 +25,8 @@ struct Case {
     uint32_t cycles;
 };
 
-// Runs each case at 0x1000. All words in memory differ, so a loaded value reveals its address.
+// Runs each case at 0x1000. All words in memory differ, so that a loaded value reveals which address it came
+// from.
 void check(std::initializer_list<Case> cases) {
     for (const Case& c : cases) {
         EXPECT_EQ(arm7_disassemble(c.word, 0x1000), c.text);

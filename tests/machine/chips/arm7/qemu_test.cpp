@@ -1,4 +1,5 @@
-// Runs a random program on the emulated ARM7 and on qemu, and compares the registers after every instruction.
+// Runs the same random program on the emulated ARM7 and on qemu. The program records all registers and flags
+// after every instruction, and the test compares these records.
 #include <elf.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>

@@ -7,7 +7,8 @@
 
 namespace ivra {
 
-// Updates the volumes of 64 voices and writes them to the sound chip, like a sound board's program.
+// Updates the volumes of 64 voices and writes them to the sound chip, like the program of a sound board. Each
+// call of run() covers the time of one sound sample.
 inline BenchResult bench_arm7(const char* name, bool translates) {
     constexpr uint32_t program[] = {
         0xE3A0D801,  //         mov   sp, #0x10000

@@ -18,7 +18,8 @@ struct BenchResult {
 };
 
 // Returns how many cycles per second `run` can emulate. `run` emulates some milliseconds and returns the
-// number of cycles.
+// number of cycles. It is called many times, and only the fastest call matters, since other programs can slow
+// a call down. Only this thread's processor time is measured.
 template <class Run>
 double fastest_run(Run run, std::chrono::milliseconds time = std::chrono::seconds(1)) {
     const auto seconds_of_thread = [] {
@@ -26,7 +27,7 @@ double fastest_run(Run run, std::chrono::milliseconds time = std::chrono::second
         clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
         return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
     };
-    double fastest = 0;  // other programs can slow down some of the calls
+    double fastest = 0;
     const auto now = std::chrono::steady_clock::now;
     for (const auto end = now() + time; now() < end;) {
         const double start = seconds_of_thread();

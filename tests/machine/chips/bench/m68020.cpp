@@ -7,7 +7,8 @@
 
 namespace ivra {
 
-// Goes through a list of points, updates limits and reports each point, like a game's main program.
+// Goes through a list of points, updates a table of limits and reports each point, like a game's main
+// program.
 BenchResult bench_m68020() {
     constexpr uint16_t program[] = {
         0x0000, 0x8000, 0x0000, 0x0008,  //         initial SP and PC

@@ -8,7 +8,8 @@
 
 namespace ivra {
 
-// Rotates and projects a scene's points for the video hardware, like the program of a Gaelco 3D board.
+// Rotates the points of a scene, divides them by their distance and sends them to the video hardware, like
+// the program of a Gaelco 3D board.
 BenchResult bench_tms32031() {
     constexpr uint32_t program[] = {
         0x08700040,  //         ldi   0x40,dp

@@ -80,7 +80,8 @@ TEST(C82, GoesOnFromAState) {
     }
 }
 
-// The chip must either refuse a damaged state without changing, or be able to run with it.
+// If the chip refuses a damaged state, its own state must not change. If the chip accepts the damaged state,
+// it must be able to run with it. All parts of the chip are busy in this test.
 TEST(C82, BearsDamagedStates) {
     constexpr uint32_t xpt2_list = 0x010100F4, entry = 0x01010800, last = 1u << 31, is_short = 1 << 20;
     C82BareBoard board;

@@ -1,4 +1,5 @@
-// Tests for errors that can only come from skipping idle loops. lockstep_test.cpp tests everything else.
+// Tests for errors that can only come from skipping idle loops. For everything else, lockstep_test.cpp
+// compares the chip with one that has no shortcuts.
 #include "machine/chips/c82/idle_skip.h"
 
 #include <gtest/gtest.h>
@@ -20,7 +21,8 @@ void start_mp(C82& chip, std::span<const std::string> program) {
     chip.mp().regs.r[20] = flag;
 }
 
-// The loop only waits for a frame, so it must be skipped even though the timer runs out in every cycle.
+// The timer runs out in every cycle, because the program has not set the timer's scale. But the loop only
+// waits for a frame, so it must be skipped anyway.
 TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     C82BareBoard board;
     const std::string program[] = {"rdcr r2, intpen", "bbz.a 11, r2, " + hex(mp_loop),
@@ -34,7 +36,8 @@ TEST(C82IdleSkip, TakesTheTimerForNoChange) {
     EXPECT_EQ(board.chip.mp().regs.pc, mp_loop + 8);
 }
 
-// Processors that wait must notice the timer in the same cycle as processors without shortcuts.
+// The timer runs out between two slices while all processors wait. They must notice it in the same cycle as
+// processors without shortcuts.
 TEST(C82IdleSkip, EndsWhenTheTimerRunsOut) {
     C82Lockstep lockstep({.waiting = true, .mp_translated = false, .pps_translated = false});
     for (uint32_t count = 1000; count < 1050; ++count) {

@@ -51,16 +51,18 @@ public:
     uint64_t period = 256;  // the length of the device's periods, in cycles
     C82 chip{*this};
 
-    // An access to the board. Equal reads are counted together.
+    // An access to the board, with its time. But reads are only counted: if `kind` is 'r', `time_or_count`
+    // says how many times `value` was read from `address` since the last comparison.
     struct Access {
         char kind;
         uint32_t address;
         uint64_t value;
-        uint64_t time_or_count;  // the number of reads if `kind` is 'r', otherwise the time
+        uint64_t time_or_count;
         bool operator==(const Access&) const = default;
         auto operator<=>(const Access&) const = default;
     };
-    // Returns the accesses since the last call. Skipped reads are reported late, so reads have no times.
+    // Returns the accesses since the last call. The reads come after all other accesses. Their order and
+    // times can't be compared, since a processor that skips an idle loop reports its reads late.
     std::vector<Access> take_log() {
         for (const auto& [read, count] : reads_) log_.push_back({'r', read.first, read.second, count});
         reads_.clear();

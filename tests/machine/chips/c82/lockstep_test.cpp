@@ -11,7 +11,8 @@ namespace {
 
 constexpr C82::Shortcuts all{};
 
-// The tool lockstep-c82 tries many more programs, and shortens those that run differently with shortcuts.
+// The tool lockstep-c82 tries many more programs. If a program runs differently with shortcuts, the tool
+// shortens it to the part that causes the difference.
 TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
     constexpr struct {
         C82RandomPrograms::Kind kind;
@@ -35,7 +36,8 @@ TEST(C82Lockstep, RandomProgramsRunAsPlainOnes) {
     testing::internal::GetCapturedStderr();
 }
 
-// A game's idle loops must end in the same cycle with and without shortcuts, whatever event ends them.
+// The processors run a game's idle loops. Each wait must end in the same cycle with and without shortcuts, no
+// matter which event ends it.
 TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
     using namespace c82_programs;
     using Step = LockstepCase::Step;
@@ -45,7 +47,8 @@ TEST(C82Lockstep, TheGameWaitsAsLongAsItHasTo) {
     const auto begin = [&](LockstepBoard& board) {
         board.period = C82::never;
         wait_with_all(board.chip);
-        // An XPT gives PP1 something to do, and PP0 sends packets to the 3D chip.
+        // An XPT gives PP1 something to do, and PP0 sends packets to the 3D chip. The interrupt handlers
+        // return to the idle loops.
         const uint32_t words[] = {entries,      last | is_short | 8,  mp_task + 16,   pp1_taken & ~7u,
                                   entries + 16, last | is_short | 64, memory_address, LockstepBoard::device};
         for (uint32_t i = 0; i < std::size(words); ++i) put(board.chip, entries + 4 * i, words[i]);
@@ -139,7 +142,8 @@ TEST(C82Lockstep, EndlessProgramsRunAsPlainOnes) {
         "add d1, d2, d7",
         "or d3, d1, 9",
     };
-    // Appends copies of the program until the room is full. Returns the address after the last copy.
+    // Appends copies of the program that begins at `start` and ends at `end`, as long as there is room.
+    // Returns the address after the last copy.
     const auto repeat = [&](LockstepBoard& board, uint32_t start, uint32_t end) {
         uint32_t at = end;
         for (; at + end - start < start + room; at += end - start)

@@ -79,7 +79,8 @@ Words assemble_once(AssemblerSource& source) {
     return words;
 }
 
-// Assembles the program repeatedly, since the length of MP instructions depends on the labels in them.
+// Assembles the program repeatedly, until its labels no longer move. The length of an MP instruction depends
+// on the number in it, and that number may be a label's address.
 std::vector<uint8_t> assemble(AssemblerSource source) {
     for (const auto& [label, text] : source.lines) source.names.emplace(label, "0x40000000");
     source.names.erase("");

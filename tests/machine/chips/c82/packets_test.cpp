@@ -18,7 +18,8 @@ constexpr unsigned done = 26, failed = 28, fault = 14;
 
 using Words = std::array<uint32_t, 16>;
 
-// Returns the address of each byte on one side of a packet. Side 0 is the source, unless `exchanged` is set.
+// Returns the address of each byte on one side of a packet, from the first byte to the last. Side 0 is the
+// source and side 1 is the destination, unless the option `exchanged` swaps them.
 std::vector<uint32_t> addresses(const Words& word, unsigned side) {
     const uint32_t options = word[1], start = word[2 + side];
     const uint32_t step = options & down ? ~0u : 1;
@@ -39,7 +40,8 @@ std::vector<uint32_t> addresses(const Words& word, unsigned side) {
     return all;
 }
 
-// A packet with random lines, blocks and directions, whose source and destination often overlap.
+// A packet with random lines, blocks and directions, in RAM or in the board's memory. Its source and
+// destination often overlap.
 Words random_packet(std::mt19937& source) {
     const auto random = [&] { return static_cast<uint32_t>(source()); };
     const auto pick = [&](std::initializer_list<uint32_t> values) {
@@ -116,7 +118,9 @@ TEST(C82Packets, MoveAsAPlainModelDoes) {
 TEST(C82Packets, LeaveTheirEntriesReadyForTheNextTime) {
     struct Case {
         uint32_t options;
-        uint32_t after[3];  // the entry's options, source and destination after the packet
+        // The entry's options, source and destination after the packet. Before it, the source was 0x40000100
+        // and the destination 0x40000200.
+        uint32_t after[3];
     };
     // Each packet has 2 blocks of 3 lines of 4 bytes. Lines begin 16 bytes apart, blocks 64 bytes apart.
     for (const Case& c : {
@@ -208,7 +212,8 @@ TEST(C82Packets, RefusedOnesDontKeepOthersWaiting) {
     }
 }
 
-// The MP's packets write 0 and 10 to the board, PP0's packets 20 and 30, and PP1's packets 40 and 50.
+// Each packet writes a different byte to the board, so the log shows the order of the packets. The MP's
+// packets write 0 and 10, PP0's packets 20 and 30, and PP1's packets 40 and 50.
 TEST(C82Packets, OfTheProcessorsTakeTurns) {
     struct Case {
         uint32_t pktreq;
@@ -279,7 +284,8 @@ TEST_F(ExternalPackets, WaitOrInterrupt) {
     }
 }
 
-// The board must be told that its XPT has begun, even if the XPT then fails, so that it can request another.
+// The board is told that its XPT has begun, even if the XPT then fails. Otherwise, the board could never
+// request another XPT. PP1's packet must arrive in any case.
 TEST_F(ExternalPackets, AreAlwaysAcknowledged) {
     struct Case {
         const char* what;
@@ -325,7 +331,8 @@ TEST(C82Packets, NeverKeepAFrameFromEnding) {
     constexpr uint64_t frame = 1'048'800;
     C82Board board;
     board.put(mp_list, {entries});
-    // The first packet repeats itself forever, and the second one has 2^63 bytes.
+    // The first packet repeats itself forever. The second packet has 2^63 bytes, in lines all over the
+    // address space.
     for (const auto& [options, counts] : {std::pair<uint32_t, uint32_t>{is_short, 0}, {last, 0x7FFFFFFF}}) {
         board.put(entries, {entries, options, 0x40000000, 0x40080000, counts, counts, ~0u, ~0u, 0, 0, 0, 0});
         board.chip.tc().request(C82::Tc::for_mp, board.chip.time());

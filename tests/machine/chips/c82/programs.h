@@ -131,7 +131,8 @@ inline void light_texels(C82& chip, unsigned number) {
     chip.pp(number).start(start);
 }
 
-// A parallel processor transforms corners of triangles in nested loops, and skips those behind the eye.
+// A parallel processor transforms the corners of triangles in nested loops. It skips corners that are behind
+// the eye.
 inline void turn_corners(C82& chip, unsigned number) {
     const uint32_t start = memory_address + 0x8000 + (number << 12), row = start + 14 * 8,
                    behind = row + 12 * 8;
@@ -210,7 +211,8 @@ inline void keep_all_busy(C82& chip) {
     turn_corners(chip, 1);
 }
 
-// --- The idle loops of the game Rolling Extreme: PP1 wakes the MP, and the MP wakes PP0.
+// --- The idle loops of the game Rolling Extreme. PP1 wakes the MP, and the MP wakes PP0. Each processor then
+// goes back to its idle loop.
 
 // The words at mp_task and mp_event are 0 while the MP waits.
 constexpr uint32_t mp_task = memory_address + 0x4100, mp_event = mp_task + 4;

@@ -91,7 +91,8 @@ constexpr Phrase of_mp[] = {
     {1, "trap FEW"},
 };
 
-// Phrases for processors that wait for each other: each one wakes another, and then waits again.
+// Phrases for processors that wait for each other. When a processor has finished waiting, it wakes another
+// processor and waits again.
 constexpr Phrase of_waiting_pp[] = {
     {6,
      "set A, FLAG; REPEATED; nop || ld.w d1, [A + 0 *]; REPEATED; xor d2, d1, E; jump AGAIN || if z; "
@@ -218,8 +219,9 @@ private:
 
     static constexpr uint32_t shared_data = Board::ram + 0x4000, flags = shared_data + 0x20;
 
+    // Chooses a place in mapped RAM, unmapped RAM, ROM or the chip's own RAM. A few programs continue beyond
+    // the end of their memory.
     uint32_t place_for_program(uint32_t number, uint32_t bytes) {
-        // A few programs continue beyond the end of their memory.
         if (case_.seed % 32 == number) return pick({Board::slow_ram, 0x9000u, 0xA000u}) - (bytes / 2 & ~7u);
         const uint32_t on_chip = pick({0x8200u, 0x9200u, 0x01000200u, 0x01001200u}) + 0x400 * number;
         const uint32_t offset = 0x1000 * number + 8 * below(4);
@@ -227,7 +229,8 @@ private:
                      on_chip, on_chip, Board::slow_ram + offset, Board::rom + offset});
     }
     uint32_t in_code(const Program& program) { return program.start + (below(program.bytes) & ~7u); }
-    // Returns an address of code to overwrite, usually a constant's, so that the program still works.
+    // Returns the address of a word of code to overwrite. This is usually the constant in an instruction such
+    // as "set d1, 0x1234", so that the program still works afterwards.
     uint32_t place_to_change() {
         if (numbers_.empty() || one_in(changes_mostly_numbers_ ? 200 : 20))
             return in_code(pick_of(programs_)) + 4 * below(2);
@@ -286,7 +289,8 @@ private:
         }
         return number();
     }
-    // Returns a random IE. Floating-point instructions need bit 0. Their interrupts (0xEC) are usually off.
+    // Returns a random value for IE. Bit 0 switches interrupts on. It is always set, because floating-point
+    // instructions need it. The floating-point unit's own interrupts (0xEC) usually stay disabled.
     uint32_t interrupts_on() { return (any() & (one_in(3) ? ~0u : ~0xECu)) | 1; }
 
     void set_number(const Later& later) {
@@ -459,7 +463,8 @@ private:
             return add_lines({kind_ == Pps || one_in(6) ? "bsr.a r0, AGAIN" : "bsr.a r0, START"});
         }
         while (program.end < program.start + program.bytes) add_phrase(program);
-        // Repeats the jump back to the start, in case the first one is in another jump's delay slots.
+        // Jumps back to the start. The jump is repeated, in case the first jump is in another jump's delay
+        // slots.
         for (unsigned n = 0; n < 3; ++n) add_lines({"jump START", "REPEATED", "REPEATED"});
     }
 
@@ -486,7 +491,8 @@ private:
         };
         for (uint32_t vector = 0; vector < 32; ++vector)
             put_code((0x01000180 | number << 12) + 4 * vector, one_in(3) ? c82_pp::interrupts_enabled : 0);
-        // Data addresses for phrases with POINTER, and code addresses for phrases with TARGET.
+        // A phrase with POINTER loads one of these four data addresses. A phrase with TARGET loads one of
+        // these four code addresses.
         for (uint32_t n = 0; n < 4; ++n) {
             put(Word::Data, (number << 12 | 1024) + 4 * n, place_of_data(program));
             put_code((number << 12 | 1040) + 4 * n, below(4));
@@ -511,7 +517,8 @@ private:
                                        "brcr epc",              // then continues with the next one
                                        "or r0, r0, r0"})
             add_line(handler, line, chosen, 0, 0);
-        // A trap's vector points to the handler's "brcr epc", which returns to the next instruction.
+        // The vectors from 32 on belong to traps. These vectors point to the handler's "brcr epc", which
+        // returns to the instruction after the trap.
         constexpr uint32_t first_trap = 32;
         for (uint32_t vector = 0; vector < 40; ++vector) {
             const uint32_t usual = handler.start + (vector < first_trap ? 0 : 12);
@@ -526,7 +533,8 @@ private:
             for (const uint32_t place : {0x100u, 0x1100u, 0x8100u, shared_data, Board::slow_ram + 0x3800})
                 put(Word::Data, place + at, one_in(3) ? number() : 0);
         }
-        // Each list is a ring of short packets, some of which copy code within a program.
+        // Each list is a ring of short packets. Some packets copy a piece of code to another address in the
+        // same program.
         constexpr uint32_t lists[] = {0x010000FC, 0x010010FC, 0x010100FC, 0x010100F4};
         for (uint32_t list = 0; list < std::size(lists); ++list) {
             const uint32_t first = 0x01010800 + 0x40 * list, entries = 1 + below(3);

@@ -69,7 +69,8 @@ public:
 private:
     using Step = LockstepCase::Step;
 
-    // Keeps a change, and returns true, if the programs still run differently with and without shortcuts.
+    // Tries a change. Keeps it if the changed programs still run differently with and without shortcuts.
+    // Otherwise, returns false, and the programs stay as they were.
     template <class Change>
     bool attempt(Change change) {
         LockstepPrograms smaller = programs_;

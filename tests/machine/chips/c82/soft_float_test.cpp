@@ -174,7 +174,8 @@ TEST(SoftFloat, ConvertsAsTheHostInAllRoundingModes) {
     }
 }
 
-// A double can hold any product of two singles exactly, so the host adds the exact product, too.
+// SoftFloat adds the exact product. The host does the same, since a double can hold any product of two
+// singles exactly.
 TEST(SoftFloat, AccumulatesAsTheHost) {
     Numbers numbers;
     for (int i = 0; i < 300'000; ++i) {

@@ -18,7 +18,8 @@ namespace {
 
 constexpr size_t bytes_each = 16;
 
-// Every opcode, followed by four words for operands, and by three NOPs that let objdump find the next opcode.
+// Every opcode, followed by four words for operands. The three NOPs after them make sure that objdump begins
+// a new instruction at the next opcode.
 std::vector<uint8_t> every_instruction() {
     std::vector<uint8_t> code(0x10000 * bytes_each);
     for (unsigned opcode = 0; opcode < 0x10000; ++opcode) {

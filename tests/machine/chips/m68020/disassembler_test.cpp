@@ -59,7 +59,8 @@ TEST(M68020Disassembler, AssemblesToTheSame) {
         "m68k-linux-gnu-as -m68020 --register-prefix-optional source.s -o object"
         " && m68k-linux-gnu-objcopy -O binary -j .text object code";
 
-    // In an indexed address, these words select the short, the full and the memory-indirect form.
+    // Tests every opcode with each of these words after it. In an indexed address, the words select the
+    // short, the full and the memory-indirect form.
     for (const uint16_t word : {0x1234, 0x2D36, 0x1D22, 0x9BA1, 0x0170, 0x0801}) {
         const std::vector<uint8_t> code = every_instruction(word);
         std::ofstream source(folder / "source.s");

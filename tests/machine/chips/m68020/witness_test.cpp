@@ -170,7 +170,8 @@ private:
     std::mt19937 random_{1};
 };
 
-// True if the other emulator lacks the instruction, or may crash by dividing the most negative number by -1.
+// True if the other emulator lacks the instruction or may crash. It crashes when a program divides the most
+// negative number by -1.
 bool beyond_witness(const Case& test) {
     const std::string text = test.text();
     const auto is = [&](auto... names) { return (text.starts_with(names) || ...); };

@@ -57,7 +57,8 @@ TEST(Mie, BytesTakeTheirTime) {
 }
 
 TEST(Mie, AnswersComeByteByByte) {
-    // If the devices' delay is unknown (0), the MIE assumes that it is as long as a byte.
+    // The first byte arrives after the devices' delay plus the duration of a byte. 0 means that the delay is
+    // unknown. The MIE then uses the duration of a byte for the delay, too.
     for (const auto& [cycles, first] : {std::pair{0u, 2 * cycles_a_byte}, {5000u, 5000 + cycles_a_byte}}) {
         MieTestBoard board(waits);
         open_line(board);
@@ -230,7 +231,8 @@ TEST(Mie, SecondSerialChannel) {
     EXPECT_EQ(device.received, "a");
 }
 
-// Runs random loops with the same input on two boards, of which only one skips idle rounds.
+// Runs random loops on two boards, with the same random input. Only one board skips idle rounds, but both
+// must always be in the same state.
 TEST(Mie, SkippingChangesNothing) {
     const Bytes instructions[] = {
         {0xDB, 0x15},        // in a,(15h)

@@ -11,7 +11,7 @@ namespace {
 TEST(Pic16c71Disassembler, WritesWhatAnAssemblerReads) {
     if (!is_installed("gpasm")) GTEST_SKIP() << "gpasm is not installed";
 
-    constexpr uint16_t half = 0x2000;  // half of all possible words: as many as fit into a PIC16F877
+    constexpr uint16_t half = 0x2000;  // a PIC16F877 only has room for half of all 14-bit words
     unsigned same = 0;
     for (const uint16_t start : {uint16_t{0}, half}) {
         std::string source;

@@ -74,7 +74,8 @@ void run_both(const std::string& source, int count) {
     }
 }
 
-// Returns random instructions that change the flags and general registers, some of them through FSR.
+// Returns a program of random instructions. They change the flags and general registers, some of them through
+// FSR.
 std::string random_program(std::mt19937& random) {
     const auto below = [&](unsigned limit) { return static_cast<unsigned>(random() % limit); };
     std::string source;

@@ -18,7 +18,8 @@ public:
     void put(uint16_t address, std::initializer_list<uint16_t> words) {
         std::ranges::copy(words, &program[address]);
     }
-    // Runs `count` instructions and returns the number of cycles. A whole delay loop is one instruction.
+    // Runs `count` instructions and returns the number of cycles. A whole delay loop counts as one
+    // instruction.
     uint64_t steps(int count) {
         const uint64_t start = core.cycles();
         while (count-- > 0) core.run_until(core.cycles() + 1);

@@ -131,7 +131,8 @@ TEST(Pic16c71Delay, IsOneStep) {
     EXPECT_EQ(machine.core.regs.pc, 2);
 }
 
-// Runs a program with the same input on two cores, of which only one skips waiting loops.
+// Runs the same program on two cores, with the same input. Only one core skips the loops in which the program
+// waits.
 TEST(Pic16c71WaitingLoops, SkippingChangesNothing) {
     std::mt19937 random(3);
     Pic16c71 fast(converter_program), slow(converter_program);

@@ -21,7 +21,8 @@ struct Machine : Sh4Machine {
         for (uint32_t i = 0; i < ram_size; i += 4) store_le<uint32_t>(&memory[i], i);
         core.write(dmaor, 4, 1);
     }
-    // Starts a transfer in units of 8 bytes (`code` 0), 1 byte (1), 2 bytes (2), 4 bytes (3) or 32 bytes (4).
+    // Starts a transfer. `code` selects the size of a unit: 8 bytes (0), 1 byte (1), 2 bytes (2), 4 bytes (3)
+    // or 32 bytes (4).
     void start(uint32_t from, uint32_t to, uint32_t units, uint32_t code, Step from_step = Up,
                Step to_step = Up, uint32_t channel = 1) {
         const uint32_t regs = 0xFFA00000 + 16 * channel;

@@ -113,8 +113,9 @@ TEST(Sh4Fpu, SineTableIsTheProcessors) {
     EXPECT_EQ(table[0].cosine, 1.0f);
     EXPECT_EQ(table[0x4000].sine, 1.0f);
 
-    // The table may only differ from std::sin() and std::cos() by one unit in the last place. `corrections`
-    // in fsca_table.cpp explains the numbers in `differences`.
+    // The table may only differ from std::sin() and std::cos() by one unit in the last place. `differences`
+    // gets a number for each value that differs. The comment at `corrections` in fsca_table.cpp explains
+    // these numbers.
     std::vector<uint32_t> differences;
     unsigned sines = 0, larger = 0;
     for (uint32_t i = 1; i < table.size(); ++i) {

@@ -16,7 +16,8 @@ TEST(Sh4Guest, CompiledProgramsRunAsOnQemu) {
     expect_as_on_qemu({"floats", "numbers"}, {.translate = false});
 }
 
-// The exit status of these programs is 0, or the number of the check that failed.
+// These programs run without an operating system and check their own results. Their exit status is 0, or the
+// number of the check that failed.
 TEST(Sh4Guest, ProgramsCheckThemselvesInEveryWay) {
     const TemporaryFolder folder;
     for (const std::string program : {"interrupts", "changing_code"}) {

@@ -252,7 +252,8 @@ private:
         put(nop);
     }
 
-    // Writes the interrupt handler, which clears timer 1's request, and counts its own calls at flags + 16.
+    // Writes the interrupt handler. It clears timer 1's request, and counts its own calls in the word at
+    // flags + 16.
     void write_handler() {
         at_ = handler;
         for (const uint16_t word :

@@ -58,7 +58,8 @@ TEST(Sh4Instructions, ResultsAndT) {
 }
 
 TEST(Sh4Instructions, DivisionStepsMakeADivision) {
-    // Calculates R1 / R2, with the remainder in R3. The last ROTCL shifts the quotient's lowest bit into R1.
+    // Calculates R1 / R2 in 32 steps of ROTCL R1 and DIV1 R2,R3. R3 holds the remainder. After the last step,
+    // another ROTCL shifts the lowest bit of the quotient from T into R1.
     constexpr uint16_t div0u = 0x0019, rotcl_r1 = 0x4124, div1_r2_r3 = 0x3324;
     Sh4Machine machine;
     machine.put(ram, {div0u});

@@ -80,7 +80,8 @@ struct Comparison {
     bool same_output() const { return host.output == qemu.output && host.output == translated.output; }
 };
 
-// Returns the fastest of several runs for each way, since other work on this computer only slows them down.
+// Runs the program in four ways, and repeats this several times. For each way, returns the fastest run,
+// because other work on this computer can only make a run slower.
 Comparison compare(const Program& program) {
     Comparison best;
     const auto keep_faster = [](Run& run, Run next) {

@@ -98,8 +98,8 @@ TEST(Sh4Memory, CodeIsGuardedBehindAReadOnlyMapping) {
     EXPECT_EQ(machine.core.regs.r[1], 3u);
 }
 
-// Changes an instruction, then calls memory_changed() for some range of memory. The core must only run the
-// new instruction if the range holds some of the code.
+// Changes an instruction, then calls memory_changed() for some range of memory. The core must run the new
+// instruction if the range holds some of the code, and the old instruction otherwise.
 TEST(Sh4Memory, OnlyCodeInAChangedRangeIsCompared) {
     constexpr uint16_t add_1_to_r1 = 0x7101, add_2_to_r1 = 0x7102;
     struct {
@@ -139,7 +139,8 @@ TEST(Sh4Memory, UnmappedPagesAreForgotten) {
     EXPECT_EQ(machine.accesses.back().kind, 'w');
 }
 
-// The core's direct mapping of the store queues must end when the program changes the target of a queue.
+// If the two store queues write to the same page of RAM, the core maps the queues directly to this page. The
+// mapping must end when the program changes the target of a queue.
 TEST(Sh4Memory, StoreQueuesFollowTheirRegisters) {
     constexpr uint32_t qacr0 = 0xFF000038, qacr1 = 0xFF00003C, queues = 0xE0000100;
     constexpr uint32_t area_3 = 3 << 2, area_4 = 4 << 2;

@@ -115,7 +115,8 @@ TEST(Sh4OnChip, WhatItDoesNotImplementEndsTheProgram) {
               std::string::npos);
 }
 
-// Unsupported clock ratios in FRQCR are only an error when an access has to wait for the bus.
+// With some settings of FRQCR, a bus cycle is not a whole number of CPU cycles. The core does not support
+// these settings. It reports the error when an access has to wait for the bus, and not earlier.
 TEST(Sh4OnChip, BusRatioIsLookedAtWhenTheBusIsUsed) {
     Sh4Machine machine;
     machine.core.write(frqcr, 2, 0x0052);

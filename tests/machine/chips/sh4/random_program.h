@@ -117,7 +117,8 @@ private:
         put(offset, 0xD000 | n << 8 | (start + pool + 4 * (n - 8) - ((offset + 4) & ~3u)) / 4);
     }
 
-    // Returns the distance in halfwords from a branch at `offset` to a random instruction of its section.
+    // Returns the displacement, in halfwords, for a branch at `offset`. The target is a random instruction in
+    // the section that begins at `start`.
     uint32_t displacement(uint32_t offset, uint32_t start) {
         const int32_t at = static_cast<int32_t>(offset - start) / 2;
         const int32_t low = std::max(at - 100, 0), high = std::min(at + 100, int32_t{section_words});

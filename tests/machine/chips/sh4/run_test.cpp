@@ -127,7 +127,8 @@ TEST(Sh4Run, EndsAfterTheStepThatWantsIt) {
     EXPECT_EQ(core.regs.r[1], 2u);
 }
 
-// cycles_left() must be exact during an access to a device, even in translated code, which may stop early.
+// cycles_left() must be exact during an access to a device. This also applies to translated code, which
+// sometimes stops early to look for an idle loop.
 TEST(Sh4Run, DevicesSeeTheExactCyclesLeft) {
     for (const bool translation : {false, true}) {
         Sh4Machine machine;

@@ -10,7 +10,8 @@
 
 namespace ivra {
 
-// A board whose behaviour only depends on the program's accesses and their times.
+// A board that behaves the same each time a program runs. Everything that it does depends only on the
+// program's accesses and their times.
 class ScriptedMachine : public Sh4Machine {
 public:
     explicit ScriptedMachine(Sh4RandomProgram& program) : replaceable_(program.replaceable()) {

@@ -86,14 +86,15 @@ private:
     }
 };
 
-// Calls `run`, and returns the text of the fatal error that ended it. Empty if there was no error.
+// Calls `run`, and returns the text of the fatal error that ended it. Empty if there was no error. This uses
+// longjmp(), because exceptions cannot pass through translated code.
 inline std::string fatal_text_of(const std::function<void()>& run) {
     static std::string text;
     static std::jmp_buf end;
     text.clear();
     set_fatal_hook([](const char* fatal_text) {
         text = fatal_text;
-        std::longjmp(end, 1);  // exceptions can't pass through translated code
+        std::longjmp(end, 1);
     });
     if (setjmp(end) == 0) run();
     set_fatal_hook(nullptr);

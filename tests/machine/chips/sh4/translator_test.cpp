@@ -20,7 +20,8 @@ namespace {
 
 constexpr uint32_t ram = Sh4Machine::ram;
 
-// A form whose function isn't in the instruction table is never used. Without this test, nobody would notice.
+// If an inline form's function is missing from the instruction table, the form is never used. This only makes
+// programs slower, so nobody would notice it without this test.
 TEST(Sh4Translator, InlineFormsFindTheirRows) {
     for (const auto& forms : {sh4_integer_forms(), sh4_memory_forms(), sh4_branch_forms(), sh4_fpu_forms()}) {
         for (const Sh4InlineForm& form : forms) {
@@ -163,7 +164,8 @@ TEST(Sh4Translator, BeginsAnewWhenItsMemoryIsFull) {
     EXPECT_GT(machine.core.statistics().drops, 1u);
 }
 
-// Makes the system refuse executable memory to this thread from now on, as hardened systems do.
+// Makes the system refuse executable memory to this thread from now on, as hardened systems do. Everything
+// else stays allowed.
 void refuse_executable_memory() {
     constexpr auto load = [](uint32_t offset) {
         return sock_filter BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offset);

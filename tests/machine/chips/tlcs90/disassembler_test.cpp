@@ -47,7 +47,8 @@ std::vector<uint8_t> every_instruction() {
     return code;
 }
 
-// Adapts an instruction's text to the assembler, which needs a label in relative addresses.
+// Adapts an instruction's text to the assembler. The assembler has other names for some instructions, and
+// needs a label in relative addresses.
 std::string for_assembler(std::string text) {
     const auto replace = [&](std::string_view ours, std::string_view theirs) {
         if (const size_t at = text.find(ours); at != text.npos) text.replace(at, ours.size(), theirs);
@@ -161,7 +162,8 @@ TEST(Tlcs90Disassembler, ReadsWhatTheAssemblerLacks) {
         EXPECT_EQ(found.text, c.text);
         EXPECT_EQ(found.length, c.code.size()) << c.text;
     }
-    // These are invalid: an operand does not exist, or the opcode is not allowed after its prefix.
+    // These bytes are not valid instructions. Either an operand does not exist, or the opcode is not allowed
+    // after its prefix.
     for (const std::vector<uint8_t>& code : {std::vector<uint8_t>{0x04},
                                              {0x3B},
                                              {0x53},

@@ -64,7 +64,8 @@ Outcome outcome(Operation operation, Operands... operands) {
 
 constexpr int rounds = 300'000;
 
-// The operand with the smaller exponent is shifted right, and loses its lowest bits.
+// The operand with the smaller exponent is shifted right to match the other operand, and loses its lowest
+// bits.
 TEST(Tms32031Floats, SumsAndDifferences) {
     std::mt19937 random(1);
     for (int round = 0; round < rounds; ++round) {
@@ -127,7 +128,8 @@ TEST(Tms32031Floats, OtherFormsOfANumber) {
     }
 }
 
-// Any number with the exponent -128 is zero. Only NORM and RND report an underflow for it.
+// A number with the exponent -128 is zero, whatever its mantissa. NORM and RND report an underflow for such a
+// number; the other instructions do not.
 TEST(Tms32031Floats, Zero) {
     constexpr uint32_t quiet = others | flag_z, lost = quiet | flag_uf | flag_luf;
     constexpr TmsFloat one{0, 0}, odd_zero{0xC0000000, -128}, tiny{0, -127};

@@ -28,7 +28,8 @@ uint32_t some_word(std::mt19937& random) {
 
 // --- Integers
 
-// V must be set if the signed result does not fit into 32 bits, and C if the unsigned result does not fit.
+// Calculates with 64 bits to find out which flags to expect. V must be set if the signed result does not fit
+// into 32 bits, and C if the unsigned result does not fit.
 TEST(Tms32031Instructions, SumsAndDifferences) {
     struct Case {
         uint32_t word;
@@ -206,7 +207,8 @@ TEST(Tms32031Instructions, ConditionsAfterAComparison) {
 }
 
 TEST(Tms32031Instructions, ConditionsOfSingleFlags) {
-    // The flags that conditions 11 to 20 test, and whether one of them must be set or all must be clear.
+    // The flags that conditions 11 to 20 test. With `true`, a condition holds if any of its flags is set.
+    // With `false`, it holds if none of them is set.
     constexpr std::pair<uint32_t, bool> asked[] = {
         {0, true},        {flag_v, false}, {flag_v, true},    {flag_uf, false}, {flag_uf, true},
         {flag_lv, false}, {flag_lv, true}, {flag_luf, false}, {flag_luf, true}, {flag_z | flag_uf, true}};
@@ -366,7 +368,8 @@ TEST(Tms32031Instructions, NumbersInAnInstruction) {
     }
 }
 
-// LDI and LDM change only the mantissa of R0 to R7, and LDE changes only the exponent.
+// Writing an integer to R0 to R7 doesn't change the exponent. LDE changes only the exponent. LDM changes only
+// the mantissa.
 TEST(Tms32031Instructions, HalvesOfANumber) {
     Tms32031Machine machine;
     machine.core.regs.set_real(0, {0x12345678, 5});

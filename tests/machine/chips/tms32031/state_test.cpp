@@ -12,7 +12,8 @@ namespace {
 
 using namespace tms32031;
 
-// Returns a valid state in which most neighbouring bytes differ, so that the test notices a wrong offset.
+// Returns a valid state. Most neighbouring bytes differ, so that the test notices a value at the wrong
+// offset.
 std::vector<uint8_t> some_state() {
     std::vector<uint8_t> bytes(8472);
     for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<uint8_t>(i * 7 + i / 256);

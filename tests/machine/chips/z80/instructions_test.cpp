@@ -36,7 +36,8 @@ TEST(Z80Instructions, AStepEndsInMemoryFullOfPrefixes) {
     EXPECT_GE(machine.core.step(), 4u * 0x10000);
 }
 
-// SCF copies bits 3 and 5 of A to F, or of A | F if the previous instruction has not computed any flags.
+// SCF copies bits 3 and 5 of A to F. If the previous instruction has not computed any flags, SCF copies the
+// bits of A | F instead. NOP and POP AF, for example, don't compute flags.
 TEST(Z80Instructions, ScfTellsWhetherFlagsWereComputed) {
     struct Case {
         std::initializer_list<uint8_t> before;

@@ -24,7 +24,8 @@ struct PlainSample {
     bool in_front;
 };
 
-// The board gives every other pixel the mean of its two neighbours' texture coordinates.
+// The board only computes texture coordinates for every second pixel. Each pixel in between gets the mean of
+// its two neighbours' coordinates.
 inline PlainTexel middle_of(const PlainTexel& left, const PlainTexel& right) {
     return {static_cast<uint16_t>((left.u + right.u) / 2), static_cast<uint16_t>((left.v + right.v) / 2),
             left.page, left.bank};

@@ -23,7 +23,8 @@ struct TestPolygon {
     uint32_t texel = 0;
     std::vector<TestCorner> corners{{-288, 215}, {287, 215}, {287, -216}, {-288, -216}};
 
-    // How much an edge's x changes from each line to the line below, in 1,024ths of a pixel.
+    // How much an edge's x changes from each line to the line below, in 1,024ths of a pixel. Edge 0 runs from
+    // corner 0 to corner 1, and the last edge runs back to corner 0.
     int32_t step(size_t edge) const {
         const TestCorner from = corners[edge], to = corners[(edge + 1) % corners.size()];
         return from.y == to.y ? 0 : (to.x - from.x) * 1024 / (from.y - to.y);
@@ -50,7 +51,8 @@ private:
     }
 };
 
-// A polygon with 3 to 6 corners in any order. It may reach beyond the picture.
+// A polygon with 3 to 6 corners in any order. It may reach beyond the picture, and in most cases has
+// perspective.
 inline TestPolygon random_polygon(std::mt19937& random) {
     const auto between = [&random](int32_t low, int32_t high) {
         return std::uniform_int_distribution<int32_t>(low, high)(random);

@@ -100,7 +100,8 @@ TEST_F(Gaelco3dVideo, GoesOnAfterWordsThatAreNoPolygons) {
     EXPECT_EQ(difference(), "");
 }
 
-// Where something has moved, the older field's pixels become the mean of the pixels above and below.
+// Where something has moved, the older field is out of date. Its pixels are replaced by the average of the
+// newer pixels above and below.
 TEST_F(Gaelco3dVideo, MixesTheFieldsWhereSomethingMoves) {
     const TestPolygon ground = {.texel = 0x500000};
     const TestPolygon square = {.bank = 3, .corners = {{0, 0}, {50, 0}, {50, -50}, {0, -50}}};

@@ -84,7 +84,8 @@ TEST(Gaelco3dWidescreen, LandscapesGoOnAtBothEnds) {
         const auto x_of = [&](const Model::Polygon& polygon, size_t corner) {
             return longer->vertices[polygon.corners[corner]].x;
         };
-        // The new left tile is a copy of the last tile, and the new right tile is a copy of the first.
+        // The new tile on the left is a copy of the last tile, and the new tile on the right is a copy of the
+        // first tile.
         EXPECT_EQ(x_of(longer->polygons[4], 0), -300);
         EXPECT_EQ(x_of(longer->polygons[4], 2), -200);
         EXPECT_EQ(longer->polygons[4].colours, longer->polygons[3].colours);

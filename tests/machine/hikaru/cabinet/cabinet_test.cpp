@@ -149,7 +149,8 @@ TEST(Cabinet, GoesOnFromItsState) {
                 refused[clock_or_kind] ^= 0x40;
                 EXPECT_FALSE(restore_state(other.cabinet, refused)) << clock_or_kind;
             }
-            // With the clock set to 0, the coin switch would only open again in the distant future.
+            // The state contains the time at which the coin switch opens again. If the cabinet's clock is set
+            // to 0, this time is much too far in the future.
             Bytes stuck = state;
             std::fill_n(stuck.begin(), 8, 0);
             ASSERT_TRUE(restore_state(other.cabinet, stuck));

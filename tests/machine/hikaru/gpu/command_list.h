@@ -6,8 +6,8 @@
 //     list.vertex({-1, -1, -5}).vertex({1, -1, -5}).vertex({0, 1, -5}, Triangle::Strip);
 //     std::shared_ptr<const Scene> scene = machine.show(list);
 //
-// show() also ends the list. Use word() for commands that have no function of their own. Settings that a
-// list leaves out keep their values from earlier lists, or are 0.
+// show() also ends the list. Use word() for commands that have no function of their own. State that a list
+// does not set keeps its value from earlier lists, or is 0.
 #pragma once
 
 #include <algorithm>
@@ -66,7 +66,8 @@ public:
     CommandList& depth(float first, float second, uint32_t group) {
         return word({0x421, real(first), real(second), group << 29});
     }
-    // `mask`: the fog's colour; `p`: how quickly the fog becomes denser; `q`: where the fog begins.
+    // `mask` is the colour of the fog. `p` sets how quickly the fog becomes denser, and `q` sets where the
+    // fog begins.
     CommandList& depth_queue(uint32_t type, bool behind, uint32_t mask, float p, float q) {
         return word({0x621 | type << 18 | uint32_t{behind} << 17, mask, real(p), real(q)});
     }
@@ -216,7 +217,8 @@ struct GpuMachine {
         run();
         return end_frame();
     }
-    // Writes a texture and its mipmaps. `words` are the texture's texels, row by row.
+    // Writes a texture and its mipmaps. Each mipmap has every second row and column of the level before it.
+    // `words` are the texture's texels, row by row.
     void load_texture(const TextureSlot& slot, std::span<const uint16_t> words) {
         uint32_t bank = slot.bank, x = slot.x, y = slot.y;
         for (uint32_t step = 1; step <= std::min(slot.width, slot.height); step *= 2) {

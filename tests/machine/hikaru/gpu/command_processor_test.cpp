@@ -27,8 +27,9 @@ constexpr uint32_t pattern(uint32_t value) {
 }
 
 TEST(Commands, JumpsAskForConditions) {
-    // The list tests whether a sphere is in view. If `compared` is true, the list also compares the sphere's
-    // size with the limits 50 and 200.
+    // The list tests whether a sphere is visible. If `in_view` is true, the sphere is in front of the eye.
+    // Otherwise, it is behind the eye. If `compared` is true, the list then compares the sphere's size, which
+    // is 100, with the limits 50 and 200.
     constexpr uint32_t seen = 0x561, threshold = 0x055, compare = 0x4095;
     const auto jumps = [&](uint32_t condition, uint32_t number, bool in_view, bool compared) {
         CommandList list;
@@ -65,7 +66,8 @@ TEST(Commands, JumpsAskForConditions) {
             << c.condition << " " << c.number << " " << c.in_view << " " << c.compared;
 }
 
-// A wide screen adds columns to a viewport only if the viewport covers the picture's whole width.
+// Here, a wide screen adds 100 columns on each side of the picture. A viewport includes these columns only if
+// it covers the picture's whole width.
 TEST(Commands, TheWholeWidthIsWidened) {
     GpuMachine machine;
     machine.gpu.begin_frame(100);
@@ -82,7 +84,8 @@ TEST(Commands, TheWholeWidthIsWidened) {
     EXPECT_FALSE(seen(639, -419));
 }
 
-// Makes seven nested calls, each with a different pattern, and draws a mesh after each return.
+// Makes seven nested calls, each with a different pattern. The returns restore only the newest six patterns.
+// After each return, the list draws a mesh with the restored pattern.
 TEST(Commands, CallsKeepSixPatterns) {
     constexpr uint32_t calls = 7, vertex = 0x1AC, words_between_calls = 8;
     CommandList list;
@@ -135,7 +138,8 @@ TEST(Commands, NonsenseEndsTheList) {
     }
 }
 
-// At the end of the memory, a command's missing words are 0, and the next address wraps around.
+// If a command crosses the end of the memory, its missing words are 0. The address of the next command wraps
+// around to the beginning of the memory.
 TEST(Commands, TheMemoryEndsWithinACommand) {
     GpuMachine machine;
     machine.show(CommandList().viewport());

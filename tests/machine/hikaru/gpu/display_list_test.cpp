@@ -203,7 +203,8 @@ TEST(DisplayList, LightsComeInSetsOfFour) {
     EXPECT_EQ(scene->list->light_tables.at(0)[1][15], 0x5678);
 }
 
-// The modelview is the product of both matrices. Setting the first matrix again removes the second one.
+// After a list has set a second matrix, the modelview is the product of the two matrices. After the list has
+// set the first matrix again, the modelview is the first matrix alone.
 TEST(DisplayList, ModelviewsMayBeProducts) {
     GpuMachine machine;
     constexpr CommandList::Matrix turned = {{{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {10, 0, 0}}};

@@ -134,7 +134,8 @@ TEST(Gpu, TexelsLieInSquaresOrInLines) {
 }
 
 struct Transfers : GpuMachine {
-    // Copies a texture and its mipmaps to a slot. The texels in the slave's memory are 0, 1, 2 and so on.
+    // Copies a texture with its mipmaps from the slave's memory to a slot. In the slave's memory, the first
+    // texel has the value 0, the next texel has the value 1, and so on.
     void transfer(uint32_t bytes, uint32_t exponents, uint32_t slot) {
         const std::array<uint32_t, 4> entry = {0x40000000, bytes, exponents << 16 | slot, 0};
         std::memcpy(&command[0x1000], entry.data(), sizeof entry);
@@ -157,7 +158,8 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(gpu.read(transfer_busy, 4), 0u);
     EXPECT_EQ(gpu.read(interrupt_status, 4), 1u);
 
-    // The levels alternate between the banks. The transfer swaps the two texels of each pair in a row.
+    // The texture's levels alternate between banks 0 and 1. They begin at (0, 0), (1024, 512), (1536, 768)
+    // and so on. In each row, the transfer swaps texels 0 and 1, texels 2 and 3, and so on.
     EXPECT_EQ(texel(machine, 0, 0, 0), 1);
     EXPECT_EQ(texel(machine, 0, 1, 0), 0);
     EXPECT_EQ(texel(machine, 0, 15, 15), 254);
@@ -167,7 +169,8 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(texel(machine, 0, 1920, 960), 256 + 64 + 16 + 4);  // a single texel: nothing to swap
     EXPECT_EQ(texel(machine, 0, 1921, 960), 0);
 
-    // Pairs are counted from a level's left edge, so the texels at x = 1921 and x = 1922 are swapped.
+    // This time, the level that is two columns wide begins at x = 1921. The transfer swaps the texels at 1921
+    // and 1922, because it counts from the level's left edge.
     machine.transfer((256 + 64 + 16 + 4 + 1) * 2 * 4, 1 | 1 << 3, 0xC081);
     EXPECT_EQ(texel(machine, 0, 1921, 960), 1024 + 256 + 64 + 16 + 1);
     EXPECT_EQ(texel(machine, 0, 1922, 960), 1024 + 256 + 64 + 16);

@@ -14,7 +14,8 @@ namespace {
 
 constexpr uint32_t nop = 0;
 
-// A list with two meshes that have the depth bias `mark`, and `commands` no-ops between them.
+// A list that draws two meshes with the depth bias `mark`. To make the list longer, it also has `commands`
+// commands without effect.
 CommandList marked_list(int mark, uint32_t commands = 0) {
     CommandList list;
     list.polygons(PolygonType::Opaque).depth_bias(mark).vertex({});

@@ -1,4 +1,5 @@
-// The uniform blocks of host/shaders/mesh.glsl, filled from a display list.
+// The uniform blocks of the mesh shaders, filled from a display list. host/shaders/mesh.glsl declares the
+// same blocks.
 #pragma once
 
 #include <array>
@@ -74,7 +75,8 @@ struct MeshBlock {
     std::array<uint32_t, 2> unused{};
 };
 
-// Returns a viewport's projection matrix. Only its depths need the near plane, which some viewports lack.
+// Returns a viewport's projection matrix. Only depths are computed from the near plane, because some
+// viewports have none.
 std::array<Vec4, 4> projection_of(const Viewport& viewport, uint32_t widen);
 ViewBlock view_block(const Viewport& viewport, uint32_t widen, bool ambient);
 LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, bool colours);

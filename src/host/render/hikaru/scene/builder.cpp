@@ -175,8 +175,9 @@ private:
             add_block(view_block(viewport, settings_.size.widen, settings_.switches.ambient));
     }
 
-    // Returns true if a flat piece's corners must be rounded to the board's own pixels. With
-    // UpscaleMode::Native, sets `desc.native_2d` instead, to draw the whole piece in these pixels.
+    // Fits flat pieces to the board's own pixels, if the player's upscaling mode says so. Sets `native_2d` in
+    // `desc` if the piece must be drawn in these pixels. Returns true if only its corners must be rounded to
+    // them.
     bool choose_grid(const Mesh& mesh, MeshProgramDesc& desc) const {
         if (settings_.size.scale < 2 || settings_.size.widen != 0 ||
             settings_.upscale_mode == UpscaleMode::Raw || !is_flat_piece(list_, mesh))

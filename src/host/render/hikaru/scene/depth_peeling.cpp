@@ -24,8 +24,9 @@ void DepthPeeling::blend(HostTexture picture, const std::function<void()>& draw)
     drawing_.begin_pass({.colour = {blended_[0].last, LoadOp::Clear, nothing_yet}});
     drawing_.end_pass();
 
-    // Draws several layers before it reads their queries, because each query waits for the card. The card
-    // itself skips all layers after an empty one.
+    // This computer can read a query only after the card has drawn the layer. To wait less often, several
+    // layers are drawn before the first query is read. If a layer is empty, the card itself skips the layers
+    // after it.
     constexpr uint32_t layers_at_once = 8;
     uint32_t layers = 0;
     for (bool more = true; more;) {
@@ -67,7 +68,8 @@ uint32_t DepthPeeling::peel(HostTexture last, const std::function<void()>& draw)
 }
 
 void DepthPeeling::blend_layer(HostTexture below, const Blended& from, const Blended& to) {
-    // This pass must not clear `to`, which may already hold the finished picture if the layer is empty.
+    // This pass must not clear `to`. If the layer is empty, the card skips the draw, and `to` may already
+    // hold the finished picture.
     drawing_.begin_pass({.colour = {to.colour}, .second_colour = {to.last}});
     drawing_.bind_texture(slot::below, below, HostSampler::None);
     drawing_.bind_texture(slot::blended, from.colour, HostSampler::None);

@@ -8,7 +8,8 @@ namespace ivra::hikaru {
 
 namespace {
 
-// Calls visit(name, width in bits, value) for every switch, beginning with the lowest bits of the key.
+// Calls `visit` for every switch. The arguments are the switch's name in the shaders, its width in bits, and
+// its value. The first switch is in the lowest bits of the program's key.
 template <class Desc, class Visit>
 void each_switch(Desc& desc, Visit visit) {
     visit("HAS_TEXTURE", 1, desc.has_texture);

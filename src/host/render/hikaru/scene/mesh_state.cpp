@@ -76,7 +76,8 @@ MeshBlending mesh_blending_of(const Material& material, PolygonType type, bool h
 std::vector<Blending> mesh_blendings_of(const MeshProgramDesc& desc) {
     if (desc.collect) return {Blending{}};
     std::vector<Blending> all = {mesh_blending_of({}, PolygonType::Opaque, desc.has_cue).blending};
-    // Programs with a depth cue or with depth families never draw background polygons.
+    // Programs with a depth cue or with depth families never draw background polygons. All other programs
+    // also need the blendings of background polygons.
     if (desc.has_cue || desc.families) return all;
     for (uint32_t mode = 0; mode < 4; ++mode) {
         Material material{};

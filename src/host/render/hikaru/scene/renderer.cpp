@@ -49,7 +49,8 @@ void SceneRenderer::size_fragment_lists(uint32_t fragments, uint32_t most) {
 // --- Programs
 
 void SceneRenderer::prepare_programs(const ProgramLists& lists, const BoardPicture::Progress& progress) {
-    // Draws an invisible triangle with each program, so that drivers finish compiling before the game starts.
+    // Draws an invisible triangle with each program. Many drivers finish compiling a program only when it
+    // first draws, which would make the game stutter.
     constexpr uint32_t side = 16;
     const Owned colour(drawing_, drawing_.make_picture(TexelFormat::Rgba8, side, side));
     const Owned eye(drawing_, drawing_.make_picture(TexelFormat::Rg32F, side, side));

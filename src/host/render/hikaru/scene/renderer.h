@@ -54,10 +54,11 @@ public:
     // Reuse an old `scene` if possible, because this saves allocating memory.
     void draw(DrawnScene& scene, std::shared_ptr<const DisplayList> list, TextureCache& textures,
               HostTexture picture);
-    // True if some translucent fragments did not fit, and draw_again() now has room for more. If false, the
-    // scene is finished, and its display list is released. May wait for the card.
+    // True if some translucent fragments did not fit, and there is more room now. Call draw_again() in this
+    // case. If false, the scene is finished, and its display list is released. May wait for the card.
     bool lacks_fragments(DrawnScene& scene);
-    // Draws the scene again with the same textures, until all translucent fragments fit or the card is full.
+    // Draws the scene again with the same textures. If some translucent fragments still don't fit, makes more
+    // room and repeats this. Gives up when the card has no more room.
     void draw_again(DrawnScene& scene, HostTexture picture);
 
 private:

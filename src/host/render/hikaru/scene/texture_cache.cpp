@@ -41,7 +41,8 @@ bool is_whole_bank(const TexelArea& area) {
            area.height >= TexelArea::bank_height;
 }
 
-// Expands the two 4-bit texels of a byte to 16 bits each.
+// Four 4-bit texels share a word. From the highest bits down, they are the upper left, upper right, lower
+// left and lower right texel. This table expands the two texels of a byte to 16 bits each.
 constexpr auto texel_pairs = [] {
     std::array<uint32_t, 256> pairs{};
     for (uint32_t byte = 0; byte < pairs.size(); ++byte)
@@ -49,7 +50,6 @@ constexpr auto texel_pairs = [] {
     return pairs;
 }();
 
-// A word holds four texels. From the highest bits: upper left, upper right, lower left, lower right.
 void expand_row(const uint16_t* words, uint32_t width, uint32_t* upper) {
     uint32_t* const lower = upper + width;
     for (uint32_t column = 0; column < width; ++column) {
@@ -84,7 +84,8 @@ void TextureCache::take(const Texels& texels) {
 }
 
 void TextureCache::invalidate(const TexelArea& written) {
-    // After a game has overwritten a whole bank, it still uses textures that have only smaller levels there.
+    // If a game overwrites a whole bank, drop only the textures whose largest level is in this bank. The game
+    // still uses all other textures, even if some of their smaller levels were overwritten.
     if (is_whole_bank(written)) return drop_bank(written.bank);
     drop_if([&](const Entry& entry) {
         return std::ranges::any_of(std::span(entry.levels.areas).first(entry.levels.count),
@@ -144,7 +145,8 @@ HostTexture TextureCache::make_texture(const Texhead& texhead, const Levels& lev
     std::array<TextureLevel, 12> made;
     const uint32_t count = mip_levels_ ? levels.count : 1;
     const bool expands = texhead.format() == Texhead::i4;
-    // All smaller levels together need less than half of the first level's 2 * width * height elements.
+    // The first level needs 2 * width * height elements. All smaller levels together need less than half of
+    // that.
     if (expands)
         expanded_.resize(std::max<size_t>(expanded_.size(), size_t{largest.width} * largest.height * 3));
     uint32_t* next = expanded_.data();

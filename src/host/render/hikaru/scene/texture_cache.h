@@ -32,7 +32,8 @@ public:
     bool would_decode(const Texhead& texhead) const;
     HostSampler sampler(const Texhead& texhead);
 
-    // Frees the dropped textures and samplers. Scenes that use them cannot be drawn again afterwards.
+    // Frees the dropped textures and samplers. If an older scene has to be drawn again, draw it before this
+    // call.
     void delete_dropped();
 
     void set_anisotropy(uint32_t anisotropy);

@@ -134,7 +134,8 @@ private:
                        faded(colours_.accent, 0.7f * far + 0.3f), 4 * canvas_.zoom());
     }
 
-    // Writes how far the trigger is pressed, in a contrasting colour on the filled part.
+    // Writes how far the trigger is pressed. On the filled part of the trigger, the text has a contrasting
+    // colour.
     void write_percentage(const DevicePart& trigger) {
         const float pressed = pressure(state_, trigger);
         if (pressed <= 0.005f) return;

@@ -22,7 +22,8 @@ namespace ivra {
 
 // Something on a device that can be pressed or moved.
 struct DevicePart {
-    // A StickRing shows which way its stick leans, and the labels for these directions point to the ring.
+    // A stick and the ring around it are separate parts. The ring shows which way the stick leans. Labels for
+    // the stick's directions point to the ring. If there is no ring, they point to the stick.
     enum Kind : uint8_t { Button, Trigger, Stick, StickRing };
 
     Kind kind;

@@ -12,7 +12,8 @@
 
 namespace ivra {
 
-// Rounds all corners, but keeps the middle of each edge. A corner that is given twice stays sharp.
+// Rounds all corners as much as possible. The outline still passes through the middle of each edge. A corner
+// that is given twice stays sharp.
 Path smooth(const Path& polygon);
 // Like smooth(), but for a symmetrical shape. Pass only its right half, which must begin and end at x = 0.
 Path smooth_both(const Path& right_half);
@@ -38,11 +39,12 @@ public:
     void mark(std::string text, float size);
     void part_detail(Path outline, bool is_closed = true);
 
-    // The four buttons of a D-pad.
+    // The four buttons of a D-pad. `first_index` is the index of the upper button. The lower, left and right
+    // buttons have the next indexes.
     struct Cross {
         ImVec2 middle;
         float reach, width;
-        uint8_t first_index;  // index of the upper button; the lower, left and right buttons follow
+        uint8_t first_index;
     };
     void cross(const Cross& cross);
 

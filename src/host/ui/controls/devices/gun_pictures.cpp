@@ -6,7 +6,8 @@ namespace ivra {
 
 namespace {
 
-// All shapes are given for a gun that points to the left. In tall `bounds`, the gun points up.
+// All shapes are given for a gun that points to the left. If `bounds` is taller than it is wide, the gun is
+// drawn pointing up. Parts have the same indexes as in LightGunBindings.
 class GunSketch : public DeviceSketch {
 public:
     explicit GunSketch(const Box& bounds)

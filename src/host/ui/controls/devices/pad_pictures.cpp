@@ -11,7 +11,8 @@ namespace {
 enum Button : uint8_t { South, East, West, North, Back, Guide, Start, LeftShoulder = 9, RightShoulder, Up };
 enum Axis : uint8_t { LeftTrigger = 4, RightTrigger };
 
-// X coordinates are relative to the pad's middle. For a pair of parts, pass the outline of the right part.
+// X coordinates are relative to the middle of the pad. Functions that draw a pair of parts, such as
+// triggers(), need only the outline of the right part.
 class PadSketch : public DeviceSketch {
 public:
     PadSketch(int kind, const Box& bounds)

@@ -62,7 +62,8 @@ void draw_aim(Panel& panel, const std::string& player, const ImVec2& note) {
         panel.shape(ellipse({x, y}, 14), Canvas::Ink);
         for (const ImVec2& way : {ImVec2{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
             panel.line({{x + 22 * way.x, y + 22 * way.y}, {x + 8 * way.x, y + 8 * way.y}}, Canvas::Ink);
-        // At rest, both players aim at the same point, so their numbers are on different sides.
+        // At rest, both players aim at the same point. Their numbers are on different sides, so that they
+        // don't overlap.
         const bool is_first = player == "1p";
         panel.label({x + (is_first ? 18.0f : -18.0f), y - 14}, player.substr(0, 1),
                     {.align = is_first ? Canvas::Left : Canvas::Right, .is_bright = true});

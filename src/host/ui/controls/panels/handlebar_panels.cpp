@@ -7,9 +7,10 @@ namespace ivra {
 
 namespace {
 
-// Turns everything that is drawn until the result of an earlier keep_place() goes out of scope.
+// Turns everything that is drawn next by the angle of the handlebar. Call keep_place() before this, because
+// its result ends the turn when it goes out of scope. `height` is the y of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
-    panel.turn(20 * panel.axis("handlebar"), {290, height});  // around the middle of the bar
+    panel.turn(20 * panel.axis("handlebar"), {290, height});
 }
 
 void draw_range(Panel& panel, std::string_view label) {

@@ -14,7 +14,7 @@ const GameControl* Panel::control(std::string_view id) const {
 }
 
 ControlValue Panel::value(std::string_view id) const {
-    if (is_measuring()) return {};  // so that the panel's size doesn't change when a control moves
+    if (is_measuring()) return {};
     if (id == "coin") return {.is_on = state_.coin};
     if (id == "service") return {.is_on = state_.service};
     if (id == "test") return {.is_on = state_.test};
@@ -81,7 +81,8 @@ void Panel::service_buttons(const ImVec2& first) {
         float x;
     } buttons[] = {{"coin", "COIN", 0}, {"service", "SERVICE", 112}, {"test", "TEST", 250}};
     const float y = first.y;
-    // In a small picture, the names take more of the width and push the next buttons to the right.
+    // The next button must have at least this x, so that it doesn't cover the previous button's name. In a
+    // small picture, texts stay readable and so need more of the width.
     float next = first.x;
     for (const auto& [id, text, offset] : buttons) {
         const float x = std::max(first.x + offset, next);

@@ -21,6 +21,8 @@ public:
     Panel(const WidgetContext& widgets, const Game& game, const PanelState& state);
 
     // --- The state of the controls. "coin", "service" and "test" are the IDs of the cabinet's own buttons.
+    // While the panel is being measured, all controls are at rest. Otherwise, the panel's size would change
+    // when a control moves.
     const GameControl* control(std::string_view id) const;  // null if the game has no such control
     bool has(std::string_view id) const { return control(id) != nullptr; }
     ControlValue value(std::string_view id) const;
@@ -33,7 +35,8 @@ public:
     void set_look_of_any(std::initializer_list<std::string_view> ids);
     void reset_look() { set_look({}); }
 
-    // --- Controls that many panels have. Missing buttons are skipped. Each function ends with reset_look().
+    // --- Controls that many panels have. Buttons that the game lacks are skipped. After drawing a control,
+    // these functions call reset_look().
     enum Side : uint8_t { Above, Below, Beside };
     void round_button(std::string_view id, const ImVec2& middle, float size, std::string_view label,
                       Side side);
@@ -44,11 +47,13 @@ public:
     void service_buttons(const ImVec2& first);
     float service_buttons_middle() const;  // distance from the first service button to the row's middle
 
-    // --- Call set_look_of() first, so that the drawing lights up while the player uses the control.
+    // --- Call set_look_of() with the control's ID first. The drawing then lights up while the player uses
+    // this control.
     void pedal(const Box& box, float amount, std::string_view label);      // `amount`: 0 to 1
     void cap(const Path& outline, const ImVec2& middle, bool is_pressed);  // a button's cap
     void ridges(float x, float y, float height, int count, float step);    // a grip's ridges
-    // Explains the marks on a grip, with labels such as "TRIGGER" next to an arc and "TURBO" next to a dot.
+    // Draws the legend for the marks on a grip: an arc for the trigger, and a dot for the button. `trigger`
+    // and `button` are the labels, such as "TRIGGER" and "TURBO".
     void trigger_legend(const ImVec2& middle, std::string_view trigger, std::string_view button);
 
 private:

@@ -40,7 +40,7 @@ const PanelDrawing* panel_drawing(const Game& game) {
 }
 
 // Draws a row of buttons for the game's cabinets. Returns the cabinet that the player has just chosen, if
-// any. Moves `place` from the row's upper right corner to below the row.
+// any. `place` is the upper right corner of the row. This function moves it below the row.
 std::optional<std::string> draw_cabinets(WidgetContext& widgets, ImVec2& place, const Game& game,
                                          bool awaits_reset) {
     std::vector<std::string_view> ids = {"standard"}, names = {"Standard"};

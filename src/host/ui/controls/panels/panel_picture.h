@@ -39,7 +39,8 @@ struct PanelFrame {
     bool takes_clicks = true;   // the panel catches clicks, so that they don't bind a mouse button
 };
 
-// Draws `game.cabinet`, and the choice of cabinets. Returns the ID of a cabinet that was just chosen.
+// Draws the cabinet `game.cabinet`. If the game has no panel, only its title and the choice of cabinets are
+// drawn. Returns the ID of another cabinet if the player has just chosen it.
 std::optional<std::string> draw_panel_picture(WidgetContext& widgets, const Box& room, const Game& game,
                                               const PanelState& state, const PanelFrame& frame = {});
 

@@ -1,5 +1,5 @@
-// The panels of the two cabinets of ROLLing eX.tre.me: a board to lie on, and a seat. Only these panels are
-// drawn in the cabinet's own colours.
+// The panels of ROLLing eX.tre.me, which has two cabinets. In one, the player lies on a board. In the other,
+// the player sits in a seat. Only these panels are drawn in the cabinet's own colours.
 #include <algorithm>
 #include <span>
 
@@ -48,10 +48,11 @@ void draw_finger_lever(Panel& panel, const Tint& tint, std::string_view id, cons
 struct Caption {
     std::string_view id, text;
     ImVec2 place;
-    ImVec2 control;  // the end of the line from the text; turns with the handlebar if the control is on it
+    ImVec2 control;  // where the line from the text to the control ends
 };
 
-// Draws texts next to the picture, each with a line to its control.
+// Draws texts next to the picture, each with a line to its control. For a control on the handlebar,
+// `Caption::control` must follow the handlebar's current angle.
 void draw_captions(Panel& panel, std::span<const Caption> captions) {
     constexpr float middle_of_text = 19.6129f, line_height = 67.742f;
     for (const auto& [id, text, place, control] : captions) {

@@ -82,7 +82,8 @@ enum class ShiftMask : uint8_t {
 struct Rotation {
     uint32_t amount, mask;
 };
-// For a rotation by 0 places, ShiftMask::Moved is like ShiftMask::End, unless `empty_unmoved` is true.
+// `empty_unmoved` only matters if ShiftMask::Moved is used for a rotation by 0 places, in which no bits wrap
+// around. True: the mask is empty. False: the mask is the same as with ShiftMask::End.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);

@@ -106,7 +106,8 @@ uint32_t* C82::Mp::plain_control(uint32_t number) {
     return nullptr;
 }
 
-// Returns from an exception. The address's lowest two bits are the mode from before the exception.
+// Returns from an exception. The lowest two bits of the return address contain the mode from before the
+// exception: bit 0 is set if interrupts were on, and bit 1 if the processor was in user mode.
 void C82::Mp::return_to(uint32_t address_and_mode) {
     idle_skip_.round().spoil();
     regs.ie = (regs.ie & ~interrupts_on) | (address_and_mode & interrupts_on);

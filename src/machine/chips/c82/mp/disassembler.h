@@ -9,7 +9,8 @@ namespace ivra {
 // `next` is the word after `word`. If the instruction is long, this word is its operand.
 std::string c82_mp_disassemble(uint32_t word, uint32_t next, uint32_t address);
 
-// Returns the text for a letter in C82MpInstruction::name. In "ADD d, s, n", d may stand for "r3".
+// Returns the text of the operand that has this letter in C82MpInstruction::name. For example, the letter d
+// in "ADD d, s, n" stands for a register such as "r3". The assembler in the tests uses this function, too.
 std::string c82_mp_operand(char letter, uint32_t word, uint32_t next, uint32_t address);
 
 }  // namespace ivra

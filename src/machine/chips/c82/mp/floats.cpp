@@ -16,7 +16,8 @@ using Type = SoftFloat::Type;
 
 constexpr unsigned fpst_keep_denormals = 19, fpst_at_once = 21;
 
-// Takes an exception and returns false if the unit is off, or an earlier exception has not been dealt with.
+// Returns true if the floating-point unit is ready. Otherwise, takes an exception. This happens if the unit
+// is switched off, or if the program has not dealt with an earlier exception.
 bool begin(Mp& mp) {
     if ((mp.regs.ie & interrupts_on) && !bit(mp.regs.fpst, fpst_unsettled)) return true;
     mp.take_exception(exception_floats_off);
@@ -33,7 +34,8 @@ SoftFloat unit_of(const Mp& mp) {
     };
 }
 
-// Triggers interrupts for the flags that an operation has set. False if the result must not be written.
+// Triggers the enabled interrupts for the flags that an operation has set. Returns false if the result must
+// not be written.
 bool raise(Mp& mp, const SoftFloat& unit) {
     uint32_t raised = 0;
     constexpr unsigned interrupts[] = {int_inexact, int_underflow, int_overflow, int_zero_divisor,
@@ -157,7 +159,8 @@ struct Target {
 template <VectorOperation operation>
 Target target_of(uint32_t word) {
     if (operation >= MultiplyAdd) {
-        // Instructions that also load or store need field d for that, so their result goes to an accumulator.
+        // The result goes to the register in field d, or to an accumulator. If the instruction also loads or
+        // stores, it needs field d for that, so the result always goes to an accumulator.
         const bool accesses_memory = bit(word, 6) || bit(word, 10), in_pair = bit(word, 9);
         if (!bit(word, 7) && !accesses_memory && !in_pair) return {SoftFloat::Single, false, field_d(word)};
         if (accesses_memory || !in_pair || field_d(word) == 0) return {SoftFloat::Double, true, 0};

@@ -1,4 +1,5 @@
-// The master processor's floating-point instructions. They cause an exception while interrupts are off.
+// The master processor's floating-point instructions. They only work while interrupts are switched on
+// (interrupts_on in IE). Otherwise, they cause an exception.
 #pragma once
 
 #include <cstdint>

@@ -152,7 +152,8 @@ void C82::Mp::take(const C82MpRegisters& kept) {
 // Returns the time when the timer will next affect the idle loop, or `never`.
 uint64_t C82::Mp::next_change() const {
     if (!idle_skip_.round().reads_timer()) return next_timer_interrupt();
-    // The loop may wait for the timer's bit in INTPEN, which is set even if its interrupt is disabled.
+    // The loop reads control registers, so it may be waiting for the timer's bit in INTPEN. This bit is set
+    // when the timer runs out, even if the timer's interrupt is disabled.
     return bit(regs.intpen, int_timer) ? never : regs.timer_due;
 }
 

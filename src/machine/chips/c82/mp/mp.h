@@ -62,8 +62,9 @@ public:
 
     void take_exception(unsigned number) { take_exception(number, address_, regs.pc); }
 
-    // Load or store 1, 2, 4 or 8 bytes, aligned or not. If the access is refused, an exception comes before
-    // the next instruction, and its handler can read `data_register` from FLTOP.
+    // Load or store 1, 2, 4 or 8 bytes. The address may be unaligned. If the access is refused, an exception
+    // is raised before the next instruction. `data_register` is the number of the register to load or store.
+    // The exception's handler can read this number from FLTOP.
     template <class T>
     std::optional<T> load(uint32_t address, uint32_t data_register, bool is_unsigned = false) {
         const uint8_t* const bytes = chip_.readable_at(address, mp_reach);

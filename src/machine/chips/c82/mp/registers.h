@@ -21,7 +21,8 @@ struct C82MpRegisters {
     uint64_t timer_due = 0;      // when the timer runs out; may be in the past, since INTPEN is updated late
 
     // --- Control registers
-    // After an exception, the addresses of the next and of the interrupted instruction.
+    // After an exception, `eip` is the address of the interrupted instruction, and `epc` is the address of
+    // the next instruction.
     uint32_t epc = 0, eip = 0;
     uint32_t intpen = 0, ie = 0;  // pending and enabled interrupts
     uint32_t config = 0, fpst = 0, pktreq = 0;

@@ -148,10 +148,11 @@ void C82MpCodeWriter::compare_word(uint32_t address, uint32_t word, Label& diffe
 
 // --- Ways out
 
-// Writes code that subtracts an instruction's cycles, and stops translated code if no cycles remain.
+// Writes code that subtracts an instruction's cycles, and stops translated code if no cycles remain. If the
+// next address is unknown, C82MpSharedCode::jump checks the remaining cycles instead.
 void C82MpCodeWriter::count_cycles(uint32_t cycles, const C82MpPlace& next) {
     sub(cycles_left, cycles);
-    if (next.pc) jcc(Cond::LessEqual, exit_to(next));  // otherwise, C82MpSharedCode::jump does this
+    if (next.pc) jcc(Cond::LessEqual, exit_to(next));
 }
 
 Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t> changed) {
@@ -161,7 +162,8 @@ Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t>
 
 void C82MpCodeWriter::jump_to(const C82MpPlace& place) {
     if (!place.pc) return (void)jmp(shared_.jump);
-    // After a jump in another jump's delay slot, `next_pc` may be unknown, so the next code can't be found.
+    // If a jump to an unknown address is in another jump's delay slot, `pc` is known here, but `next_pc` is
+    // unknown. The code to jump to can't be found without `next_pc`, so translated code stops.
     if (!place.is_known()) return jmp(exit_to(place));
     if (const uint8_t* const code = links_->code_at(place.key())) return (void)jmp(code);
     jmp(exit_to(place));

@@ -17,7 +17,8 @@
 
 namespace ivra {
 
-// The addresses of the next two instructions. An unknown address is empty, and is in R14 when the code runs.
+// The addresses of the next two instructions. An address is empty if it is only known when the program runs.
+// R14 then contains the address.
 struct C82MpPlace {
     std::optional<uint32_t> pc, next_pc;
     bool in_slot = false;
@@ -127,7 +128,9 @@ private:
     jit::Label& exit_to(const C82MpPlace& place, std::optional<uint64_t> changed = {});
     void jump_to(const C82MpPlace& place);
     void keep_place(const C82MpPlace& place);
-    jit::Label& slow_call();  // where an inline form jumps if it can't handle the operands
+    // Code that calls the instruction's function in the instruction table. Inline forms jump here if they
+    // can't handle the operands.
+    jit::Label& slow_call();
     void write_call(SlowCall& call);
 
     // --- translator_forms.cpp
@@ -166,7 +169,8 @@ private:
 
     uint32_t instructions_ = 0;  // number of instructions written so far
     C82MpPlace place_;           // the place of the instruction being written
-    // The key of the latest place where the code can be entered. Changed code is translated again from there.
+    // The C82MpPlace::key() of the latest instruction where the code can be entered. If this instruction or
+    // one after it changes in memory, the program is translated again from here.
     uint64_t last_entry_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;
@@ -177,9 +181,10 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// Tells which function writes an instruction's inline form.
+// An instruction that has an inline form. `row` is its function in the instruction table, and `write` writes
+// the inline form.
 struct C82MpInlineForm {
-    C82MpFunction row;  // the instruction's function in the instruction table
+    C82MpFunction row;
     bool (C82MpCodeWriter::*write)();
 };
 std::span<const C82MpInlineForm> c82_mp_inline_forms();

@@ -1,4 +1,5 @@
-// Inline forms of the master processor's floating-point instructions. Most of them can only handle singles.
+// Inline forms of the master processor's floating-point instructions. Most inline forms can only handle
+// singles. For everything else, the code calls the instruction's function in the instruction table.
 #include <cstddef>
 
 #include "machine/chips/c82/mp/floats.h"
@@ -13,7 +14,8 @@ using namespace c82_mp;
 static constexpr Mem<32> ie = dword[rbx + offsetof(C82MpRegisters, ie)],
                          fpst = dword[rbx + offsetof(C82MpRegisters, fpst)];
 
-// Returns the bits of 2^exponent, shifted left by one. Shift a number likewise to compare its absolute value.
+// Returns the bits of 2^exponent, shifted to the left by one. To compare a number's absolute value with
+// 2^exponent, shift the number's bits to the left by one, too. The shift drops the sign.
 static constexpr uint32_t power_of_2(int exponent) {
     return static_cast<uint32_t>(exponent + 127) << 24;
 }
@@ -223,7 +225,9 @@ void C82MpCodeWriter::widen(Mem<64> destination, uint32_t number) {
     keep_status(SoftFloat::Double, number);
 }
 
-// Adds the operands' product to `sum`, or subtracts it. RSI gets the result, and ECX is 1 if it is inexact.
+// Writes code that calculates sum + x * y, or sum - x * y if `subtracts` is true. x and y are the
+// instruction's operands, which are singles. The result goes to RSI as a double. ECX is 1 if the result is
+// inexact.
 void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     constexpr Xmm x = xmm0, y = xmm1, result = xmm2, other = xmm3;
     constexpr Gp64 limit = rdi;
@@ -259,7 +263,8 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     movq(rsi, result);
 }
 
-// Jumps to slow_call() unless the absolute value in RSI is at least 2^least and less than 2^limit.
+// Jumps to slow_call() if the result in RSI is too small or too large: its absolute value must be at least
+// 2^least, and less than 2^limit.
 void C82MpCodeWriter::expect_size(int least, int limit) {
     lea(rax, Address(rsi * 2));
     mov(rdi, double_power_of_2(least));
@@ -287,7 +292,9 @@ void C82MpCodeWriter::keep_truncated_single(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    // If an inexact double has no bits to cut off, it may have been rounded up to a single that is too large.
+    // RSI contains a double, which may already have been rounded away from zero. For example, 1 - 2^-60
+    // becomes the double 1, but the correct single is 1 - 2^-24. This is only a problem if all the bits to
+    // cut off are 0.
     jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);

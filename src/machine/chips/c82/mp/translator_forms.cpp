@@ -38,7 +38,8 @@ bool C82MpCodeWriter::call_without_exceptions() {
 
 // --- Logic and arithmetic
 
-// `table` is a truth table of c82_mp::logic(): an AND, OR or XOR, with at most one inverted input or result.
+// `table` is the truth table of c82_mp::logic(). Each table in use is an AND, OR or XOR. In some of them, an
+// input or the result is inverted.
 template <uint32_t table>
 bool C82MpCodeWriter::logic() {
     constexpr bool a_inverted = table == 2 || table == 11, b_inverted = table == 4 || table == 13;
@@ -190,7 +191,8 @@ bool C82MpCodeWriter::call() {
 
 // --- Memory
 
-// Turns the emulated address in EAX into a host address, or jumps to slow_call() if there is none.
+// Writes code that turns the emulated address in EAX into a host address. Returns the registers that will
+// contain the host address. If the memory can't be accessed directly, the code jumps to slow_call().
 Address C82MpCodeWriter::find_memory(unsigned size, bool writes) {
     if (writes) {
         // In user mode, some of the RAM is write-protected. The instruction table's function checks that.
@@ -230,7 +232,8 @@ bool C82MpCodeWriter::address() {
     return true;
 }
 
-// Loads a big-endian value into the instruction's destination, which is a pair of registers for 64 bits.
+// Loads a value from big-endian memory into the instruction's destination. A 64-bit value goes to a pair of
+// registers.
 template <class T>
 void C82MpCodeWriter::load_register(Address place) {
     if constexpr (sizeof(T) == 8) {

@@ -10,7 +10,8 @@
 
 namespace ivra::c82_pp {
 
-// A Boolean function of a, b and c. Bit 4a + 2b + c of its truth table `code` is the result.
+// A Boolean function of a, b and c, which is calculated for all 32 bits at once. The constructor takes its
+// truth table, which contains the result for a, b and c in bit 4a + 2b + c.
 class AluFunction {
 public:
     struct Terms {
@@ -69,8 +70,9 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
 constexpr bool is_in_lanes(unsigned variant) {
     return variant >= 8 && variant <= 14;
 }
-// True for variants of a sum that search `source1` for a bit, whose position becomes input a. If input a is a
-// mask, they don't search, but set C82PpInstruction::none_is_all.
+// True for the variants of a sum that search `source1` for a certain bit, and use the bit's position as input
+// a. In operations that use a mask as input a, these variants don't search. They set
+// C82PpInstruction::none_is_all instead.
 constexpr bool is_search(unsigned variant) {
     return variant < 8 && (variant & 2);
 }
@@ -117,7 +119,8 @@ struct LaneSum {
 constexpr LaneSum add_lanes(uint32_t x, uint32_t y, uint32_t carries_in, unsigned lanes) {
     const unsigned sign = lane_width(lanes) - 1;
     const uint32_t signs = first_bits(lanes) << sign, others = ~signs;
-    // The XOR adds the sign bits, so that no carry reaches the next lane.
+    // The sign bits are left out of the addition, so that no carry reaches the next lane. The XOR then
+    // calculates the sign bits.
     const uint32_t value = ((x & others) + (y & others) + scatter(carries_in, lanes)) ^ ((x ^ y) & signs);
     const uint32_t carries = (x & y) | ((x | y) & ~value), non_zeros = ((value & others) + others) | value;
     LaneSum sum{value, gather(carries >> sign, lanes), gather(~non_zeros >> sign, lanes),
@@ -147,14 +150,16 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     return scatter(flags, lanes) * lane_bits(lanes);
 }
 
-// Returns the MF for the next operation, which uses other flags if flags_rotate() is true.
+// Returns the new MF after an operation that has used one flag for each lane. If flags_rotate() is true, MF
+// rotates by this number of flags, so that the next operation uses other flags.
 constexpr uint32_t next_flags(const C82PpRegisters& regs) {
     return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
 }
 
 // --- The inputs of the ALU
 
-// Each operation makes its inputs from source 1, source 2 and C82PpInstruction::own_input.
+// The ALU's inputs. The operation decides how they are made from source 1, source 2 and another d register
+// (C82PpInstruction::own_input).
 struct AluInputs {
     uint32_t a, b, c;
 };

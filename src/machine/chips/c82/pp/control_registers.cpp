@@ -39,7 +39,8 @@ constexpr uint32_t comm_kept = 0xC0000000, comm_suspend = 1 << 30, comm_queued =
 constexpr unsigned int_packet_twice = 17, int_other_pp = 24;
 constexpr uint64_t request_delay = 2;
 
-// Bits of a command word. The lowest two bits send the command to PP0 and to PP1.
+// Bits of a command word. The command goes to PP0 if bit 0 is set, to PP1 if bit 1 is set, and to the MP if
+// to_mp is set.
 constexpr uint32_t to_mp = 1 << 8, message = 1 << 13, halt_itself = 1 << 30;
 
 }  // namespace

@@ -25,7 +25,8 @@ static constexpr Gp32 addresses[] = {r12d, r13d};
 
 // --- Registers
 
-// A register's offset in C82PpRegisters. Empty if the register's value isn't always kept there.
+// A register's offset in C82PpRegisters. Empty for SR, pc and registers whose value is calculated when it is
+// read.
 static std::optional<int64_t> offset_of(unsigned place) {
     static constexpr C82PpRegisters regs;
     const auto offset = [](const uint32_t& part) {
@@ -139,7 +140,8 @@ bool C82PpInlineForms::has_execute_form(const C82PpInstruction& i) {
            (i.moves_part || move.to != command_word);
 }
 
-// How many times an instruction writes to pc or IPA, and how many of these jumps don't depend on a condition.
+// An instruction jumps by writing to pc or IPA. `all` is the number of these writes, and `certain` is the
+// number of writes that don't depend on a condition.
 struct Jumps {
     unsigned all = 0, certain = 0;
 
@@ -200,12 +202,16 @@ std::optional<uint32_t> C82PpInlineForms::known_address(const Transfer& t) const
     return *base_of(t).number + (t.subtracts ? 0 - distance : distance);
 }
 
-// For a PP's own memory at dba, dba + 0x8000 and pba, `(address ^ dba) & own_memory_mask` is 0.
+// A PP's own memory has 4 KB at dba, 4 KB at dba + 0x8000 and 4 KB at pba. For addresses in this memory,
+// `(address ^ dba) & own_memory_mask` is 0.
 static constexpr uint32_t own_memory_mask = ~0x01008FFFu;
 
-// Finds the host addresses before any transfer begins, since the code can't jump to `otherwise` afterwards.
+// Writes code that finds the host addresses for all transfers. If a transfer can't access memory directly,
+// the code jumps to `otherwise`, and the interpreter runs the whole cycle. So this has to happen before any
+// of the transfers.
 void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) {
-    // EBP must be unchanged if the second transfer jumps to `otherwise`, so cycles are counted in a copy.
+    // EBP must be unchanged if the code jumps to `otherwise`. With two transfers, the code can still jump
+    // after it has subtracted cycles for a transfer. So it subtracts them from a copy of EBP.
     const Gp32 cycles_left = i.transfer_count == 2 ? esi : ebp;
     if (i.transfer_count == 2) mov(cycles_left, ebp);
     for (unsigned n = i.transfer_count; n-- > 0;) {

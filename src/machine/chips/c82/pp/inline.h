@@ -44,7 +44,8 @@ public:
     bool write_jump_value(const C82PpInstruction& i, jit::Label& otherwise);
     // Writes the address stage, which calculates addresses and updates base registers.
     void write_addresses(const C82PpInstruction& i);
-    // True if `executing` changes a register whose old value `addressing` needs for an address.
+    // True if `executing` writes to a register that `addressing` uses for an address. The address depends on
+    // the register's old value, so the code of write_execute() must not run first.
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
     // Writes code that tests a condition. Returns the host's condition for "true". EAX is overwritten.
@@ -55,7 +56,8 @@ private:
     enum Input : uint8_t { A, B, C, Count };  // A to C: the ALU's inputs; Count: for masks and rotations
     // The truth table of a function of A, B and C. Bit 4a + 2b + c is the result for the inputs a, b and c.
     using Truth = uint8_t;
-    // A function in the form `by ? if_1 : if_0`. For example, A ^ B is the same as A ? ~B : B.
+    // A function in the form `by ? if_1 : if_0`, where `if_1` and `if_0` are simpler functions. For example,
+    // A ^ B is the same as A ? ~B : B.
     struct Split {
         Input by = A;
         Truth if_0 = 0, if_1 = 0;

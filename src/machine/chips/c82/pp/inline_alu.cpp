@@ -1,5 +1,5 @@
-// The inline forms of the data unit. A few host instructions are usually enough, since the translator already
-// knows the ALU's function, and often some of the inputs.
+// The inline forms of the data unit. The translator already knows the ALU's function, and often some of the
+// inputs. So a few host instructions are usually enough.
 #include <bit>
 #include <cstddef>
 #include <ranges>
@@ -16,7 +16,8 @@ using DataUnit = C82PpInstruction::DataUnit;
 
 // --- Functions of the ALU's inputs
 
-// The truth tables of three simple functions: a, b and c.
+// The truth tables of three simple functions. The first returns a, the second returns b, and the third
+// returns c.
 static constexpr uint8_t columns[] = {0xF0, 0xCC, 0xAA};
 static constexpr uint8_t never = 0, ever = 0xFF;
 
@@ -24,7 +25,8 @@ static constexpr uint8_t inverted(uint8_t truth) {
     return static_cast<uint8_t>(~truth);
 }
 
-// Simplifies a truth table for an `input` that is always 1 (if `is_1`) or always 0.
+// Simplifies a truth table if one of the inputs is constant. `is_1` tells whether this input is always 1 or
+// always 0.
 static constexpr uint8_t with_constant_input(uint8_t truth, unsigned input, bool is_1) {
     const unsigned distance = 4u >> input;
     const unsigned half = truth & (is_1 ? columns[input] : ~columns[input]);
@@ -36,7 +38,8 @@ static constexpr uint8_t with_constant_input(uint8_t truth, unsigned input, bool
 struct Terms {
     uint8_t x, y;
 
-    // Each column has one bit for each combination of a, b and c, so i.alu() returns truth tables.
+    // i.alu() calculates all bits at once. Here, each of the lowest eight bits is used for a different
+    // combination of a, b and c. So the results are truth tables.
     explicit Terms(const C82PpInstruction& i) {
         const auto [without_c, change] = i.alu(columns[0], columns[1], columns[2]);
         x = static_cast<uint8_t>(i.parts.sums ? without_c : without_c ^ change);
@@ -93,8 +96,9 @@ unsigned C82PpInlineForms::length(Truth f) const {
     return best_split(f).length;
 }
 
-// Writes code that puts the result of `f` into `to`, and overwrites ECX. The code also sets the host's flags
-// to match the result, unless plain(f) returns a value.
+// Writes code that calculates a function of the ALU's inputs. The result goes to `to`. Overwrites ECX. If
+// plain() returns a value, the code is only a MOV. Otherwise, it also sets the host's flags to match the
+// result.
 void C82PpInlineForms::write_function(Truth f, Gp32 to) {
     if (const auto value = plain(f)) return mov(to, *value);
     const auto [by, if_0, if_1, length] = best_split(f);
@@ -233,11 +237,12 @@ void C82PpInlineForms::write_call(const C82PpInstruction& i) {
     for (const Gp64 kept : kept_over_it | std::views::reverse) pop(kept);
 }
 
-// If the operation uses the flags in MF as input A, writes code that loads these flags into R8D.
+// Some operations use the flags in MF as input A. For these operations, writes code that loads the flags into
+// R8D. If MF rotates, the code jumps to `otherwise`, since only the interpreter can rotate MF.
 void C82PpInlineForms::take_flags(const C82PpInstruction& i, Label& otherwise) {
     if (i.data_unit != DataUnit::Calculates || !uses_flags(i.parts.operation)) return;
     test(dword[rbx + static_cast<int64_t>(offsetof(C82PpRegisters, sr))], 1 << 6);
-    jcc(Cond::NotZero, otherwise);  // MF rotates, which only the interpreter can do
+    jcc(Cond::NotZero, otherwise);
     if (!Terms(i).depend_on(A) && !looks_at_a(i)) return;
     mov(argument1, rbx);
     call(+[](const C82PpRegisters& regs) { return spread_flags(regs); });
@@ -268,14 +273,16 @@ void C82PpInlineForms::write_calculation(const C82PpInstruction& i) {
     give_result(i);
 }
 
-// Replaces the ALU's rotation and masking with a single x86-64 shift. Returns false if that is impossible.
+// The ALU shifts a number by rotating it and masking the result. This function writes a single x86-64 shift
+// instead. If that is impossible, writes nothing and returns false.
 bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     const bool left = f == (columns[B] & ~columns[A]) && !i.none_is_all && !i.inverts_by_sign;
     const bool right = f == (columns[B] & columns[A]);
     const bool has_carry = i.carry.one || i.carry.sign || i.carry.status || i.carry.input_a;
     if ((i.parts.operation != 3 && i.parts.operation != 4) || has_carry || !(left || right)) return false;
     const Value count = input(Count, i);
-    // For a shift to the right by n bits, `count` is 32 - n, and x86-64 can't shift by 32 bits.
+    // To shift to the right by n bits, the ALU rotates to the left by 32 - n bits, which is `count`. So a
+    // `count` of 0 is a shift by 32 bits, which x86-64 doesn't have.
     if (right && !i.none_is_all && (!count.number || *count.number % 32 == 0)) return false;
 
     const Shift op = left ? Shift::Shl : i.inverts_by_sign ? Shift::Sar : Shift::Shr;
@@ -291,7 +298,8 @@ bool C82PpInlineForms::write_shift(const C82PpInstruction& i, Truth f) {
     return true;
 }
 
-// Writes code that puts the sum of x, y and the carry-in into EAX, and sets the host's flags to match.
+// Writes code that puts the sum of x, y and the carry-in into EAX. The code also sets the host's flags, which
+// give_result() then copies to SR.
 void C82PpInlineForms::write_sum(const C82PpInstruction& i, Truth x, Truth y) {
     const bool by_sign = i.parts.operation != 7;
     const bool carry_varies = (i.carry.sign && by_sign) || i.carry.status || i.carry.input_a;

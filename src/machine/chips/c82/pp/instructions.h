@@ -27,7 +27,8 @@ struct C82PpTransfer {
     uint8_t data = c82_pp::zero;
     bool data_is_pair = false;     // the condition chooses one of two d registers
     bool needs_condition = false;  // the register only changes if the condition holds
-    // True for the first of two transfers, which takes an extra cycle outside the processor's own memory.
+    // True for the first of two transfers. The second transfer accesses memory first. The first transfer then
+    // takes an extra cycle, unless it accesses the processor's own memory.
     bool shares_cycle = false;
     uint8_t flags_of_jump = 0;  // if this transfer loads pc or IPA: which of pc's flags it also loads
 
@@ -72,7 +73,8 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    // True if the ALU XORs the first term of the sum with its inverted input a when `source1` is negative.
+    // True if a negative `source1` changes the first term of the sum. This term is then XORed with ~a, where
+    // a is the ALU's first input.
     bool inverts_by_sign = false;
     bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                   // which values are XORed to give the carry-in
@@ -83,14 +85,15 @@ struct C82PpInstruction {
     bool moves = false, moves_part = false;  // moves a register to another one, or only a part of it
     C82PpWord parts;
 
-    // Returns `pc`, in which EI sets the flag interrupts_enabled and DI clears it.
+    // Returns `pc` after this instruction has changed the flag interrupts_enabled in it. EI sets the flag,
+    // and DI clears it. All other instructions leave it unchanged.
     uint32_t switched(uint32_t pc) const {
         using c82_pp::interrupts_enabled;
         if (!switches_interrupts) return pc;
         return enables_interrupts ? pc | interrupts_enabled : pc & ~interrupts_enabled;
     }
-    // Calls see(place, may_not) for each register that the instruction writes, except products and updated
-    // base registers. `may_not` is true if the write depends on the condition.
+    // Calls see(place, may_not) for each register that the instruction writes. `may_not` is true if the write
+    // may not happen, because it depends on the condition. Products and updated base registers are left out.
     template <class See>
     void see_results(See see) const {
         const bool may_not = condition != 0;

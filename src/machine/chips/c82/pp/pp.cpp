@@ -185,7 +185,8 @@ inline C82::Pp::Bases C82::Pp::make_addresses() {
     return moved;
 }
 
-// Updates the base registers of transfers, unless the executing instruction has just written them.
+// Updates the base registers of transfers, except for a register that the executing instruction has just
+// written.
 inline void C82::Pp::move_bases(const Bases& moved) {
     const C82PpInstruction& i = *addressing_->instruction;
     for (unsigned n = 0; n < i.transfer_count; ++n) {
@@ -226,7 +227,9 @@ inline C82::Pp::Next C82::Pp::next_of(uint32_t pc) const {
     return loop_ends_ >> pc / 8 % 64 & 1 ? next_in_loops(pc) : Next{pc_after(pc)};
 }
 
-// Finds the instruction that runs after the last instruction of one or several loops.
+// Finds the instruction that runs after the last instruction of a loop. If the loop has rounds left, this is
+// the first instruction of the loop. Otherwise, it is the next instruction in memory. If several loops end
+// here, the loop with the highest number is checked first.
 C82::Pp::Next C82::Pp::next_in_loops(uint32_t pc) const {
     Next next{pc_after(pc), true, regs.lc};
     for (unsigned n = 3; n-- > 0 && !(pc & no_loop_ends);) {
@@ -255,7 +258,8 @@ bool C82::Pp::begin_sequence_step() {
     fetching_->instruction = &sequence_steps[1 + step];
     if (sequence_.kind == Sequence::Reset || step > 2) return false;
     if (step == 0) fetching_->pc |= no_loop_ends;
-    // The addresses of the next three instructions are saved, so that the handler can return to them.
+    // The interrupt saves the addresses of the next three instructions, so that the handler can return to
+    // them.
     const bool advances = step < 2;
     sequence_.saved[2 - step] = advances ? regs.pc | no_loop_ends : regs.pc & ~no_loop_ends;
     return advances;
@@ -312,7 +316,8 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
-// Halts the processor if its reset has ended, for callers that can't wait until take_turn() does that.
+// Halts the processor if its reset has ended. take_turn() also does that, but errors() and command() can't
+// wait for the processor's next turn.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
 }
@@ -353,7 +358,8 @@ C82::Pp::Kept C82::Pp::keep() const {
     return all;
 }
 
-// An idle loop has no steps of interrupts or resets in the pipeline, so decode() finds all instructions.
+// Decodes the pipeline's instructions again. This only works for real instructions, not for the steps of
+// interrupts and resets. But a processor that waits in a loop has no such steps in its pipeline.
 void C82::Pp::take(const Kept& kept) {
     regs = kept.regs;
     find_loop_ends();
@@ -416,7 +422,7 @@ void C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t va
 }
 
 // Returns the address, rounded down to a multiple of the transfer's size. Adds a cycle if the transfer has to
-// wait for the instruction's other transfer.
+// wait for the instruction's other transfer. An access to the processor's own memory never has to wait.
 uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) {
     if (transfer.shares_cycle) {
         const uint32_t block = address & ~0xFFFu;

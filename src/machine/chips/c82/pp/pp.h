@@ -68,7 +68,8 @@ public:
     void set_status(const C82PpInstruction& i, uint32_t flags) {
         regs.sr = (regs.sr & ~i.status_written) | (flags & i.status_written);
     }
-    // The lowest bits of `target` are new flags for pc, but only those in the mask `flags` are used.
+    // The lowest bits of `target` can contain new flags for pc. `flags` is a mask of the flags to use. All
+    // other flags of pc stay unchanged.
     void jump(uint32_t target, uint32_t flags = 0);
     void call(uint32_t target, uint32_t flags = 0);
 
@@ -189,7 +190,8 @@ private:
     std::array<Stage, 3> stages_;
     Stage *fetching_ = &stages_[0], *addressing_ = &stages_[1], *executing_ = &stages_[2];
     Sequence sequence_;
-    // The addresses where loops end. Bit 3, for example, stands for 0x18, 0x218, 0x418 and so on.
+    // Has a bit for each address where a loop ends. Addresses that are 0x200 apart share a bit. For example,
+    // bit 3 stands for 0x18, 0x218, 0x418 and so on.
     uint64_t loop_ends_ = 0;
 
     // Room for three decoded instructions whose addresses have the same index in `decoded_`. The pipeline
@@ -201,7 +203,8 @@ private:
 
     // What the running instruction has done so far.
     struct {
-        // Has a bit for each written register. The bits of the loop counters begin at first_counter.
+        // The registers that were written: a bit for each general register, and a bit for each loop counter.
+        // The counters' bits begin at first_counter.
         uint64_t written;
         uint32_t waits;
         bool jumps;

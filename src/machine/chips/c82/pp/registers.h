@@ -31,7 +31,8 @@ constexpr bool is_jump(unsigned code) {
     return code == pc_code || code == ipa_code;
 }
 
-// A register's place is its index in C82PpRegisters::r, or the code of a control register.
+// place_to_read() and place_to_write() turn a register's code into its place, which is an index in
+// C82PpRegisters::r. A control register has no index, so its place is the code itself.
 constexpr uint8_t place_to_read(uint8_t code) {
     return code == sp_of_lower_unit ? sp : code == nowhere ? zero : code;
 }

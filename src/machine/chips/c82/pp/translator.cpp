@@ -161,7 +161,8 @@ const uint8_t* C82PpTranslator::code_after(C82PpStop& stop) {
     auto& known = jump.lookup_cache.at(pc);
     if (known.place == pc) return known.code;
     const uint8_t* const code = visit(jump.stop.place);
-    // Don't cache the target if the jump enables interrupts, since only run() checks whether one is due.
+    // Translated code jumps to a cached target without checking for interrupts. So if the jump has enabled
+    // interrupts, its target must not be cached.
     if (code && (jump.interrupts_enabled || !(pc & interrupts_enabled))) known = {pc, code};
     return code;
 }
@@ -182,7 +183,8 @@ const uint8_t* C82PpTranslator::find() {
     return jumped && program_at(pc) && came_before() ? visit(place()) : nullptr;
 }
 
-// True if the program has been here before and hasn't changed since, so that it is worth translating.
+// True if the program has been at this address before, with the same instructions in the pipeline. This
+// leaves out programs that keep changing themselves. Translating them would be a waste of time.
 bool C82PpTranslator::came_before() {
     const uint64_t here = hash_of({pp_.executing_->instruction->word, pp_.addressing_->instruction->word,
                                    pp_.executing_->pc, pp_.addressing_->pc, pp_.regs.pc});
@@ -192,9 +194,9 @@ bool C82PpTranslator::came_before() {
     return in_one || in_other;
 }
 
-// True if the interpreter hasn't run since translated code stopped at `place`.
+// True if the processor is still at `place`, where translated code stopped. If the interpreter has run since
+// then, the pointers are different, because the interpreter has its own decoded instructions.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
-    // The interpreter would have put pointers to its own decoded instructions into the pipeline.
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;
 }
@@ -232,7 +234,8 @@ const uint8_t* C82PpTranslator::program_at(uint32_t pc) {
     return pp_.chip_.readable_at(pc & ~7u, C82::code_reach);
 }
 
-// Makes the pipeline use the interpreter's decoded instructions. Call this before deleting `instructions_`.
+// Call this before deleting elements of `instructions_`, since the pipeline may still point to them. Replaces
+// these pointers with pointers to the interpreter's decoded instructions.
 void C82PpTranslator::give_instructions_back() {
     for (C82::Pp::Stage* const stage : {pp_.addressing_, pp_.executing_}) {
         const C82PpInstruction& i = *stage->instruction;

@@ -83,7 +83,8 @@ struct C82PpFrame {
 
 // Code that is written once, and used by all blocks.
 struct C82PpSharedCode {
-    // One for each C82PpFrame::Why, to return to C82PpTranslator::run(); RAX points to the C82PpStop.
+    // Code that returns from translated code to C82PpTranslator::run(), for each value of C82PpFrame::Why.
+    // RAX points to the C82PpStop.
     std::array<const uint8_t*, 3> leave{};
     const uint8_t* cycle = nullptr;  // calls run_cycle(); RSI points to the C82PpStop
     const uint8_t* jump = nullptr;   // jumps to the address in ECX; RAX points to the C82PpJump
@@ -96,7 +97,8 @@ public:
 
     // Runs translated code until `end`. False if the interpreter has to run the next cycle.
     bool run(uint64_t end);
-    // Brings pc, SR's flags and the pipeline up to date, which run() doesn't do when its time is up.
+    // Brings pc, SR's flags and the pipeline up to date. run() doesn't do that when its time is up, because
+    // the next run() usually doesn't need these values.
     void catch_up();
 
 private:
@@ -136,7 +138,8 @@ private:
 
     C82PpStop* last_stop_ = nullptr;  // where the last run used up its time, or null
     bool is_ahead_ = false;           // true if catch_up() still has to update the registers
-    // The next value of pc if the program doesn't jump. find() only looks for a block after a jump.
+    // The next value of pc if the program doesn't jump. If pc has another value, find() knows that the
+    // program has jumped, and looks for a block.
     uint32_t straight_on_ = C82PpPlace::no_pc;
     std::array<uint64_t, 4096> seen_{};  // hashes of places that the program jumped to
 };

@@ -52,7 +52,8 @@ void C82PpCodeWriter::write_leave(C82PpFrame::Why why) {
     leave();
 }
 
-// Uses one 64-bit write, since the 64-bit read that follows would be slow after two 32-bit writes.
+// Stores both addresses with one 64-bit write, since one 64-bit read follows. After two 32-bit writes, this
+// read would be slow.
 void C82PpCodeWriter::store_addresses() {
     mov(ecx, address1);
     mov(edx, address2);
@@ -174,11 +175,12 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // --- Ways out
 
-// Writes code that counts a cycle, and stops at `next` if none remain. Returns false if it always stops.
+// Writes code that counts a cycle, and stops at `next` if no cycles remain. After an EI instruction, an
+// interrupt may be due. In this case, writes code that always stops at `next`, and returns false.
 bool C82PpCodeWriter::count_cycle(C82PpStop& next) {
     sub(cycles_left, 1);
     if (next.place.addressing->enables_interrupts) {
-        leave_at(next);  // an interrupt may be due
+        leave_at(next);
         return false;
     }
     jcc(Cond::LessEqual, exit_to(next));

@@ -24,7 +24,8 @@ unsigned loop_of(uint8_t place) {
     return place & 3;
 }
 
-// True if the instruction writes a 32-bit constant, as in "set d1, 0x12345678" or "jump 0x40000100".
+// True if the instruction writes a 32-bit constant to a register, as in "set d1, 0x12345678". A jump to a
+// constant address also counts, since it writes to pc or IPA.
 bool gives_number(const C82PpInstruction& i) {
     return i.parts.has_long_number() && !i.parts.sums && i.parts.operation == 1 &&
            i.parts.function == c82_pp_gives_number;
@@ -32,8 +33,9 @@ bool gives_number(const C82PpInstruction& i) {
 
 }  // namespace
 
-// True for instructions that write to INTEN, INTFLG or COMM, or that command other processors, and for jumps
-// that also write to IPRS or a loop register. No known program contains such a jump.
+// True for instructions that write to INTEN, INTFLG or COMM, or that command other processors. Also true for
+// an instruction that jumps and writes to IPRS or a loop register at the same time. No known program does
+// that.
 bool C82PpCodeWriter::is_for_interpreter(const C82PpInstruction& i) {
     return writes(i, [](uint8_t place) { return place >= inten_code && place < lctl_code; }) ||
            (i.moves && !i.moves_part && i.parts.move.to == command_word) ||
@@ -48,7 +50,8 @@ bool C82PpCodeWriter::sets_up_loop(const C82PpInstruction& i) {
 
 // --- Ends of loops
 
-// Writes code for all loops that end here. Returns false if one of them has no counter, and so never ends.
+// Writes code for all loops that end here, beginning with the highest loop number. Returns false if a loop
+// has no counter. Such a loop never ends, so the program never reaches the following instruction.
 bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& next, Links& links) {
     if (here.pc & no_loop_ends) return true;
     for (unsigned n = 3; n-- > 0;) {
@@ -87,7 +90,8 @@ static std::optional<uint8_t> loop_register(const C82PpInstruction& i) {
     return is_certain ? place : std::nullopt;
 }
 
-// Returns `i` as a word that writes to LR instead of LRS or LRSE. Empty if there is no such instruction.
+// Returns the word of an instruction that does the same as `i`, but writes to LR instead of LRS or LRSE.
+// Empty if there is no such instruction.
 static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uint8_t place) {
     C82PpWord parts = i.parts;
     bool any = false;
@@ -99,8 +103,9 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // If `any` is false, the ALU writes the register, and the code's lowest three bits also choose one of its
-    // inputs. LRSE and LR differ in these bits, so LRSE can only be replaced if the ALU writes a constant.
+    // If `any` is false, the ALU writes the register. The lowest three bits of the destination's code then
+    // also choose an input of the ALU. These bits are different for LRSE and LR, so LRSE can only be replaced
+    // if the instruction writes a constant, and doesn't use this input.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
@@ -133,8 +138,8 @@ std::optional<C82PpLoops> C82PpCodeWriter::write_loop_register(C82PpStop& at) {
     return loops;
 }
 
-// Returns the active loops after `value` was written to a loop register. `value` only matters for LCTL, and
-// for LS and LE of an active loop.
+// Returns the active loops after `value` was written to a loop register. `value` is only used for LCTL, and
+// for LS and LE of an active loop. For all other registers, the caller can pass any value.
 C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop& at) {
     C82PpLoops loops = *at.place.loops;
     const unsigned n = loop_of(place);
@@ -162,7 +167,8 @@ C82PpLoops C82PpCodeWriter::loops_after(uint8_t place, uint32_t value, C82PpStop
     return loops;
 }
 
-// Returns the last known value of an LS or LE, and writes code that checks that the register still holds it.
+// Returns the last known value of an LS or LE, so that translated code can use it as a constant. Also writes
+// code that compares the register with this value. If they differ, the interpreter runs the cycle.
 uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     const uint32_t value = starts_and_ends_[place - ls_code];
     const size_t row = place < le_code ? offsetof(C82PpRegisters, ls) : offsetof(C82PpRegisters, le);
@@ -171,7 +177,8 @@ uint32_t C82PpCodeWriter::rely_on(uint8_t place, C82PpStop& at) {
     return value;
 }
 
-// Writes code that turns on the loop of an LRS or LRSE, without setting its counter.
+// An instruction that sets LRS or LRSE sets a loop's counter, and also turns the loop on. This function only
+// writes the code that turns the loop on.
 void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
     const unsigned n = loop_of(place);
     if (n > 2) return;
@@ -184,7 +191,7 @@ void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
 
 // --- Jumps
 
-// Returns false if the block ends here, because the program always jumps.
+// Returns false if the jump is unconditional, and the block ends with it.
 bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& links) {
     const C82PpPlace& here = at.place;
     const C82PpInstruction& i = *here.executing;
@@ -219,7 +226,8 @@ bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& l
     return true;
 }
 
-// Writes code that turns the target in ECX into the new value of pc, and sets IPRS if the jump is a call.
+// Writes code that turns the jump's target in ECX into the new value of pc, including its flags. If the jump
+// is a call, the code also sets IPRS.
 void C82PpCodeWriter::take_target(const C82PpPlace& here) {
     const C82PpInstruction& i = *here.executing;
     if (writes(i, [](uint8_t place) { return place == pc_code; }))

@@ -34,7 +34,8 @@ struct C82PpWord {
         bool subtracts() const { return mode & 1; }
         bool has_number() const { return mode & 2; }
         bool updates_base() const { return mode < 8 || mode >= 12; }
-        // False if the offset isn't part of the address, but only changes the base register afterwards.
+        // True if the offset is part of this transfer's address. False if the offset only changes the base
+        // register after the transfer.
         bool offset_counts() const { return mode >= 8; }
         bool operator==(const Transfer&) const = default;
     };
@@ -58,14 +59,16 @@ struct C82PpWord {
 
     // --- The rest of the word
     uint8_t layout = 0;  // row of c82_pp_layouts
-    // The transfers of the two address units, with a base register from a0-a7 (`upper`) or a8-a15 (`lower`).
+    // The transfers of the two address units. The base register is one of a0-a7 in `upper`, and one of a8-a15
+    // in `lower`.
     Transfer upper{.data = c82_pp::d0, .base = 0}, lower{.data = 0, .base = 8};
     Move move;
     uint8_t condition = 0;
     bool condition_for_source = false, condition_for_result = false, condition_for_transfer = false;
     uint8_t kept_flags = 0;  // which of SR's N, C, V and Z stay unchanged
 
-    // The two numbers in a sum's `function`: the terms to add, and special features such as adding in lanes.
+    // For a sum, the even bits of `function` are the number sum(), which chooses the terms to add. The odd
+    // bits are the number variant(), which chooses special features, such as adding in lanes.
     unsigned sum() const { return every_other_bit(function); }
     unsigned variant() const { return every_other_bit(function >> 1); }
 
@@ -83,7 +86,8 @@ private:
     }
 };
 
-// The `function` of instructions that only copy source 2, such as "set d1, 0x1234". Their `operation` is 1.
+// The `function` of instructions that only copy source 2, such as "set d1, 0x1234" and "jump 0x40000100".
+// Their `operation` is 1.
 constexpr uint8_t c82_pp_gives_number = 0xF0;
 
 // What a word can contain besides the data unit's operation.

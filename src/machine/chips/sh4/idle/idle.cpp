@@ -32,7 +32,8 @@ void Sh4Core::look_soon() {
     next_look_ = idle_skip_ ? time() : never;
 }
 
-// Called when the program reads from a device, since loops that wait for a device are slow to emulate.
+// Makes the core search for an idle loop a little sooner. Called when the program reads from a device,
+// because it is slow to emulate a loop that waits for a device.
 void Sh4Core::look_earlier() {
     constexpr uint64_t cycles = 100;
     next_look_ = std::max(next_look_, cycles) - cycles;
@@ -65,7 +66,8 @@ void Sh4Core::look_for_idle_loop() {
     const bool whole_slice = budget_ == slice_;
     const bool known = idle_places_.has(pc);
     if (skip_idle_loop()) {
-        // Each slice that begins at a known place searches at once, so only search again soon at a new place.
+        // After finding a loop at a new place, search again soon. At a known place, this is unnecessary,
+        // because each slice that begins there searches at once.
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
     } else if (budget_ <= 0 && !whole_slice) {
@@ -86,12 +88,14 @@ bool Sh4Core::skip_idle_loop() {
     while (doubts < most_doubts && record_until(home)) {
         const int32_t length = round_.length(time());
         if (round_.timer_pc().value_or(home) != home) {
-            // Let each round begin by reading the timer. With the previous count still in a register, the
-            // program would seem to be busy.
+            // Let each round begin with the instruction that reads the timer. Otherwise, a register could
+            // contain the timer's previous count when a round begins. This count is different in every round,
+            // so the program would seem to be busy.
             if (!record_until(*round_.timer_pc())) return false;
             home = begin_round();
         } else if (!round_.closes(regs)) {
-            // If PR has changed, this is another call of the same subroutine, and not the end of the round.
+            // Some values have changed, so the program may be busy. But if PR has also changed, this is only
+            // another call of the same subroutine, and the round is not over yet.
             doubts += regs.pr == round_.start().pr;
         } else if (round_.changes_nothing()) {
             skip_rounds(length, (budget_ - 1) / length);
@@ -104,7 +108,8 @@ bool Sh4Core::skip_idle_loop() {
         } else if (repeats == 0) {
             ++doubts;
         } else {
-            // This delay is too short to skip, but may be part of a longer idle loop: search again after it.
+            // This is a delay loop that is too short to skip. But it may be part of a longer idle loop, so
+            // run to the end of the delay and continue the search there.
             doubts += most_doubts / 2;
             if (!record_for((repeats + 1) * length)) return false;
             home = begin_round();

@@ -44,6 +44,7 @@ bool differ(uint64_t set, const Sh4Registers& a, const Sh4Registers& b) {
 }
 
 // True if an instruction's result only rises or only falls while an operand changes from `from` to `to`.
+// False if the result may wrap around.
 bool moves_steadily(uint32_t from, uint32_t to, bool is_float, uint32_t most_change) {
     const auto a = static_cast<int32_t>(from), b = static_cast<int32_t>(to);
     const auto is_nan = [](int32_t bits) { return std::isnan(std::bit_cast<float>(bits)); };
@@ -151,7 +152,9 @@ bool Sh4IdleRound::repeats(Sh4Core& core, int32_t length, int32_t rounds) {
         moved += std::exchange(moved_loads_, 0);
         if (differs_ || moved > 1) return false;
         if (moved == 0) continue;
-        // moves_steadily() only covers one result, so the instruction must not write to others, apart from T.
+        // At least one operand has changed since the recorded round. moves_steadily() only covers a single
+        // result, so the instruction must not write to several registers. T may change as well, because it
+        // follows from the result.
         const uint64_t results = step.effects.writes & ~(reg_memory | reg_t);
         if (results > single_registers || (results & (results - 1)) != 0) return false;
         if (copies && accesses_[next_access_ - 1].size != 4) return false;
@@ -187,7 +190,8 @@ void Sh4IdleRound::store_later(uint32_t address, uint64_t value) {
     differs_ |= address != store.address;
     store.later_value = value;
     if (value == store.value) return;
-    // The changed value makes a difference if the loop loads it again in its next round.
+    // The value has changed since the recorded round. This makes a difference if the loop loads it again in
+    // its next round.
     differs_ |= std::ranges::any_of(
         accesses_, [&](const Access& load) { return load.finds_old && overlap(load, store); });
 }

@@ -44,19 +44,22 @@ public:
         for (size_t i = 0; i < step_count_; ++i) function(steps_[i].pc);
     }
 
-    // True if the next round begins with the same values as the recorded round, apart from counters.
+    // True if the next round begins with the same values as the recorded round. Registers that are only used
+    // as counters may differ.
     bool closes(const Sh4Registers& now) const;
     // True if all further rounds will be exactly the same, until an interrupt, a device or another processor
     // changes something. Only valid after closes() has returned true.
     bool changes_nothing() const { return !timer_pc_ && counters() == 0; }
 
     // Call this right after recording a round. Returns how many of the next rounds will do the same, up to
-    // `most`. The caller can skip them, except for the last one.
+    // `most`. If the result is 100, for example, the caller can skip 99 rounds, and the program must run the
+    // last one itself. Tries out rounds on the core, and then restores its registers.
     int32_t count_repeats(Sh4Core& core, int32_t length, int32_t most);
     // Updates the counters in `regs`. Call this when you skip rounds.
     void count_on(Sh4Registers& regs, int32_t rounds) const;
 
-    // The core calls these instead of accessing memory while count_repeats() tries out a round.
+    // While count_repeats() tries out a round, the core calls these functions instead of accessing memory.
+    // They compare each access with the recorded round.
     uint64_t load_later(uint32_t address);
     void store_later(uint32_t address, uint64_t value);
 

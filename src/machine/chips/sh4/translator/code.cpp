@@ -45,7 +45,8 @@ std::optional<bool> taken_with(const Sh4Op& op) {
 
 constexpr uint64_t general_registers = 0xFFFF;
 
-// In measurements, this offset in a 64-byte cache line was the fastest for loops of 40 to 90 bytes.
+// Loops begin at this offset in a 64-byte cache line. In measurements, this was the fastest offset for loops
+// of 40 to 90 bytes.
 constexpr uint32_t place_of_loops = 16;
 
 }  // namespace
@@ -88,7 +89,8 @@ const uint8_t* Sh4CodeWriter::write_door() {
     return code;
 }
 
-// Writes NOPs up to an offset in a 64-byte cache line. At a bad offset, a short loop can be a third slower.
+// Writes NOPs up to an offset in a 64-byte cache line. Processors fetch code in whole lines, so a short loop
+// can run up to a third slower if it begins at an unfavourable offset.
 void Sh4CodeWriter::skip_to(uint32_t place_in_line) {
     constexpr uint32_t line = 64;
     uint32_t gap = (place_in_line - static_cast<uint32_t>(reinterpret_cast<uintptr_t>(here()))) % line;
@@ -169,11 +171,13 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// `waiting` is a comparison that was postponed until its branch, or null. It also runs before the call, so
-// that T is in memory if the program then leaves translated code.
+// `waiting` is a comparison that was postponed until its branch, or null. The program may leave translated
+// code after the call, so the comparison has to run before the call to store T in memory. It runs again at
+// the branch.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
-    // The comparison runs again at the branch, so restore Rn if it also changes this register, as DT does.
+    // Some comparisons, such as DT, also change Rn. Restore Rn after the call, because the comparison runs
+    // again.
     if (changes_n) move(old_rn, r(waiting->n));
     if (waiting) {
         decide_branch({});
@@ -198,8 +202,9 @@ void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
     jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// Returns the host address in main memory, and writes a jump to a slow path for all other addresses. Call
-// this after writing a test that meets the condition `other` for these addresses.
+// Writes a jump to a slow path, for addresses that are unaligned or outside main memory. The caller has just
+// written the test of the address, and `other` is the condition for the jump. Returns the host address for
+// all other cases.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     SlowPath& slow_path = add_slow_path(op);
     slow_path.accesses_memory = true;
@@ -207,7 +212,8 @@ Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress addres
     return main_memory + Gp64(address.base) + address.displacement;
 }
 
-// The program's addresses wrap around at 4 GiB, unlike host addresses. Sums above 4 GiB take the slow path.
+// If base + displacement exceeds 4 GiB, the program's address wraps around to a low address, but the host
+// address does not. Such accesses must take the slow path.
 Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t bytes) {
     if (slow_path_) return place_in_other_memory(address, bytes, offsetof(Sh4Lookups, read));
     const auto [start, size] = shared_.main_memory;
@@ -221,7 +227,8 @@ Address Sh4CodeWriter::readable(const Sh4Op& op, GuestAddress address, uint32_t 
         lea(rax, from_start);
         test(rax, outside);
     } else {
-        // 32 bits are enough for a main memory above 2 GiB, since a sum above 4 GiB becomes a low address.
+        // Main memory is above 2 GiB, so 32 bits are enough: a sum above 4 GiB becomes a low address, which
+        // is outside main memory.
         lea(eax, from_start);
         test(eax, outside);
     }
@@ -234,7 +241,7 @@ Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t 
         mov(eax, address.base);
     else if (address.displacement < 0)
         lea(eax, Gp64(address.base) + address.displacement);
-    else  // all 64 bits, since `closed` has an extra entry for sums above 4 GiB
+    else  // keep 64 bits: for a sum above 4 GiB, the last entry of `closed` leads to the slow path
         lea(rax, Gp64(address.base) + address.displacement);
     shr(rax, 12);
     if (bytes == 1) {
@@ -353,14 +360,16 @@ std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) co
     return {};
 }
 
-// Call this before writing an instruction that sets T, with the result of branch_decided_by().
+// Call this before writing an instruction that sets T. `t_when_taken` has the same meaning as the result of
+// branch_decided_by().
 void Sh4CodeWriter::decide_branch(std::optional<bool> t_when_taken) {
     branch_takes_flags_ = t_when_taken.has_value();
     // Store T in advance for a taken branch. If the branch isn't taken, branch_if() corrects T.
     if (t_when_taken && !next_round_) mov(t(), *t_when_taken);
 }
 
-// The value of T that makes a loop's branch jump back to the start. Empty if the run is not a loop.
+// If a run is a loop, returns the value of T that makes its branch jump back to the start. Empty for any
+// other run.
 std::optional<bool> Sh4CodeWriter::t_of_next_round(const Sh4Region::Run& run) const {
     const auto branch =
         std::ranges::find_if(run_, [](const Sh4Op& op) { return taken_with(op).has_value(); });

@@ -27,9 +27,9 @@ namespace ivra {
 // Where translated code currently holds the T bit.
 class Sh4TNow {
 public:
-    constexpr Sh4TNow() = default;                                  // T is in memory
-    constexpr Sh4TNow(jit::Cond set_when) : in_flags_(set_when) {}  // T is in the host's flags
-    constexpr Sh4TNow(bool value) : known_(value) {}                // T is known, and stored nowhere
+    constexpr Sh4TNow() = default;                                  // in memory
+    constexpr Sh4TNow(jit::Cond set_when) : in_flags_(set_when) {}  // in the host's flags
+    constexpr Sh4TNow(bool value) : known_(value) {}                // known, and stored nowhere
 
     std::optional<jit::Cond> in_flags() const { return in_flags_; }
     std::optional<bool> known() const { return known_; }
@@ -60,7 +60,8 @@ struct Sh4Exit {
     jit::JumpSite jump = {};
 };
 
-// Other regions enter a translation through its door, which checks whether the translation is still valid.
+// Other regions enter a translation through its door. This is a short piece of code that first checks whether
+// the translation is still valid.
 struct Sh4Door {
     uint32_t pc;
     const uint8_t* code;
@@ -75,7 +76,8 @@ struct Sh4MainMemory {
 
 // The code that all regions share, and lists of the calls, exits and doors of all regions.
 struct Sh4SharedCode {
-    // The exit for calculated jumps, such as JMP @Rn, and the only one where the code has to set PC itself.
+    // The index of the exit for calculated jumps, such as JMP @Rn. All other exits set PC. Before this exit,
+    // the code must store PC itself.
     static constexpr uint32_t computed_exit = 0;
 
     const uint8_t* leave = nullptr;        // expects the exit's index in EAX
@@ -130,7 +132,8 @@ public:
 
     template <class T>
     std::optional<uint32_t> literal(uint32_t address);  // empty if no memory is mapped there
-    // The constant that the run has loaded into Rn so far. Empty if Rn may hold anything else.
+    // The constant that an earlier instruction of the same run has loaded into Rn. Empty if Rn may hold
+    // anything else.
     std::optional<uint32_t> constant_in(unsigned n);
 
     void set_t(jit::Cond cond);  // sets T if the host's flags meet the condition, and clears it otherwise
@@ -209,7 +212,8 @@ private:
     const Sh4Op* waiting_ = nullptr;  // a comparison that waits for its branch
 };
 
-// How to write the host code for an instruction. Without a form, the interpreter's function is called.
+// How to write the host code for an instruction. If an instruction has no inline form, translated code calls
+// the interpreter's function.
 struct Sh4InlineForm {
     Sh4Flow (*row)(Sh4Core&, const Sh4Op&);  // the instruction's Sh4Instruction::execute
     void (*write)(Sh4CodeWriter& w, const Sh4Op& op);

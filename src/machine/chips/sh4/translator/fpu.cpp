@@ -39,10 +39,11 @@ void set_double(W& w, unsigned n, Xmm from) {
     w.move_float(w.fr(n & ~1u), from);
 }
 
-// Returns the operand `n` of an FMOV, or one register of the operand if FMOV moves pairs of registers.
+// Returns the operand `n` of an FMOV. If SZ is set, FMOV moves pairs of registers. `half` selects the first
+// or second register of the pair, and an odd `n` stands for a pair in the other bank.
 XmmOrMem<32> moved(const W& w, unsigned n, unsigned half) {
     if (!w.moves_pairs()) return w.fr(n);
-    if (n & 1) return w.xf((n & ~1u) + half);  // an odd `n` stands for a pair in the other bank
+    if (n & 1) return w.xf((n & ~1u) + half);
     return w.fr(n + half);
 }
 int move_size(const W& w) {

@@ -138,11 +138,11 @@ void test_constant(W& w, const Sh4Op& op) {
     w.set_t(Cond::Zero);
 }
 
-// Sets T if at least one byte is the same in both registers.
+// Sets T if at least one byte is the same in both registers. The registers are XORed, which turns equal bytes
+// into 0. The usual test for a byte of 0 in x is (x - 0x01010101) & ~x & 0x80808080.
 void compare_bytes(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
-    w.combine(Alu::Xor, eax, w.r(op.m));  // equal bytes are now 0
-    // The usual test for a byte of 0 in x is (x - 0x01010101) & ~x & 0x80808080.
+    w.combine(Alu::Xor, eax, w.r(op.m));
     w.lea(ecx, rax - 0x01010101);
     w.not_(eax);
     w.and_(eax, ecx);
@@ -263,6 +263,8 @@ void div0u(W& w, const Sh4Op& op) {
 }
 
 // Shifts the remainder left. Then subtracts the divisor if Q and M are equal, and adds it otherwise.
+// Subtracting is the same as inverting the remainder, adding the divisor and inverting the sum. A single ADD
+// is therefore enough.
 void div1(W& w, const Sh4Op& op) {
     t_to_carry(w);
     w.mov(eax, w.r(op.n));
@@ -274,7 +276,6 @@ void div1(W& w, const Sh4Op& op) {
     w.test(cl, 3);
     w.setcc(Cond::Parity, ecx);
     w.neg(ecx);  // all ones if Q and M are equal
-    // To subtract, invert the remainder, add the divisor, and invert the sum.
     w.xor_(eax, ecx);
     w.combine(Alu::Add, eax, w.r(op.m));
     w.adc(w.t(), 0);

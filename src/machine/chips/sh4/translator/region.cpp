@@ -66,7 +66,8 @@ private:
         }
     }
 
-    // False for RTE, which changes too much at once, and if there is no valid delay slot.
+    // False for RTE, which changes too much at once, and for branches whose delay slot is missing or not
+    // allowed.
     bool can_translate(const Sh4Op& branch, uint32_t pc) const {
         const bool returns_from_interrupt = row_of(branch).effects.writes & sh4::reg_sr;
         return !returns_from_interrupt && has(pc + 2) && sh4_allowed_in_slot(row_of(decode(pc + 2)).kind);

@@ -1,4 +1,5 @@
-// A region is the code that is translated in one piece: runs of instructions, connected by direct branches.
+// A region is the code that is translated in one piece. It consists of runs of instructions, which are
+// connected by direct branches.
 #pragma once
 
 #include <cstdint>
@@ -27,7 +28,8 @@ struct Sh4Region {
     const Run* run_at(uint32_t pc) const;
 };
 
-// The part of the program's memory that a region may come from. Excludes the address of the board's hook.
+// The part of the program's memory that a region may come from. It is also contiguous in host memory, and
+// never includes the address of the board's hook.
 struct Sh4CodeAround {
     uint32_t start;
     std::span<const uint8_t> bytes;
@@ -38,7 +40,8 @@ struct Sh4CodeAround {
 Sh4Region sh4_find_region(uint32_t entry, const Sh4CodeAround& code,
                           const std::function<bool(uint32_t pc)>& is_translated);
 
-// True if translated code can run this delay slot before its conditional branch, which tests T.
+// True if translated code can run the delay slot before its conditional branch. The branch tests T, so the
+// delay slot must leave T alone.
 bool sh4_slot_runs_first(const Sh4Op& slot);
 
 }  // namespace ivra

@@ -40,12 +40,12 @@ public:
     jit::Mem<32> control(uint32_t Sh4Registers::*reg) const { return place(core_.regs.*reg); }
     jit::Mem<8> t() const { return {control(&Sh4Registers::t).address}; }
 
-    // The host memory of a member of the core, addressed relative to RBX.
+    // The host memory of a member of the core, addressed relative to RBX. For most registers, the
+    // displacement fits in a byte.
     template <class T>
     jit::Mem<8 * sizeof(T)> place(const T& member) const {
         return {jit::rbx + (reinterpret_cast<const char*>(&member) - origin(core_))};
     }
-    // The address in RBX, chosen so that the displacements of most registers fit in a byte.
     static const char* origin(const Sh4Core& core) { return reinterpret_cast<const char*>(&core.regs) + 128; }
 
     static bool in_host_register(unsigned n) { return host_registers[n] != none; }
@@ -53,7 +53,8 @@ public:
     static jit::Gp32 home(unsigned n, jit::Gp32 otherwise) {
         return in_host_register(n) ? jit::Gp32(host_registers[n]) : otherwise;
     }
-    // The host register that holds Rn or FRn. A value in memory is first loaded into `otherwise`.
+    // These functions return a host register that holds the value of Rn or FRn. If the value is in memory,
+    // they first load it into the register `otherwise`.
     jit::Gp32 value(unsigned n, jit::Gp32 otherwise);
     jit::Xmm float_value(unsigned n, jit::Xmm otherwise);
 

@@ -132,7 +132,9 @@ bool Sh4Translator::is_unchanged(Region& region) {
 
 // --- Translating
 
-// Main memory is the memory that holds the stack, or the code if there is no stack yet.
+// Main memory is the memory that holds the stack, or the code if there is no stack yet. If the stack moves to
+// other memory, this function chooses main memory again, and drops all translations. It waits for a while
+// first, because the stack may come back.
 void Sh4Translator::choose_main_memory() {
     const auto& pages = core_.lookups_->read;
     const bool none_yet = shared_.main_memory.bytes == 0;
@@ -142,7 +144,7 @@ void Sh4Translator::choose_main_memory() {
     if (entry == 0) return;
     if (!none_yet) {
         runs_with_other_stack_ = entry == core_.lookups_->main_memory ? 0 : runs_with_other_stack_ + 1;
-        if (runs_with_other_stack_ < runs_before_other_main_memory) return;  // the stack may come back
+        if (runs_with_other_stack_ < runs_before_other_main_memory) return;
         drop_all();
     }
     uint32_t first = page, end = page + 1;
@@ -177,7 +179,9 @@ void Sh4Translator::drop_and_restart() {
     ++core_.statistics_.drops;
 }
 
-// Returns the page that holds `pc`, and each neighbouring page that is also next to it in host memory.
+// Returns the page that holds `pc`. The pages before and after it are included if they are also neighbours in
+// host memory. The result ends before the board's hook, or begins after it, so that translated code never
+// runs past the hook.
 Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
     uint32_t start = pc & ~(page_size - 1), end = start + page_size;
     const uint8_t* memory = core_.memory_at(start);
@@ -189,7 +193,6 @@ Sh4CodeAround Sh4Translator::code_around(uint32_t pc) const {
     if (follows(start - page_size, start)) start -= page_size;
     if (follows(end - page_size, end)) end += page_size;
 
-    // Translated code must never run past the board's hook.
     const uint32_t hook = (pc & 0xE0000000) | core_.hook_;
     if (hook >= start && hook < end) (hook > pc ? end : start) = hook > pc ? hook : hook + 2;
     return {start, {core_.memory_at(start), end - start}};
@@ -216,8 +219,8 @@ void Sh4Translator::add_region(const Sh4Region& region, const Sh4CodeWriter& wri
 
 // --- Doors
 
-// Makes the last exit from translated code jump directly to the translation of PC, if possible. Returns false
-// if there is no more room for code.
+// Redirects the last exit from translated code: next time, it jumps directly to the translation of PC. Does
+// nothing if this exit cannot be redirected. Returns false if there is no more room for code.
 bool Sh4Translator::link_last_exit() {
     const uint32_t pc = core_.regs.pc;
     if (std::exchange(last_exit_key_, no_key) != key_of(pc)) return true;
@@ -283,10 +286,10 @@ const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number
     return translator.after_step(call, next);
 }
 
-// Called if an instruction's function returns anything other than Next. Returns the host code that runs next.
+// Called if an instruction's function returns anything other than Next. Makes the same checks as the run
+// loop, and returns the host code that runs next. Returns leave_at_pc_ if the run loop has to take over.
 const uint8_t* Sh4Translator::after_step(const Sh4RowCall& call, Key next) {
     const int32_t paid = call.paid - 1;
-    // The run loop makes the same checks.
     if (core_.drop_blocks_ || core_.budget_ <= 0) return leave_at_pc_;
     if (!core_.ready()) {
         core_.attention_ = true;
@@ -332,7 +335,8 @@ void Sh4Translator::write_shared_code() {
     shared_.open_door = write_call(&open_door);
 }
 
-// Writes code that passes EAX to a function, and jumps to the address that the function returns.
+// Writes code that calls a function, with EAX as its second argument, and jumps to the address that the
+// function returns.
 template <class Function>
 const uint8_t* Sh4Translator::write_call(Function function) {
     Sh4Emitter e(buffer_, core_);

@@ -11,7 +11,8 @@ namespace {
 
 constexpr unsigned half_key_bits = 28;
 
-// Picks bits of `value` in the order of `places`: {2, 0}, for example, turns the three bits abc into ca.
+// Picks bits of `value`, which is `width` bits wide, in the order of `places`. Place 0 is the highest bit.
+// For example, {2, 0} turns the three bits abc into ca.
 template <size_t count>
 uint64_t choose_bits(uint64_t value, unsigned width, const std::array<uint8_t, count>& places) {
     uint64_t chosen = 0;

@@ -38,7 +38,8 @@ void card_encipher(const CardKeySet& keys, std::span<uint8_t> buffer);
 // Moves byte i to index order[i]. `order` must be as long as the buffer, and hold only valid indices.
 void card_data_order(std::span<const uint8_t> order, std::span<uint8_t> buffer);
 
-// The characters that a game's terminal accepts in a name. Empty if the game's records are invalid.
+// The characters that a game's terminal accepts in a name, taken from the game's four records of 16 bytes.
+// Empty if the records are invalid.
 std::optional<std::string> card_name_characters(std::span<const uint8_t, 64> records);
 
 }  // namespace ivra

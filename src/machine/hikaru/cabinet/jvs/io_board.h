@@ -1,4 +1,5 @@
-// A JVS I/O board, emulated by answering the game's commands. JvsModel describes how the models differ.
+// A JVS I/O board, emulated by answering the game's commands. All models share this code. JvsModel describes
+// how they differ.
 #pragma once
 
 #include <array>
@@ -43,7 +44,8 @@ struct JvsModel {
 
     uint8_t most_output_bytes;
     uint8_t output_mask;
-    // True if the board skips the data of a refused SetOutputs command, instead of running it as commands.
+    // True if the board skips the data of a SetOutputs command that it has refused. Otherwise, it runs the
+    // data as further commands.
     bool skips_refused_outputs;
 
     bool any_coin_slot;  // true if slot numbers above 2 count as slot 2

@@ -41,7 +41,8 @@ public:
 
     uint64_t time() const { return core_.cycles; }
     uint64_t next_event() const;
-    // True if the board should run again soon, because the SH-4s may be waiting for the program's answer.
+    // True if the program wrote anything or read a register during the last run(). The SH-4s may be waiting
+    // for the program's answer, so run the board again soon.
     bool is_busy() const { return busy_; }
 
     struct Counters {

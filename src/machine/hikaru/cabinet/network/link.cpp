@@ -61,10 +61,11 @@ void NetworkLink::pass(uint32_t sh4_cycles) {
     time_ += convert_cycles(sh4_cycles, sh4_clock_, NetBoard837_13404::clock, time_rest_);
 }
 
-// Call this before accessing the board, and hold the returned lock meanwhile.
+// Call this before accessing the board. In a ring, the board runs on its own thread, which waits while you
+// hold the returned lock. Without a ring, this function runs the board up to the SH-4s' time.
 std::unique_lock<std::mutex> NetworkLink::hold_board() const {
-    if (runner_) return runner_->hold_board();  // the board's own thread waits
-    if (board_) board_->run(time_);             // the board catches up with the SH-4s
+    if (runner_) return runner_->hold_board();
+    if (board_) board_->run(time_);
     return {};
 }
 

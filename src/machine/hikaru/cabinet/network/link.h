@@ -59,7 +59,8 @@ public:
     NetBoard837_13404::Counters counters() const;
     std::vector<uint8_t> board_state() const;
 
-    // Saves or loads the network board, if there is one. Do not call this for a board in a ring.
+    // Saves or loads the network board. If this cabinet has no network board, nothing is saved, and a network
+    // board in the loaded state is ignored. Do not call this for a board in a ring.
     bool list_state(StateFile& state);
     template <class Visitor>
     void visit_state(Visitor& v);  // 197,288 bytes

@@ -9,7 +9,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// The longest pauses between two runs of the board, depending on is_busy().
+// The longest pauses between two runs of the board. While the program exchanges data with the SH-4s, the
+// pauses are shorter.
 constexpr auto busy_wait = 100us, quiet_wait = 250us;
 
 // The most cycles that the board runs in one step. Between two steps, other threads can access the board.
@@ -26,7 +27,8 @@ uint64_t SenderClock::begin_of(uint64_t start, uint64_t arrived) {
 
     std::vector<int64_t> sorted(offsets_.begin(), offsets_.end());
     std::ranges::sort(sorted);
-    // How much longer a frame took than the fastest one. Signed numbers could overflow if times are invalid.
+    // How much longer a frame took than the fastest frame. The subtraction is unsigned, because a signed
+    // subtraction could overflow if a frame has invalid times.
     const auto lateness = [&](int64_t of) {
         return static_cast<uint64_t>(of) - static_cast<uint64_t>(sorted[0]);
     };
@@ -47,7 +49,8 @@ void NetBoardRunner::stop() {
     if (thread_.joinable()) thread_.join();
 }
 
-// Without board_queue_, the board's thread would often lock board_lock_ again before a waiting thread can.
+// Threads take turns, because a waiting thread holds board_queue_. Otherwise, the board's own thread would
+// often lock board_lock_ again before the waiting thread wakes up.
 std::unique_lock<std::mutex> NetBoardRunner::hold_board() {
     const std::lock_guard next(board_queue_);
     return std::unique_lock(board_lock_);

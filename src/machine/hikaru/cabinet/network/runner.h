@@ -21,8 +21,8 @@ class SenderClock {
 public:
     static constexpr uint64_t longest_delay = 2000;
 
-    // Returns a frame's start time on this board's clock. Fast frames are delayed by up to `longest_delay`
-    // cycles, so that all frames take about equally long.
+    // Returns a frame's start time on this board's clock. Some frames take longer than others on the way. To
+    // even this out, fast frames are delayed by up to `longest_delay` cycles.
     uint64_t begin_of(uint64_t start, uint64_t arrived);
 
 private:
@@ -41,7 +41,8 @@ public:
     }
     void stop();  // the thread cannot be started again
 
-    // Keeps other threads off the board while the lock is held, so release it soon.
+    // Keeps other threads off the board while the lock is held, so release it soon. A thread that is already
+    // waiting gets the board next.
     [[nodiscard]] std::unique_lock<std::mutex> hold_board();
 
     void begin_connection() override { add({.begins_connection = true}); }

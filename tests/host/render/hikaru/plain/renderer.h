@@ -175,7 +175,8 @@ private:
 
     // --- Triangles
 
-    // Cuts off the parts of a triangle that are beyond the near or far plane, or far outside the picture.
+    // Cuts off the parts of a triangle that are in front of the near plane, behind the far plane or far
+    // outside the picture.
     static std::vector<Vec> clipped(const Triangle& triangle) {
         std::vector<Vec> corners = {triangle[0].clip, triangle[1].clip, triangle[2].clip};
         constexpr double around = 8;
@@ -387,7 +388,8 @@ private:
         picture_.pixels[pixel] = plain::pixel_of(result);
     }
 
-    // Blends each pixel's fragments from far to near, or in the game's order if their depths are equal.
+    // Blends each pixel's fragments from far to near. Fragments at the same depth are blended in the order in
+    // which the game sent them.
     void blend_translucent() {
         std::ranges::sort(translucent_, [](const Fragment& a, const Fragment& b) {
             if (a.pixel != b.pixel) return a.pixel < b.pixel;

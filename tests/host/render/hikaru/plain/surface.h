@@ -109,7 +109,8 @@ private:
             diffuse = diffuse + colour;
             return;
         }
-        // A light with a position shines from there, unless it also has a direction and a constant strength.
+        // A light with a position shines from that position. Exception: if the light has a constant strength
+        // and also a direction, its direction is used.
         const bool from_place = has_place && !(everywhere && has_direction);
         const Vec way = from_place ? vec(light.position) - at.eye : direction;
         const double distance = std::sqrt(dot(way, way));

@@ -46,8 +46,8 @@ public:
     uint32_t width(uint32_t level) const { return side(bits(head_.word_2C1, 16, 3), level); }
     uint32_t height(uint32_t level) const { return side(bits(head_.word_2C1, 19, 3), level); }
 
-    // `detail` is the number of the largest level's texels per pixel. Sets `doubtful` if the position is so
-    // close to the border between two texels that a graphics card may choose either.
+    // `detail` says how many texels of the largest level lie between neighbouring pixels. Sets `doubtful` if
+    // the position is so close to the border between two texels that a graphics card may choose either.
     Vec sample(double u, double v, double detail, bool& doubtful) const {
         if (!readable_) return {0, 0, 0, 1};
         const uint32_t filter = bits(head_.word_0C1, 16, 2);

@@ -1,4 +1,5 @@
-// Measures how long the processor needs to prepare 100 new textures of 256 by 256 texels. The aim is 2 ms.
+// Measures how long this computer's processor needs to prepare a frame's new textures: 100 textures of 256 by
+// 256 texels. The aim is 2 ms.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>

@@ -14,7 +14,8 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// Players have lists with the keys of shader programs, so these keys must never change.
+// The key of a shader program must never change. Otherwise, the program lists that players already have would
+// no longer work after an update of Ivra.
 TEST(MeshProgram, KeysNameTheSameProgramsForEver) {
     MeshProgramDesc desc;
     EXPECT_EQ(pack_mesh_program_key(desc), 0u);

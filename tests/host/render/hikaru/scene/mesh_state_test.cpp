@@ -121,7 +121,8 @@ TEST(SceneBlocks, ProjectionIsThatOfTheSides) {
     EXPECT_NEAR(place({0, 0, -100000})[2], 1, 1e-5);
 }
 
-// A viewport counts as mirrored if it is flipped in one direction, but not if it is flipped in both.
+// A viewport counts as mirrored if it is flipped in one direction, but not if it is flipped in both. The near
+// plane makes no difference.
 TEST(SceneBlocks, AViewportTurnedOverShowsTheSameFaces) {
     for (const float near : {0.0f, 1.0f}) {
         EXPECT_FALSE(is_mirrored({.clip_f = 640, .clip_n = near, .clip_f2 = 640}));

@@ -1,6 +1,7 @@
 // Assembles instructions of the C82's master processor, in the syntax of its disassembler.
 //
-// To find an operand's bits, it looks for the value that the disassembler turns into the given text.
+// To find the bits of an operand, the assembler tries all values. The right value is the one for which the
+// disassembler returns the given text.
 #pragma once
 
 #include <charconv>
@@ -55,7 +56,8 @@ private:
         return rest_.empty();
     }
 
-    // Returns the instruction's bits for an operand, which is a lower-case letter in the instruction's name.
+    // In an instruction's name, lower-case letters stand for operands. Returns a mask of the instruction's
+    // bits that contain the operand.
     static uint32_t mask_of(char letter) {
         switch (letter) {
             case 'd':
@@ -82,11 +84,13 @@ private:
         }
     }
 
-    // Finds the bits of an operand. The longest text that matches wins: "r12, r3" also begins with "r1".
+    // Finds the bits of an operand. If several texts match, the longest text wins. For example, "r12, r3"
+    // begins with "r1", but also with "r12".
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;
-        // Begins with the current bits, which another operand may have set, to keep them if they fit.
+        // Another operand may already have set some of these bits. The search begins with their current
+        // value, so that the bits stay as they are if they give the right text.
         uint32_t best = 0, value = first;
         do {
             const std::string text = c82_mp_operand(letter, (word_ & ~mask) | value, 0, address_);

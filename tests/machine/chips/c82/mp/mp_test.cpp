@@ -29,7 +29,8 @@ TEST_F(MasterProcessor, IsInterruptedByItsTimer) {
                           "swcr r0, ie, r1"});
     board.run(10'000);
     EXPECT_EQ(regs.r[20], 100u);
-    // Without the timer's interrupt, the timer is only updated when the program accesses a control register.
+    // The timer is only updated when the program accesses a control register, or when the timer's interrupt
+    // is enabled.
     board.start(program, {"swcr r0, ie, r0", "or r2, 0xFFFF, r0", "swcr r0, intpen, r2", "rdcr r3, intpen"});
     board.run(20);
     EXPECT_EQ(regs.r[3], 0u);
@@ -67,7 +68,8 @@ TEST_F(MasterProcessor, GoesOnAfterAnInterrupt) {
     }
 }
 
-// Unaligned data of vector instructions is loaded and stored byte by byte, or refused as a whole.
+// Vector instructions load and store at any address. Unaligned data is accessed byte by byte, or refused as a
+// whole.
 TEST_F(MasterProcessor, ReachesOverTheEndsOfMemories) {
     handle(14);
     struct Case {

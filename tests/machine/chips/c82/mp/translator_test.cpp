@@ -51,7 +51,8 @@ TEST(MasterProcessorsHostCode, CalculatesAsItsTable) {
         }
         for (unsigned n = 0; n < 20'000; ++n) {
             const uint32_t x = single(), y = random() % 8 ? single() : x ^ random() % 2 << 31;
-            // Sometimes the accumulator is the product or its negative, so that the sum can be 0.
+            // In a quarter of the cases, the accumulator contains the product or its negative, so that the
+            // sum can be 0. In all other cases, the accumulator's upper 32 bits are random.
             const double product = double{std::bit_cast<float>(x)} * std::bit_cast<float>(y);
             const uint64_t sum = random() % 4 ? std::bit_cast<uint64_t>(product) ^ uint64_t { random() } << 32
                                               : std::bit_cast<uint64_t>(random() % 2 ? -product : product);

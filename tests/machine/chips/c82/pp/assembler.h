@@ -131,7 +131,8 @@ private:
         if (!size || !take(" ") || !read_registers({&t.data}) || !take(", [")) return false;
         t.size = *size;
         t.place = take("dba") ? 2 : take("pba") ? 3 : 0;
-        // dba and pba work in both address units, but only the lower one can make a transfer conditional.
+        // dba and pba work in either address unit. Only the lower unit (a8 to a15) can make a transfer
+        // conditional.
         if (t.place != 0) t.base = rest_.find(" || if ") == rest_.npos ? 7 : 15;
         if (t.place == 0 && !read_registers({&t.base})) return false;
 

@@ -84,7 +84,8 @@ protected:
     }
 };
 
-// Compares random instructions in one processor's pipeline with their inline code on another processor.
+// Runs random instructions in one processor's pipeline and as inline code on another processor. The results
+// must be the same.
 TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
     if (!buffer) GTEST_SKIP() << "no executable memory";
     constexpr uint32_t program = C82Board::memory_address + 0x80000;
@@ -143,7 +144,8 @@ TEST_F(PpInlineForms, DoWhatTheInstructionsDo) {
     EXPECT_EQ(plain.memory, inlined.memory);
 }
 
-// The most common operations only need three instructions for the result, and three for the flags.
+// The code for the most common operations is short: three instructions for the result, and three for the
+// flags.
 TEST_F(PpInlineForms, AreShort) {
     if (!buffer) GTEST_SKIP() << "no executable memory";
     for (const char* const text :

@@ -32,7 +32,8 @@ protected:
         assemble(board, program, lines);
         pp.start(program);
     }
-    // Installs a handler that counts interrupts in d7, and then jumps to each of the three saved addresses.
+    // Installs a handler that counts interrupts in d7. An interrupt saves the addresses of the three
+    // instructions that would have run next. The handler ends by jumping to each of these addresses.
     void handle(unsigned number) {
         board.put(vectors + 4 * number, {handler});
         assemble(board, handler,
@@ -44,7 +45,8 @@ protected:
 };
 
 // Interrupts a program after 1 cycle, after 2 cycles and so on. The result must always be the same, even if
-// the interrupt comes at the end of a loop or after a jump.
+// the interrupt comes at the end of a loop or after a jump. 7 cycles after the interrupt, the state is copied
+// to a second chip, which must also get this result.
 TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     handle(14);
     const Program sum = {
@@ -72,7 +74,7 @@ TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
         board.run(cycles);
         pp.interrupt(14);
         board.run(7);
-        C82Board other;  // must get the same result from a copy of the state
+        C82Board other;
         other.memory = board.memory;
         ASSERT_TRUE(restore_state(other.chip, state_of(board.chip)));
         for (C82Board* const each : {&board, &other}) {
@@ -183,7 +185,8 @@ TEST_F(ParallelProcessor, StopsWhereThereIsNoProgram) {
     EXPECT_EQ(pp.time(), board.chip.time());
 }
 
-// Keeps changing three instructions that share an index in the processor's table of decoded instructions.
+// The processor keeps decoded instructions in a table. Here, the pipeline contains three instructions that
+// share an index of this table. Each round changes all three.
 TEST_F(ParallelProcessor, KnowsInstructionsByTheirWords) {
     constexpr uint32_t distance = 0x8000;
     start({"nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4"});
@@ -201,7 +204,8 @@ TEST_F(ParallelProcessor, KnowsInstructionsByTheirWords) {
     }
 }
 
-// Returns a legal instruction whose results go to index or data registers, or sometimes any random word.
+// Usually returns a legal instruction whose results go to index or data registers. Sometimes returns any
+// random word.
 uint64_t random_instruction(std::mt19937_64& random) {
     const auto is_data = [](uint8_t code) { return code >= c82_pp::x0 && code < c82_pp::general_count; };
     const auto is_near = [&](const C82PpWord::Transfer& t) {

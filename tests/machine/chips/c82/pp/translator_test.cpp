@@ -71,8 +71,9 @@ TEST_F(PpTranslation, ClosesLoops) {
     }
 }
 
-// Interrupts a program with a loop at many different moments. The loop must not count a round twice, even if
-// the interrupt postpones its last instruction.
+// Interrupts a program with a loop at many different moments. If an interrupt postpones the last instruction
+// of the loop, the loop may already have counted this round. It must not count the round again when the
+// instruction runs after the handler.
 TEST_F(PpTranslation, ComesBackFromInterrupts) {
     constexpr uint32_t vector = 0x01000180 + 4 * 14, interrupt_pp0 = 0x00004001, interrupts_enabled = 2;
     put(program,

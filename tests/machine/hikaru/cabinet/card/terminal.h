@@ -38,7 +38,8 @@ struct CardTerminal {
         bytes.back() = std::accumulate(bytes.begin() + 1, bytes.end(), uint8_t{0}, std::bit_xor<uint8_t>());
         return bytes;
     }
-    // Returns an answer's two result characters and its data, and stores its status byte in `status`.
+    // Fetches an answer and stores its status byte in `status`. Returns the two result characters and the
+    // data.
     std::string fetch() {
         const Bytes reply = send({enq});
         if (reply.size() < 8) return "no reply";

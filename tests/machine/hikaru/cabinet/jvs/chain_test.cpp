@@ -104,7 +104,8 @@ TEST(JvsChain, EscapesBytes) {
     EXPECT_EQ(line.send_raw({0xE0, 0x01, 0x04, 0x32, 0x01, 0x98, 0xD0, 0xCF}).bytes.size(), 6u);
 }
 
-// Programs would take any bytes after the stated length for the start of the next answer.
+// A program reads as many bytes as the length byte says. If the answer were longer, the program would read
+// the remaining bytes as the start of the next answer.
 TEST(JvsChain, SendsNoAnswerLongerThanItsLengthByte) {
     Line line{"837-13551"};
     line.send(0xFF, {0xF1, 1});

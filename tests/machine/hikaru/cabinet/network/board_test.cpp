@@ -175,7 +175,8 @@ NetSteps busy_steps() {
     return steps;
 }
 
-// `quick` skips idle loops, and from time to time is reset and loads a state of `plain`.
+// `quick` skips idle loops, and `plain` does not. From time to time, `quick` is also reset and loads a state
+// of `plain`.
 TEST(NetworkBoard, SkippingAndStatesChangeNothing) {
     std::minstd_rand random;
     Machine quick(busy_steps()), plain(busy_steps(), false);

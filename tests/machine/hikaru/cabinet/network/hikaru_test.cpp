@@ -21,7 +21,8 @@ Options with_link(NetBoardMode board, uint16_t port = 1) {
     return options;
 }
 
-// The master SH-4 makes the network board send a frame to itself, and waits until the frame has arrived.
+// The master SH-4 starts a program on the network board. This program makes the board send a frame to itself.
+// The master then waits until the frame has arrived.
 Script send_in_a_loop() {
     Script script = {{Write8, 0xA400001A, 0x0E}};
     const NetSteps steps =

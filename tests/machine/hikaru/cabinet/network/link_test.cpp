@@ -23,12 +23,14 @@ TEST(SenderClock, KeepsTheTimesBetweenFrames) {
     EXPECT_EQ(clock.begin_of(200'000, apart + 205'000), apart + 205'000);
     EXPECT_EQ(clock.begin_of(201'000, apart + 201'000), apart + 201'000);
 
-    // If every second frame arrives 700 cycles late, the clock makes the punctual frames equally late.
+    // Every second frame arrives 700 cycles late. The clock delays the punctual frames by 700 cycles, so that
+    // all frames are equally late.
     SenderClock shaky;
     for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(1000 * i, apart + 1000 * i + i % 2 * 700);
     EXPECT_EQ(shaky.begin_of(0, apart), apart + 700);
     EXPECT_EQ(shaky.begin_of(0, apart + 300), apart + 700);
-    // Punctual frames are delayed by at most longest_delay, even if other frames are 9,000 cycles late.
+    // Now every second frame arrives 9,000 cycles late. That is more than longest_delay, so punctual frames
+    // are only delayed by longest_delay.
     for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(0, apart + i % 2 * 9000);
     EXPECT_EQ(shaky.begin_of(0, apart), apart + SenderClock::longest_delay);
 }

@@ -8,8 +8,8 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // Each value is the offset of the step's code in the program below, in bytes after the code for End.
-    // start_net_program() adds the End step.
+    // Each value says where the code for the step is in the program below, in bytes after the code for End.
+    // The last step is always End, which waits forever. start_net_program() adds it.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
@@ -39,14 +39,16 @@ inline NetSteps net_send(uint16_t address, uint16_t length) {
             {Write8, 0xC001D, 0x8C}};
 }
 
-// Receives the next frame, of up to 256 * `high_limit` bytes, to 256 * `high_address` in the bank.
+// Receives the next frame and stores it in the bank. `high_address` and `high_limit` are the upper bytes of
+// the address and of the maximum length. The lower bytes are 0.
 inline NetSteps net_receive(uint8_t high_address, uint8_t high_limit) {
     using enum NetStep::Kind;
     return {{Write8, 0xC0041, 0},          {Write8, 0xC0041, high_address}, {Write8, 0xC0043, 0},
             {Write8, 0xC0043, high_limit}, {Write8, 0xC0015, 0x80},         {Write8, 0xC0017, 0x8C}};
 }
 
-// Starts the program on the board. `write(offset, value)` must write to the SH-4s' window.
+// Puts the program into the board's RAM and starts it. `write(offset, value)` must write to the SH-4s'
+// window.
 template <class Write>
 void start_net_program(const NetSteps& steps, Write write) {
     static constexpr uint16_t program[] = {
