@@ -20,8 +20,8 @@ bool log_start(const std::string& path);
 // and then counts it as printed. Formats are compared by address, so pass a string literal.
 bool log_once_check(const char* format, std::string_view text);
 
-// True if a text that has already been printed should be printed again. Call this before you format the text.
-// If this returns false, the text counts as left out.
+// Call this before you print the same text again, and skip the text if this returns false.
+// log_once_take_left_out() counts the skipped texts.
 bool log_shows_repeats();
 
 // Forgets which texts were printed. If `tell_all` is true, every text is printed from now on, however often

@@ -88,8 +88,8 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// True if Ivra would recognise this default after writing it to the file as a comment. Other defaults are not
-// written. They would seem to be missing at each start, and Ivra would add them again.
+// True if this default can be written to the file as a comment, and read from there at the next start. Ivra
+// leaves out all other defaults, because it would add them again at each start.
 bool can_show(const SettingDefault& known) {
     return known.key.find_first_of(" #") == std::string::npos &&
            setting_reads_back(known.section, known.key, known.value);
@@ -119,7 +119,7 @@ std::vector<const Known*> place_defaults(const std::vector<SettingDefault>& defa
 }
 
 // Replaces comments in `lines` that show an outdated default, and sets `present` for each setting that the
-// file mentions. Keep the returned texts as long as `lines`, which points to them.
+// file mentions. Don't delete the returned texts before `lines`, which points to them.
 std::deque<std::string> renew_defaults(std::vector<std::string_view>& lines, Sections& sections) {
     std::deque<std::string> renewed;
     const std::string_view line_end = carriage_return(lines);

@@ -32,7 +32,8 @@ std::string settings_edit_text(std::string_view text, std::string_view section, 
                                const std::optional<std::string>& value,
                                const std::optional<std::string>& standard);
 
-// True if Ivra can read the setting back from its line in the file, apart from blanks around the value.
+// True if the setting is still the same after Ivra has written it to the file and read it again. Blanks
+// around the value may get lost.
 bool setting_reads_back(std::string_view section, std::string_view key, std::string_view value);
 
 }  // namespace ivra

@@ -86,7 +86,8 @@ public:
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 
-    // Returns the size of the next item. If it is an optional part's size, the state has this part.
+    // Returns the size of the next item. If this is the size of an optional part, the state contains the
+    // part.
     uint32_t peek_item_size() const;  // 0 at the end, and when writing
     [[nodiscard]] bool skip_item();   // false if there is no next item; prints no error line
 

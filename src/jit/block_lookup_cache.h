@@ -22,8 +22,9 @@ struct BlockLookupCache {
 
     Row& at(Place place) { return rows[place / step % count]; }
 
-    // Writes a jump to the code for the place in register `place`. The cache is at `base` + `offset`. If it
-    // does not contain the place, the jump goes to `elsewhere`. Overwrites RDX.
+    // Writes a jump to the translated code for the program's place in the register `place`. The cache is at
+    // `base` + `offset`. If the cache has no code for this place, the jump leads to `elsewhere`. Overwrites
+    // RDX.
     static void write_jump(X64Emitter& e, Gp<8 * sizeof(Place)> place, Gp64 base, size_t offset,
                            const uint8_t* elsewhere) {
         static_assert(sizeof(Row) == 16);

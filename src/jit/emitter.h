@@ -29,7 +29,8 @@ private:
     static constexpr uint32_t unbound = UINT32_MAX;
 
     uint32_t position_ = unbound;
-    // The offset in the buffer of the latest near jump's displacement. 0 if no near jump waits for bind().
+    // Where the buffer contains the displacement of the latest near jump to this label. 0 if no near jump
+    // waits for bind().
     uint32_t last_near_ = 0;
     uint32_t last_short_ = 0;  // the same for short jumps
 };

@@ -52,7 +52,8 @@ std::optional<SoundPart> sound_part_entry(const json_t* entry, const Game& game,
     return part;
 }
 
-// Returns the size of the memory that contains the seat, or 0x10000 if every 16-bit address is allowed.
+// Returns the size of the memory that stores the cabinet's place in the link, or 0x10000 if every 16-bit
+// address is allowed.
 uint32_t seat_store_bytes(SeatStore store) {
     if (store == SeatStore::Mie) return settings_page_data_bytes;
     if (store == SeatStore::Eeprom) return gaelco_eeprom_bytes;

@@ -81,7 +81,8 @@ std::string input_name(const Binding& binding) {
 //   "leftx:invert"  InvertedAxis
 //   "leftx"         Axis
 //
-// Half an axis cannot be inverted. So "-leftx:invert" becomes "leftx:invert", and no axis has this name.
+// Half an axis cannot be inverted. For "-leftx:invert", `text` becomes "leftx:invert", which callers refuse
+// as an unknown axis.
 Part cut_axis_part(std::string_view& text) {
     if (cut_prefix(text, "-")) return Part::NegativeHalf;
     if (cut_prefix(text, "+")) return Part::PositiveHalf;

@@ -79,8 +79,8 @@ BindingList joined(BindingList list, const BindingList& more) {
     return list;
 }
 
-// Returns all bindings in the setting that stores this list. A pedal's setting stores MainList and SecondList
-// together.
+// Returns the bindings to save in the setting for `list`. Each list has its own setting, except that a pedal
+// has a single setting for MainList and SecondList.
 BindingList line_bindings(const GameControl& control, const std::vector<BindingList>& lists, size_t list) {
     return control.is_pedal() ? joined(lists[MainList], lists[SecondList]) : lists[list];
 }
@@ -251,8 +251,9 @@ SettingPairs control_defaults(const Game& game, BindingTexts& texts) {
         if (control.role == ControlRole::GunOffscreen) continue;
         for (size_t list = 0; list < defaults[i].size(); ++list) {
             std::string key = list_key(control, list);
-            // If a shifter has a position called "Up", the position's setting has the same name as the
-            // setting for shifting up, such as "gear_up". This name is already in `lines`.
+            // A shifter may have a position called "Up". Its setting would have the same name as the setting
+            // for shifting up, "gear_up", which is already in `lines`. So there is no setting for this
+            // position.
             const bool is_shift_key = list >= PositionList && (key == list_key(control, FirstList) ||
                                                                key == list_key(control, SecondList));
             if (key.empty() || is_shift_key) continue;

@@ -18,10 +18,10 @@ namespace ivra {
 
 // A control can have several lists of bindings. All bindings in a list have the same effect:
 enum ControlList : size_t {
-    MainList,      // press a switch, or set an analog control's value
-    FirstList,     // push a control left or up, or shift down a gear
-    SecondList,    // push a control right or down, press a pedal, or shift up a gear
-    PositionList,  // shift to the first gear position; the lists for the other positions follow
+    MainList,      // for pressing a switch, or for setting an analog control's value
+    FirstList,     // for pushing a control left or up, or for shifting down
+    SecondList,    // for pushing a control right or down, for pressing a pedal, or for shifting up
+    PositionList,  // for shifting to the first gear position; the lists for the other positions follow
 };
 
 struct BoundControl {

@@ -5,8 +5,8 @@
 namespace ivra {
 namespace {
 
-// Adds the chip to one place after another, in the opposite order of the search. Ivra must therefore always
-// find the newest file.
+// Adds the chip to one place after another. Ivra searches these places in the opposite order, so it must
+// always find the newest file.
 TEST(RomFinder, PlacesInTheirOrder) {
     const std::string missing = missing_program({"zip", "7z"});
     if (!missing.empty()) GTEST_SKIP() << missing << " is not installed";

@@ -160,7 +160,8 @@ TEST(Controls, ALineTakesOnlyWhatItsControlCanUse) {
         {"joy:hat0_up", true, false, SecondList},     {"joy:axis3", false, true, MainList},
         {"joy:axis3:invert", false, true, MainList},  {"joy:paddle_left", true, true, MainList},
     };
-    // Loads settings with the line `key` = `text`. Returns the bindings in a list of the control `id`.
+    // Loads settings with the line `key` = `text`. Returns the bindings that the control `id` then has in
+    // `list`.
     const auto line = [](const char* key, const char* text, const char* id, size_t list) {
         return list_text(load_controls(driving_cabinet(), settings_with({{key, text}}), game), id, list);
     };

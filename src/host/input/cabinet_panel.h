@@ -48,8 +48,8 @@ private:
     struct Pointer {
         std::optional<Aim> last;
         bool has_moved = false;
-        // False if a key or another device was the last to move one of the analog controls that are bound to
-        // the pointer.
+        // True while the pointer controls everything that is bound to it. If a key or another device moves
+        // one of these controls, this becomes false.
         bool drives = false;
     };
 

@@ -25,9 +25,10 @@ bool is_hat(Part part) {
     return part >= Part::HatUp && part <= Part::HatLeft;
 }
 
-// Returns the player's own joystick if the binding names no model. Otherwise, returns a joystick of that
-// model. The player's own joystick comes last, because such a binding is for an additional joystick. Null if
-// no such joystick is plugged in.
+// Returns the joystick that the binding is for. Null if it is not plugged in.
+//
+// If the binding names a model, it is usually for an additional joystick. So if several joysticks of this
+// model are plugged in, this returns one that is not the player's own.
 const JoystickState* joystick_of(const PlayerDevices& devices, const Binding& binding) {
     if (binding.joystick.empty()) return devices.joystick;
     const JoystickState* found = nullptr;

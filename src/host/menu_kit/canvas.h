@@ -92,9 +92,8 @@ public:
     void ring(const ImVec2& middle, float outer_radius, float inner_radius);
     void dot(const ImVec2& middle, float radius);  // in the same colour as labels
 
-    // --- Texts. A label's `place` is on the baseline. In large pictures, the letters are exactly 1, 2, 3 or
-    // more times as large as the menu's letters. In small pictures, they are smaller than the menu's letters,
-    // but still readable.
+    // --- Texts. A label's `place` is on the baseline. In large pictures, the size of the letters is a whole
+    // multiple of the menu's text size. In small pictures, the letters are smaller, but still readable.
     struct LabelStyle {
         Align align = Centre;
         float size = 19;

@@ -70,8 +70,8 @@ bool MenuFocus::move(const std::vector<Item>& items, const MenuSteps& steps) {
     if (now != items.end()) {
         place = static_cast<size_t>(now - items.begin());
     } else {
-        // No item has the focus, so the player's first step or press only selects an item. But if the focused
-        // item has disappeared, a press is ignored, because it was meant for that item.
+        // The first step or press only selects an item. But if the press was meant for an item that has
+        // disappeared, it is ignored.
         if (!down && !steps.right && (!steps.press || item != 0)) return false;
         column = 0;
         if (items.empty()) {

@@ -142,8 +142,8 @@ void MenuKit::add_font(std::span<const uint8_t> file, uint32_t number) {
 
 // --- A frame
 
-// ImGui may need this many frames to process a click. Until then, the menu doesn't ignore the pointer, even
-// if the player already uses keys or a pad again.
+// After a click, the menu keeps reacting to the pointer for this many frames, even if the player presses a
+// key in the meantime. ImGui may need that long to process the click.
 static constexpr int32_t frames_to_take = 3;
 
 void MenuKit::handle_event(const SDL_Event& event) {

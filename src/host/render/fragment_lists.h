@@ -39,8 +39,8 @@ public:
     void set_size(uint32_t width, uint32_t height);
 
     const FragmentRoom& room() const { return room_; }
-    // Makes room for this many fragments, or for fewer if the card has too little memory. The picture then
-    // has a single band. Tests use `most` to pretend that the card has room for at most this many fragments.
+    // Goes back to a single band, and makes room for this many fragments, or for as many as fit into the
+    // card's memory. Tests use `most` to simulate a card with little memory.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
     // Call this if a band has `wanted` fragments, but the lists cannot hold that many. Enlarges the lists, or
     // divides the picture into more bands. Returns false if neither is possible.

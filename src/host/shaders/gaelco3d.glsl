@@ -15,6 +15,6 @@ BLOCK(0) Gaelco3d {
     float u_left;       // the picture's left edge, in board pixels
     float u_step;       // the width of a picture pixel, in board pixels
     uint u_lines;       // 0: draw the even lines, 1: draw the odd lines, 2: draw all lines
-    uint u_unmasked;    // page bits of an address; only texels on page 0 can be transparent
+    uint u_unmasked;    // a texel can only be transparent if these bits of its address are 0
     uint u_last_texel;  // the last texel's address; later addresses wrap around to 0
 };

@@ -16,14 +16,12 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// If there are two depth families, plain and flagged, each of these textures belongs to one family. It holds
-// the distance and the depth scale of this family's nearest surface at each pixel. Which family this is
-// depends on the mesh:
+// The distance and the depth scale of the nearest solid surface at each pixel. These textures are only used if there are two depth families, plain and flagged. Each texture contains the surfaces of one family:
 //
-//     mesh             u_eye           u_flagged_eye
-//     solid, plain     flagged family  not used
-//     solid, flagged   plain family    not used
-//     translucent      plain family    flagged family
+//     mesh             u_eye    u_flagged_eye
+//     solid, plain     flagged  not used
+//     solid, flagged   plain    not used
+//     translucent      plain    flagged
 //
 // For solid meshes, the depth test already compares the mesh with its own family.
 TEXTURE(1) sampler2D u_eye;
@@ -199,9 +197,10 @@ vec4 fade(vec4 colour) {
 }
 
 #if COLLECT
-// True if a solid surface hides the fragment. If there are two depth families, only the nearest surface is
-// tested. If it belongs to the fragment's family, their scaled depths are compared, otherwise their
-// distances.
+// True if a solid surface hides the fragment. If there are two depth families, only the nearest surface counts. How it is compared with the fragment depends on its family:
+//
+//     the fragment's family  by scaled depth
+//     the other family       by distance
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
     // Allows for rounding errors of up to two steps. Cards round stored depths differently, and logarithms of

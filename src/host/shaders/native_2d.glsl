@@ -23,8 +23,7 @@ bool triangle_holds(vec2 point) {
            holds(v_corner2, v_corner0, point, turn);
 }
 
-// Returns how far from the fragment its colour and texture must be read. This is 0 if the fragment lies in
-// the triangle. Otherwise, they are read at the centre of the board pixel.
+// If the fragment lies in the triangle, its colour and texture are read at the fragment itself, otherwise at the centre of its board pixel. Returns the offset from the fragment to this point.
 vec2 way_inside(float scale, out bool drawn) {
     vec2 at = gl_FragCoord.xy / scale;
     vec2 centre = floor(at) + 0.5;

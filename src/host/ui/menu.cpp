@@ -99,7 +99,7 @@ void Menu::handle_event(const SDL_Event& event, std::span<const MenuStep> steps,
     if (hotkey && !is_kits) {
         // While the player tests the controls, only these hotkeys end the test:
         //     on a keyboard  the menu's key, because the game may use all other keys
-        //     on a pad       every hotkey that is not a button of the cabinet, such as its service button
+        //     on a pad       every hotkey, except the buttons of the cabinet, such as the service button
         const bool ends_test = is_pad ? !is_cabinet_button(*hotkey) : hotkey == Hotkey::Menu;
         if (tests ? ends_test && take_hotkey(Hotkey::Menu) : take_hotkey(*hotkey)) return;
     } else if (has_steps) {

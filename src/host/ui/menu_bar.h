@@ -29,7 +29,7 @@ public:
     // --- In the library, where the bar is always visible. The caller begins and ends the frame.
     void draw_in(WidgetContext& widgets, const BarStatus& status);
     bool take_step(MenuStep step);  // navigates in the bar's open menu with a pad; false if no menu is open
-    MenuSteps take_steps() { return std::exchange(steps_, {}); }  // steps for the kit's next frame
+    MenuSteps take_steps() { return std::exchange(steps_, {}); }  // to be passed to the menu kit
 
     // --- Over a game
     // Null if neither the bar nor a message is visible. In full screen, the message "Paused" stays while the

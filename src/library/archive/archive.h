@@ -28,8 +28,8 @@ class Archive {
 public:
     using Bytes = std::vector<uint8_t>;
 
-    // Null if the file does not exist or cannot be opened as an archive. If it exists, `trouble` then has the
-    // reason.
+    // Null if there is no such file, or if it is not a readable archive. Only in the second case, `trouble`
+    // contains the reason.
     static std::unique_ptr<Archive> open(const std::string& path, std::string& trouble);
     virtual ~Archive() = default;
 

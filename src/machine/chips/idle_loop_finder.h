@@ -110,7 +110,7 @@ private:
     std::array<Write, 8> writes_{};
     size_t write_count_ = 0;
     uint32_t window_ = 0, steps_left_ = 0;
-    uint8_t instructions_ = 0;  // the number of instructions in a round, as counted by the Z80
+    uint8_t instructions_ = 0;  // how much a round adds to the Z80's register R
 };
 
 }  // namespace ivra

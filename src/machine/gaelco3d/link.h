@@ -67,7 +67,8 @@ private:
 
     bool interrupt_ = false;
     bool no_byte_waits_ = true;
-    // The port only delivers a byte if the program has read the status since it took the previous byte.
+    // True if the program has read the status since it read the last byte. Only then does the port deliver
+    // the next byte.
     bool status_seen_ = true;
     bool loops_back_ = false;
     bool own_line_ = true, all_lines_ = true;

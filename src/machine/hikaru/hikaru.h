@@ -74,8 +74,9 @@ public:
     bool netboard_set_seat();
     // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
     void set_seat_later() { sets_seat_later_ = true; }
-    // Call this if Ivra doesn't save the board's memories, because a restart would then lose the seat. The
-    // board resets itself instead, and wants_restart() stays false.
+    // Once the board has stored the cabinet's seat number, the game has to start again. Usually,
+    // wants_restart() asks for that. Call this if the memories are not saved: a restart would lose the seat
+    // number, so the board only resets itself.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {

@@ -62,8 +62,8 @@ void SoundBoard::run_arm() {
     }
     if (arm_ahead_ < arm_cycles_a_sample)
         arm_ahead_ += static_cast<int32_t>(arm_.run(static_cast<uint32_t>(arm_cycles_a_sample - arm_ahead_)));
-    // If the ARM7 puts itself in reset, its run ends early. Without the limit of 0, the ARM7 would run the
-    // missing cycles later.
+    // If the ARM7 puts itself in reset, it stops before all its cycles have passed. It must not run these
+    // cycles later, so `arm_ahead_` never becomes negative.
     arm_ahead_ = std::max(arm_ahead_ - arm_cycles_a_sample, 0);
 }
 

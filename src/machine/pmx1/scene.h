@@ -47,7 +47,7 @@ enum class DepthCompare : uint8_t {
 enum class BlendFactor : uint8_t {
     Zero,
     One,
-    OtherColour,  // the colour of the pixel that is not multiplied by this factor
+    OtherColour,  // as a source factor, the target's colour; as a target factor, the source's colour
     OneMinusOtherColour,
     SourceAlpha,
     OneMinusSourceAlpha,
@@ -90,9 +90,9 @@ struct Batch {
     bool add_offset = false;
     bool is_bilinear = false, is_mipmapped = false;
     bool is_native_2d = false;  // drawn at the board's own resolution; needs geometry shaders
-    // True if the fragments must be blended from far to near. Adjacent sorted batches are sorted together.
-    // `source` and `target` apply even if is_blended is false. Graphics cards that cannot sort fragments
-    // ignore is_sorted.
+    // True if the fragments must be blended from far to near. They are then blended with `source` and
+    // `target`, even if is_blended is false. Adjacent sorted batches are sorted together. Graphics cards that
+    // cannot sort fragments ignore is_sorted.
     bool is_sorted = false;
 };
 

@@ -3,7 +3,7 @@
 
 #include <stdint.h>
 
-// Where this program's own data begins. Ivra only reads and changes settings in other parts of the EEPROM.
+// Where this program's own data begins in the EEPROM. Ivra may change settings in other places, but not here.
 enum { StartsPlace = 100, ReportPlace = 110 };
 
 uint16_t read_word(uint16_t place);

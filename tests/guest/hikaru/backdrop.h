@@ -3,7 +3,7 @@
 
 #include "gpu.h"
 
-// Pass true for the reflection in the water, which is drawn with a matrix that turns it upside down.
-// Otherwise, its polygons would face away from the eye and be invisible.
+// Pass true for the reflection in the water, which is drawn upside down. This reverses the polygons, so that
+// the eye still sees their front sides.
 void write_sky(bool upside_down);
 void write_hills(bool upside_down);

@@ -8,8 +8,8 @@ enum {
     Repeats = 20  // number of pictures between two letters while the player holds the wheel to one side
 };
 
-// After the game, the player may still be holding the wheel to one side. `turn` is 1, so that the letter only
-// changes when the player turns the wheel further.
+// Starts as if the wheel was fully turned, because the player may still be holding it to one side after the
+// game. This alone must not change the first letter.
 NameEntry begin_name(uint32_t score) {
     return (NameEntry){.made = {score, "AAA"}, .turn = 1};
 }

@@ -9,8 +9,8 @@ typedef struct {
     int shown;   // for how many pictures the page has been visible
     int pushed;  // -1 while the wheel is pushed to the left, 1 while it is pushed to the right, otherwise 0
     int held;    // for how many pictures the wheel has been pushed
-    // During a push: how far from the middle the wheel has been. Between pushes: how close to the middle it
-    // has been since the last push.
+    // During a push: the wheel's largest distance from the middle. Between two pushes: its smallest distance
+    // from the middle.
     float turn;
 } NameEntry;
 

@@ -1,5 +1,5 @@
-| Calls main(), which expects two values on the stack: the number of arguments and the address of their list. run-guest
-| has already put these values there. Linux puts the number and the whole list there, so this code adds the address.
+| main() expects two values on the stack: the number of arguments, and the address of the list of arguments. run-guest
+| provides both. Linux puts the list itself on the stack, after the number, so this code pushes the address of the list.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS

@@ -178,7 +178,7 @@ TEST_F(WidgetsTest, TheFocusKnowsItsItem) {
     EXPECT_EQ(after(options, press), "Close");
     is_covered = false;
     EXPECT_EQ(after(usual, press), "Clear");
-    focus_on(0, draw);  // "Always", which the options do not cover
+    focus_on(0, draw);  // "Always", which is not hidden behind the options
     is_covered = true;
     EXPECT_EQ(after(options, press), "");
     is_covered = false;

@@ -45,8 +45,11 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // If there is only one device, player 1 takes it from player 2. But with KeepDevices, player 2 keeps it.
-    // With Reassign, player 2 keeps it if player 1 had no device before.
+    // Player 1 may get the only device although player 2 had it:
+    //
+    //     PreferPlayer1  always
+    //     Reassign       only if player 1 had a device, too
+    //     KeepDevices    never
     const bool is_player_1s =
         rule == AssignmentRule::PreferPlayer1 || (rule == AssignmentRule::Reassign && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;

@@ -91,8 +91,8 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
                 device_.guid.c_str(), device_.path.c_str(), axes, buttons, hats);
 }
 
-// Checks `starts_`, too, because `rests_` can be wrong. If the player was holding a stick to one side when
-// the stick first moved, `rests_` says that it rests there. `starts_` is corrected when the player lets go.
+// Also checks `starts_`, because `rests_` is wrong for a stick that the player was already pushing when Ivra
+// first saw it move.
 bool Joystick::rests_in_middle(size_t axis) const {
     return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
 }
@@ -117,8 +117,8 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     if (first_value > half_pushed) return 0x7fff;
     if (first_value < -half_pushed) return -0x8000;
     if (std::abs(first_value) <= off_middle) return first_value;
-    // If `is_moved` is true, the player is probably holding a pedal halfway down. The pedal may rest at
-    // either end. With -0x8000, pedal_travel() finds out from the binding which end it is.
+    // An axis that has been moved is probably a half-pressed pedal. Assume that it rests at the low end. If
+    // its binding is inverted, pedal_travel() assumes the high end instead.
     return is_moved ? -0x8000 : found;
 }
 

@@ -55,13 +55,11 @@ public:
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        // The axis was first seen at this end of its range. It may be a released pedal, or a stick that the
-        // player is holding to one side. Empty if find_start() has found out which, or if the axis was first
-        // seen elsewhere.
+        // Set if the axis was at one end of its range when Ivra first saw it, until it is clear whether the
+        // axis is a released pedal or a pushed stick.
         std::optional<int16_t> unclear_end = {};
-        // The value that the axis reported in the middle, on its way to the other end. A stick returns to
-        // exactly this value when the player lets go, but a pedal does not. Empty if the axis has not moved
-        // like this.
+        // Set when such an axis has moved on past the middle: the last value that it reported near the
+        // middle. Only a stick ever returns to exactly this value.
         std::optional<int16_t> middle = {};
     };
 

@@ -54,8 +54,8 @@ public:
     // choice by model.
     std::array<const PointerDevice*, 2> chosen(const GunNames& names) const;
 
-    // Lists all devices that were plugged in since Ivra started. Devices that a player chose are always
-    // listed. Each entry of `lines` is a player's setting: a key name, a space and a display name.
+    // Returns all devices that were plugged in since Ivra started, and all devices that the players have
+    // chosen. `lines` contains the players' choices, as they are in the settings.
     std::vector<ListedGun> listed(const GunNames& lines) const;
 
 private:

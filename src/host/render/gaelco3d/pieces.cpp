@@ -98,8 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Makes the sides of a widened picture black, up to the polygons that fill the board's own picture. With
-    // wide edges, these polygons begin at x = 0, and otherwise at x = 0.5.
+    // Paints the sides of a widened picture black. The board's own picture begins at x = 0.5, or at x = 0 if
+    // the player has chosen wide edges.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;
@@ -174,9 +174,8 @@ private:
         add_piece(middle_y - top, at_top, middle_y - bottom, at_bottom);
     }
 
-    // Moves a piece's sides outwards. If the left side reaches the middle of the leftmost pixel, it moves to
-    // the left edge of the picture, because the board fills that whole pixel. Otherwise, it moves by half a
-    // board pixel with wide edges, and does not move without them. The same goes for the right side.
+    // Moves a piece's sides outwards by `margin_`. But a side that reaches the middle of the outermost board
+    // pixel moves to the picture's edge, because the board fills this whole pixel.
     void reach_out(Ends& at_top, Ends& at_bottom) const {
         const bool to_left = at_top.left + at_bottom.left <= 2 * outermost_.left;
         const bool to_right = at_top.right + at_bottom.right >= 2 * outermost_.right;

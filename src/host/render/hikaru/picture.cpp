@@ -106,8 +106,9 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // The previous list may have to be drawn again further down. This needs the kept picture that is mixed
-    // into the list's picture. If keep() would overwrite this kept picture, finish the list now.
+    // If the previous list's fragments didn't fit, the list is drawn again below. For that, it needs the kept
+    // picture that it was mixed with. So if keep() is about to overwrite this kept picture, finish the list
+    // now.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 

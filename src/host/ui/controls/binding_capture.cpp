@@ -296,8 +296,8 @@ bool BindingCapture::wants_whole_axis() {
 // Binds an axis. The same push can't bind another control in this capture.
 void BindingCapture::take_axis(const Binding& binding, const Push& push, uint64_t now) {
     taken_pushes_.insert(push);
-    // The player will turn the wheel back, which must not bind the next control. But two pedals may share an
-    // axis.
+    // The player will now turn the wheel back. Ignore that push, so that it does not bind the next control.
+    // After a pedal, don't ignore it, because the next pedal may use the other half of the same axis.
     if (wants_whole_axis() && !control().is_pedal()) taken_pushes_.insert(push.other_way());
     bind(binding, now);
 }

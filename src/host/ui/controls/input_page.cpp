@@ -398,9 +398,8 @@ bool InputPage::fills_footer() const {
     // The player may click "Skip" or "Stop" twice by accident. After the first click, keep the exit hints
     // hidden. Otherwise, the second click could close the menu.
     if (capture_.asked() || footer_click_) return true;
-    // During a click, keep the exit hints, because the player may be clicking an exit hint. If a control is
-    // bound to the mouse button, the click also lights up this control, which would otherwise replace the
-    // hints.
+    // The player may be clicking one of the exit hints, so they must not disappear during a click. Without
+    // this, they would disappear if the mouse button is bound to a control.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;

@@ -87,7 +87,7 @@ void Arm7CodeWriter::write_instruction() {
     const Arm7Instruction& row = arm7_instruction(word_);
     slow_calls_.push_back({{}, {}, row.function_of(word_), word_, pc_, counted_});
     const auto forms = arm7_inline_forms();
-    const auto form = std::ranges::find(forms, row.function_of, &Arm7InlineForm::row);
+    const auto form = std::ranges::find(forms, row.function_of, &Arm7InlineForm::function_of);
     const Cycles cycles = form != forms.end() ? (this->*form->write)() : Cycles();
     if (!cycles) jmp(slow_call());
 

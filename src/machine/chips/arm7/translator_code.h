@@ -131,10 +131,9 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// Tells which function writes an instruction's inline form. `row` identifies the instruction: it is the
-// `function_of` in the instruction's row of the instruction table.
+// `write` writes the inline form of all instructions that have this `function_of` in the instruction table.
 struct Arm7InlineForm {
-    Arm7Function (*row)(uint32_t word);
+    Arm7Function (*function_of)(uint32_t word);
     Arm7CodeWriter::Cycles (Arm7CodeWriter::*write)();
 };
 std::span<const Arm7InlineForm> arm7_inline_forms();

@@ -158,8 +158,8 @@ Cycles Arm7CodeWriter::multiply() {
     const uint32_t d = arm7::reg(word_, 16), m = arm7::reg(word_, 0), s = arm7::reg(word_, 8),
                    n = arm7::reg(word_, 12);
     if (d == 15 || m == 15 || s == 15 || (accumulates && n == 15)) return {};
-    // If the multiplier is from -0x100 to 0xFF, the instruction takes the number of cycles that is returned
-    // below. Other multipliers take one to three more cycles, which are subtracted here.
+    // Multipliers outside the range -0x100 to 0xFF take one to three more cycles than this function returns.
+    // EBP contains the cycles left, so subtract the additional cycles there.
     mov(eax, reg(s));
     mov(ecx, eax);
     sar(ecx, 31);

@@ -17,7 +17,7 @@ public:
     virtual void read(uint32_t address, unsigned bytes, uint32_t value) = 0;
     // Called before memory changes.
     virtual void writes(uint32_t address, unsigned bytes, uint32_t value) = 0;
-    // Something that no program should do, or the reason for an exception.
+    // Reports something that no program should do, or the reason for an exception.
     virtual void notice(const char* message, uint32_t value) = 0;
 };
 

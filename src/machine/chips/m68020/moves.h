@@ -97,7 +97,8 @@ void cas2(M68020Core& cpu, uint16_t) {
         cpu.write(first.address, static_cast<T>(first.replacement));
         cpu.write(second.address, static_cast<T>(second.replacement));
     } else {
-        // Keep this order: if the two registers are the same, `first.found` must remain in the register.
+        // Keep this order. If the instruction names the same register twice, the register must contain
+        // `first.found` in the end.
         set_low(second.expected, second.found);
         set_low(first.expected, first.found);
     }

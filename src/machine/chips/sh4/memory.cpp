@@ -36,8 +36,8 @@ void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     }
 }
 
-// Frame::code is an array with one bit for each halfword of the frame. Calls function(index, mask) for each
-// element of the array that the given halfwords belong to. `mask` selects the bits of these halfwords.
+// Frame::code has one bit for each halfword of the frame, in an array of 64-bit words. Calls function(index,
+// mask) for each of these words that has bits for the given halfwords. `mask` selects these bits.
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);

@@ -87,7 +87,7 @@ private:
     bool receive_full_ = false;
     uint8_t receive_errors_ = 0;
     uint8_t sending_ = 0;
-    int32_t send_time_ = -1;  // states until the byte is sent; -1: no byte is being sent
+    int32_t send_time_ = -1;  // time until the byte is sent, in states; -1: no byte is being sent
 
     IdleLoopFinder<Tlcs90Registers> idle_loop_finder_;
     uint64_t skipped_states_ = 0;

@@ -29,7 +29,7 @@ struct TextureRoms {
     ZeroedVector<uint8_t> texels;
     std::vector<uint8_t> transparent;  // a bit for each texel of the first page, lowest bit first
     uint32_t last_texel;               // the highest address; after it, addresses wrap around
-    // Only texels on the first page can be transparent. These bits of their addresses are 0.
+    // A texel can only be transparent if these bits of its address are 0.
     uint32_t unmasked;
 
     uint32_t rows() const { return static_cast<uint32_t>(texels.size() / row_texels); }

@@ -34,7 +34,7 @@ struct Viewport {
     std::array<float, 2> depth_range{};
     float queue_p = 0, queue_q = 0;
     std::array<uint8_t, 4> queue_mask{};
-    uint32_t depth_func = 0;  // the group (0 to 7) of the meshes drawn with this viewport
+    uint32_t depth_func = 0;  // despite its name, the group (0 to 7) of the meshes drawn with this viewport
     uint32_t queue_type = 0;
     uint32_t queue_behind = 0;
     uint32_t queue_bit16 = 0;
@@ -171,7 +171,7 @@ struct Mesh {
     // The state that the triangles are drawn with: indices into the list's tables.
     uint32_t viewport = 0;
     uint32_t modelview = 0;
-    uint32_t projection = 0;  // the index of the second modelview, which some vertices use
+    uint32_t projection = 0;  // despite its name, the index of a second modelview, which some vertices use
     uint32_t instances = 1;   // how many copies are drawn, each with the next modelview in the list
     uint32_t material = 0;
     uint32_t texhead = 0;

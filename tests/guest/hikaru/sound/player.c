@@ -47,7 +47,8 @@ static uint32_t music, step;
 
 static void play_step(void) {
     const int bar = (int)(step / BarSteps) % Bars, quaver = (int)step % BarSteps;
-    // The strings play the chord's notes one at a time. Note 3 is the lowest note, two octaves higher.
+    // The strings play the chord's notes one at a time. 0 to 2 are the chord's three notes, and 3 is the
+    // first note again, two octaves higher.
     static const int8_t strings[BarSteps] = {0, 1, 2, 3, 2, 1, 2, 1};
     const int string = strings[quaver];
     const int plucked = string == 3 ? find_note(chords, bar * 3) + 24 : find_note(chords, bar * 3 + string);

@@ -65,8 +65,8 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Kept picture 0 is mixed into each list's picture. Most results are then copied into kept picture 0. If such
-// a list is drawn again, it still needs the old version of kept picture 0.
+// Each display list's picture is mixed with an older picture that the board keeps. Usually, the result then
+// replaces this older picture. If the list is drawn again, it must still be mixed with the older picture.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });

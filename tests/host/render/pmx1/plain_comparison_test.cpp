@@ -236,8 +236,8 @@ void sorted_scene(TestScene& scene) {
             area(20 + 25 * n, top + 3 * n, 130, 120, 0.1f + 0.07f * static_cast<float>(i * 5 % 8)),
             rgba(static_cast<int>(i * 53 % 256), static_cast<int>(i * 101 % 256), 120, 150));
     };
-    // The shader sorts only a few fragments at a time, but here, many panes overlap. The nearest pane is sent
-    // first, and every two panes have the same depth.
+    // Many panes overlap here, but the shader sorts only a few fragments at a time. The panes are sent in
+    // pairs with the same depth, and the nearest pair is sent first.
     for (uint32_t i = 0; i < 40; ++i) {
         const auto n = static_cast<float>(i);
         scene.add(glass, coloured(area(400 + n, 20 + 2 * n, 70, 60, 0.9f - 0.02f * std::floor(n / 2)),

@@ -229,7 +229,8 @@ TEST_F(InputPageTest, ShouldersTurnTheOtherPages) {
 TEST_F(InputPageTest, WithTheMouseAlone) {
     choices_.change({{"menu", "classic", "on"}});
     open();
-    // Presses Y. Returns true if Y was bound because the last click hit a control's name.
+    // Presses Y. True if this has bound Y to a control, which only happens if the last click hit the name of
+    // a control.
     const auto asks_for_a_key = [&] {
         tap(SDLK_Y);
         return !lines().empty();

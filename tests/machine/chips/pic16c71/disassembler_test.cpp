@@ -11,7 +11,8 @@ namespace {
 TEST(Pic16c71Disassembler, WritesWhatAnAssemblerReads) {
     if (!is_installed("gpasm")) GTEST_SKIP() << "gpasm is not installed";
 
-    constexpr uint16_t half = 0x2000;  // a PIC16F877 only has room for half of all 14-bit words
+    constexpr uint16_t half =
+        0x2000;  // half of all possible instruction words; a PIC16F877 has no room for more
     unsigned same = 0;
     for (const uint16_t start : {uint16_t{0}, half}) {
         std::string source;

@@ -33,7 +33,8 @@ public:
                 core.write(0xFFD80010, 2, 0x0020);
             } else {
                 core.onchip.set_irl_pin(value & 3, true);
-                if (address >= device + 0x1000) return;  // marked as quiet, so it must not change code
+                if (address >= device + 0x1000)
+                    return;  // the board has promised that these addresses never change code
                 store_le<uint16_t>(&memory[replaceable_ - ram], value & 4 ? 0x7101 : 0x0009);
             }
         };

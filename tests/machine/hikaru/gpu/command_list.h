@@ -6,8 +6,8 @@
 //     list.vertex({-1, -1, -5}).vertex({1, -1, -5}).vertex({0, 1, -5}, Triangle::Strip);
 //     std::shared_ptr<const Scene> scene = machine.show(list);
 //
-// show() also ends the list. Use word() for commands that have no function of their own. State that a list
-// does not set keeps its value from earlier lists, or is 0.
+// show() also ends the list. Use word() for commands that have no function of their own. If a list does not
+// set a value, the value stays as in the previous list, or is 0.
 #pragma once
 
 #include <algorithm>

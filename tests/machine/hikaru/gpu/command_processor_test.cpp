@@ -45,7 +45,7 @@ TEST(Commands, JumpsAskForConditions) {
         uint32_t condition, number;
         bool in_view, compared, jumps;
     };
-    // The comparison sets the value BID to the limit 200. Without a comparison, BID is 0xFFFF.
+    // Before the jump, a comparison has stored the limit 200 in BID. Without this comparison, BID is 0xFFFF.
     for (const Case& c : {
              Case{0, 0, false, false, true},       //
              Case{1, 0xFFFF, true, false, false},  // jumps if BID is not 0xFFFF

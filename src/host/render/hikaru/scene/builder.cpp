@@ -175,9 +175,11 @@ private:
             add_block(view_block(viewport, settings_.size.widen, settings_.switches.ambient));
     }
 
-    // Fits flat pieces to the board's own pixels, if the player's upscaling mode says so. Sets `native_2d` in
-    // `desc` if the piece must be drawn in these pixels. Returns true if only its corners must be rounded to
-    // them.
+    // Decides how a flat piece is drawn at a higher resolution. This depends on the player's upscaling mode:
+    //
+    //     Native  in the board's own pixels; sets `native_2d` in `desc`
+    //     Snap    with its corners rounded to the board's own pixels; returns true
+    //     Raw     like all other pieces
     bool choose_grid(const Mesh& mesh, MeshProgramDesc& desc) const {
         if (settings_.size.scale < 2 || settings_.size.widen != 0 ||
             settings_.upscale_mode == UpscaleMode::Raw || !is_flat_piece(list_, mesh))

@@ -7,8 +7,8 @@ namespace ivra {
 
 namespace {
 
-// Turns everything that is drawn next by the angle of the handlebar. Call keep_place() before this, because
-// its result ends the turn when it goes out of scope. `height` is the y of the bar's middle.
+// Everything that is drawn after this call turns with the handlebar. Call keep_place() first, and delete its
+// result to end the turn. `height` is the y of the bar's middle.
 void turn_handlebar(Panel& panel, float height) {
     panel.turn(20 * panel.axis("handlebar"), {290, height});
 }

@@ -82,8 +82,8 @@ enum class ShiftMask : uint8_t {
 struct Rotation {
     uint32_t amount, mask;
 };
-// `empty_unmoved` only matters if ShiftMask::Moved is used for a rotation by 0 places, in which no bits wrap
-// around. True: the mask is empty. False: the mask is the same as with ShiftMask::End.
+// A rotation by 0 places is a special case for ShiftMask::Moved: its mask is empty if `empty_unmoved` is
+// true.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);
@@ -105,16 +105,9 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // Fills each gap in the mask with copies of the bit just below the gap. In this example with 4 bits,
-        // bits 2 and 3 are a gap. Bit 1 is 1, so bits 2 and 3 have to become 1, too:
-        //
-        //     mask          0011
-        //     rotated       0010
-        //     ones          0100  bit 1 of `rotated`, copied to the lowest bit of the gap
-        //     ~mask + ones  0000  1100 + 0100: the carry turns all bits of the gap to 0
-        //     others        1111  the inverted sum: all bits of the gap are 1
-        //
-        // If bit 1 is 0, `ones` is 0, and the same calculation turns all bits of the gap to 0.
+        // Fills each gap in the mask with copies of the bit just below the gap. `~mask` consists of ones in a
+        // gap. If the bit below is 1, adding 1 at the lowest end of the gap turns all these ones into zeros.
+        // Finally, the gap is inverted.
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

@@ -37,8 +37,8 @@ constexpr auto sign = Outside::Sign;
 //
 //     l     accumulator
 //     o     destination: register n or the accumulator
-//     v     destination: register n; left out if it is the accumulator
-//     u     destination: register d; left out if it is the accumulator
+//     v     register n if it is the destination; nothing if the accumulator is
+//     u     register d if it is the destination; nothing if the accumulator is
 //     x     types of the operand and the result
 //     z     type of the result, followed by "z" if the calculation uses 0 instead of the accumulator
 //     m     load or store at the same time

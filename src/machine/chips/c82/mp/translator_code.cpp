@@ -118,7 +118,7 @@ void C82MpCodeWriter::write_instruction(std::optional<uint32_t> immediate) {
     const uint32_t address = *place_.pc | (place_.in_slot ? slot_bit : 0) | (immediate ? long_bit : 0);
     slow_calls_.push_back({{}, {}, code.function, word_, operand_, address, next_});
     const auto forms = c82_mp_inline_forms();
-    const auto form_here = std::ranges::find(forms, code.function, &C82MpInlineForm::row);
+    const auto form_here = std::ranges::find(forms, code.function, &C82MpInlineForm::function);
     if (form_here != forms.end() && (this->*form_here->write)())
         count_cycles(cycles_, next_);
     else
@@ -162,8 +162,8 @@ Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t>
 
 void C82MpCodeWriter::jump_to(const C82MpPlace& place) {
     if (!place.pc) return (void)jmp(shared_.jump);
-    // If a jump to an unknown address is in another jump's delay slot, `pc` is known here, but `next_pc` is
-    // unknown. The code to jump to can't be found without `next_pc`, so translated code stops.
+    // Translated code stops if the next two addresses are not both known. For example, only `pc` is known if
+    // the delay slot of a jump contains another jump, and the address of that jump is in a register.
     if (!place.is_known()) return jmp(exit_to(place));
     if (const uint8_t* const code = links_->code_at(place.key())) return (void)jmp(code);
     jmp(exit_to(place));

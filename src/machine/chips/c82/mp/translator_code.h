@@ -181,10 +181,9 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// An instruction that has an inline form. `row` is its function in the instruction table, and `write` writes
-// the inline form.
+// `write` writes the inline form of the instruction that has this `function` in the instruction table.
 struct C82MpInlineForm {
-    C82MpFunction row;
+    C82MpFunction function;
     bool (C82MpCodeWriter::*write)();
 };
 std::span<const C82MpInlineForm> c82_mp_inline_forms();

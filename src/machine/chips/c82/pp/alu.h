@@ -70,8 +70,8 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
 constexpr bool is_in_lanes(unsigned variant) {
     return variant >= 8 && variant <= 14;
 }
-// True for the variants of a sum that search `source1` for a certain bit, and use the bit's position as input
-// a. In operations that use a mask as input a, these variants don't search. They set
+// True for variants 2, 3, 6 and 7 of a sum. They search `source1` for a certain bit, and use the bit's
+// position as input a. If the operation uses a mask as input a, there is no search, and these variants set
 // C82PpInstruction::none_is_all instead.
 constexpr bool is_search(unsigned variant) {
     return variant < 8 && (variant & 2);
@@ -150,8 +150,8 @@ constexpr uint32_t spread_flags(const C82PpRegisters& regs) {
     return scatter(flags, lanes) * lane_bits(lanes);
 }
 
-// Returns the new MF after an operation that has used one flag for each lane. If flags_rotate() is true, MF
-// rotates by this number of flags, so that the next operation uses other flags.
+// Returns the new MF after an operation that has used one flag per lane. If flags_rotate() is true, MF
+// rotates, so that the next operation uses the next flags.
 constexpr uint32_t next_flags(const C82PpRegisters& regs) {
     return flags_rotate(regs.sr) ? std::rotl(regs.mf, static_cast<int>(flag_lanes(regs.sr))) : regs.mf;
 }

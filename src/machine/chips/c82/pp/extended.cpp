@@ -256,7 +256,7 @@ void multiply_by_d0(C82::Pp& pp, const Instruction& i, bool condition) {
     }
     const DirectedAlu alu{regs, d, (operation & 3) == 3};
     const InputA kind = operation == 8 ? InputA::Register : d.uses_flags() ? InputA::Flags : InputA::Mask;
-    if (operation >= 8) {  // there is no product: its register gets the rotated `source1`
+    if (operation >= 8) {  // no multiplication: the register for the product gets the rotated `source1`
         const uint32_t rotated = rotate(factor1);
         const DirectedAlu::Result result = alu(kind, factor2, source1, rotated, source2);
         regs.mf = result.mf;

@@ -17,7 +17,7 @@ using Transfer = C82PpTransfer;
 //
 //     given         the results of the transfers
 //     moved         the result of a move
-//     flags_before  SR's flags from before the calculation, which decide whether these results are written
+//     flags_before  SR's flags from before the calculation, for the instruction's condition
 static constexpr Gp32 given[] = {r10d, r11d}, moved = r11d, flags_before = edi;
 static constexpr Gp32 jump_target = r9d;  // holds the jump's target after the data unit's code has run
 
@@ -146,9 +146,9 @@ struct Jumps {
     unsigned all = 0, certain = 0;
 
     explicit Jumps(const C82PpInstruction& i) {
-        i.see_results([this](unsigned place, bool may_not) {
+        i.see_results([this](unsigned place, bool is_conditional) {
             all += is_jump(place);
-            certain += is_jump(place) && !may_not;
+            certain += is_jump(place) && !is_conditional;
         });
     }
 };
@@ -220,7 +220,7 @@ void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) 
         if (const auto address = known_address(t); address && *address < C82::board_address) {
             if (uint8_t* const place = chip_.ram_at(*address & ~0u << t.size, C82::shared_reach)) {
                 mov(Gp64(given[n]), place);
-                if (t.shares_cycle && (*address ^ pp_.regs.r[dba]) & own_memory_mask) dec(cycles_left);
+                if (t.goes_second && (*address ^ pp_.regs.r[dba]) & own_memory_mask) dec(cycles_left);
                 continue;
             }
         }
@@ -232,7 +232,7 @@ void C82PpInlineForms::find_places(const C82PpInstruction& i, Label& otherwise) 
                                 .cycles_left = cycles_left},
                                otherwise);
         lea(Gp64(given[n]), rdx + rax);
-        if (!t.shares_cycle) continue;
+        if (!t.goes_second) continue;
         Label is_own;
         mov(eax, addresses[n]);
         xor_(eax, pp_.regs.r[dba]);

@@ -184,7 +184,7 @@ Beside decode_beside(Instruction& i) {
     if (word.lower.is_there())
         i.transfers[i.transfer_count++] =
             decode_transfer(word.lower, layout.lower == C82PpLayout::Long, word);
-    i.transfers[0].shares_cycle = i.transfer_count == 2;
+    i.transfers[0].goes_second = i.transfer_count == 2;
     i.moves_part = layout.rest == C82PpLayout::PartMove;
     i.moves = i.moves_part || layout.rest == C82PpLayout::Move;
     if (i.moves || i.transfer_count == 2) return Beside::Anything;
@@ -203,8 +203,9 @@ struct Sum {
         Plain,
         // If `source1` is negative, the first term is XORed with ~a.
         BySign,
-        // If input a contains flags (see uses_flags()), each flag that is 1 inverts the carry-in of its lane.
-        // For all other operations, this is like BySign, but a negative `source1` also inverts the carry-in.
+        // Like BySign, and a negative `source1` also inverts the carry-in. But if uses_flags() is true, input
+        // a contains flags instead. Then each flag that is 1 inverts the carry-in of its lane, and `source1`
+        // has no such effect.
         ByInput,
     } kind = Plain;
 };

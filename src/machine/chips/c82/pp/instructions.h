@@ -27,9 +27,9 @@ struct C82PpTransfer {
     uint8_t data = c82_pp::zero;
     bool data_is_pair = false;     // the condition chooses one of two d registers
     bool needs_condition = false;  // the register only changes if the condition holds
-    // True for the first of two transfers. The second transfer accesses memory first. The first transfer then
-    // takes an extra cycle, unless it accesses the processor's own memory.
-    bool shares_cycle = false;
+    // True if the instruction's other transfer accesses memory first. This transfer then takes an extra
+    // cycle, except in the processor's own memory.
+    bool goes_second = false;
     uint8_t flags_of_jump = 0;  // if this transfer loads pc or IPA: which of pc's flags it also loads
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
@@ -73,8 +73,7 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    // True if a negative `source1` changes the first term of the sum. This term is then XORed with ~a, where
-    // a is the ALU's first input.
+    // True if a negative `source1` inverts some bits of the sum's first term: those that are 0 in input a.
     bool inverts_by_sign = false;
     bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                   // which values are XORed to give the carry-in
@@ -85,23 +84,22 @@ struct C82PpInstruction {
     bool moves = false, moves_part = false;  // moves a register to another one, or only a part of it
     C82PpWord parts;
 
-    // Returns `pc` after this instruction has changed the flag interrupts_enabled in it. EI sets the flag,
-    // and DI clears it. All other instructions leave it unchanged.
+    // EI sets the flag interrupts_enabled in `pc`, and DI clears it. Returns the new `pc`.
     uint32_t switched(uint32_t pc) const {
         using c82_pp::interrupts_enabled;
         if (!switches_interrupts) return pc;
         return enables_interrupts ? pc | interrupts_enabled : pc & ~interrupts_enabled;
     }
-    // Calls see(place, may_not) for each register that the instruction writes. `may_not` is true if the write
-    // may not happen, because it depends on the condition. Products and updated base registers are left out.
+    // Calls see(place, is_conditional) for each register that the instruction writes, except for products and
+    // updated base registers. A conditional write only happens if the condition is true.
     template <class See>
     void see_results(See see) const {
-        const bool may_not = condition != 0;
-        see(destination, may_not && needs_condition);
+        const bool is_conditional = condition != 0;
+        see(destination, is_conditional && needs_condition);
         for (unsigned n = 0; n < transfer_count; ++n)
             if (transfers[n].writes_register())
-                see(transfers[n].data, may_not && transfers[n].needs_condition);
-        if (moves) see(c82_pp::place_to_write(parts.move.to), may_not && parts.condition_for_transfer);
+                see(transfers[n].data, is_conditional && transfers[n].needs_condition);
+        if (moves) see(c82_pp::place_to_write(parts.move.to), is_conditional && parts.condition_for_transfer);
     }
 };
 

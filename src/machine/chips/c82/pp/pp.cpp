@@ -424,7 +424,7 @@ void C82::Pp::store(const C82PpTransfer& transfer, uint32_t address, uint32_t va
 // Returns the address, rounded down to a multiple of the transfer's size. Adds a cycle if the transfer has to
 // wait for the instruction's other transfer. An access to the processor's own memory never has to wait.
 uint32_t C82::Pp::begin_access(const C82PpTransfer& transfer, uint32_t address) {
-    if (transfer.shares_cycle) {
+    if (transfer.goes_second) {
         const uint32_t block = address & ~0xFFFu;
         const bool is_own = block == regs.r[dba] || block == regs.r[dba] + 0x8000 || block == regs.r[pba];
         cycle_.waits += is_own ? 0 : 1;

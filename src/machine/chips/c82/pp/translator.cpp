@@ -194,8 +194,9 @@ bool C82PpTranslator::came_before() {
     return in_one || in_other;
 }
 
-// True if the processor is still at `place`, where translated code stopped. If the interpreter has run since
-// then, the pointers are different, because the interpreter has its own decoded instructions.
+// True if the processor is still at `place`, where translated code stopped, and the interpreter has not run
+// since. The interpreter decodes instructions itself, so it would have changed the pointers that are compared
+// here.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;

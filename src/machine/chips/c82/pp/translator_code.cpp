@@ -175,8 +175,8 @@ void C82PpCodeWriter::call_cycle(C82PpStop& at) {
 
 // --- Ways out
 
-// Writes code that counts a cycle, and stops at `next` if no cycles remain. After an EI instruction, an
-// interrupt may be due. In this case, writes code that always stops at `next`, and returns false.
+// Writes code that counts a cycle, and stops at `next` if no cycles remain. Returns false if the code always
+// stops at `next`. After an EI instruction it always does, because an interrupt may be due.
 bool C82PpCodeWriter::count_cycle(C82PpStop& next) {
     sub(cycles_left, 1);
     if (next.place.addressing->enables_interrupts) {

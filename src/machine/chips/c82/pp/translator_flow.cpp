@@ -82,9 +82,9 @@ bool C82PpCodeWriter::write_loop_ends(const C82PpPlace& here, const C82PpPlace& 
 static std::optional<uint8_t> loop_register(const C82PpInstruction& i) {
     std::optional<uint8_t> place;
     bool is_certain = true;
-    i.see_results([&](uint8_t written, bool may_not) {
+    i.see_results([&](uint8_t written, bool is_conditional) {
         if (!is_of_loops(written)) return;
-        is_certain &= !place && !may_not;
+        is_certain &= !place && !is_conditional;
         place = written;
     });
     return is_certain ? place : std::nullopt;
@@ -103,9 +103,8 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // If `any` is false, the ALU writes the register. The lowest three bits of the destination's code then
-    // also choose an input of the ALU. These bits are different for LRSE and LR, so LRSE can only be replaced
-    // if the instruction writes a constant, and doesn't use this input.
+    // If the ALU writes the register, the destination's code can also select one of the ALU's inputs. LR
+    // would select a different input than LRSE, so this instruction can't be changed.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
@@ -191,7 +190,7 @@ void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
 
 // --- Jumps
 
-// Returns false if the jump is unconditional, and the block ends with it.
+// Returns false if the program always jumps here, so that the block ends.
 bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& links) {
     const C82PpPlace& here = at.place;
     const C82PpInstruction& i = *here.executing;

@@ -171,9 +171,9 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// `waiting` is a comparison that was postponed until its branch, or null. The program may leave translated
-// code after the call, so the comparison has to run before the call to store T in memory. It runs again at
-// the branch.
+// `waiting` is a comparison that was postponed until its branch, or null. Translated code may stop after the
+// call, and T must be in memory by then. So the comparison already runs before the call, and runs again at
+// its branch.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     // Some comparisons, such as DT, also change Rn. Restore Rn after the call, because the comparison runs
@@ -202,9 +202,8 @@ void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
     jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// Writes a jump to a slow path, for addresses that are unaligned or outside main memory. The caller has just
-// written the test of the address, and `other` is the condition for the jump. Returns the host address for
-// all other cases.
+// Call this after writing a test of the address. If the test has the result `other`, the address is unaligned
+// or outside main memory, and the code jumps to a slow path. Returns the host address for the fast path.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     SlowPath& slow_path = add_slow_path(op);
     slow_path.accesses_memory = true;
@@ -241,7 +240,7 @@ Address Sh4CodeWriter::writable(const Sh4Op& op, GuestAddress address, uint32_t 
         mov(eax, address.base);
     else if (address.displacement < 0)
         lea(eax, Gp64(address.base) + address.displacement);
-    else  // keep 64 bits: for a sum above 4 GiB, the last entry of `closed` leads to the slow path
+    else  // a sum above 4 GiB selects the last entry of `closed`, which leads to the slow path
         lea(rax, Gp64(address.base) + address.displacement);
     shr(rax, 12);
     if (bytes == 1) {
@@ -348,8 +347,9 @@ bool Sh4CodeWriter::can_swap(const Sh4Op& op, const Sh4Op& other) const {
     return !(other_writes & (reads | writes)) && !(other_reads & writes);
 }
 
-// Returns true if a BT can test the comparison's result in the host's flags, and false if a BF can. Empty if
-// T has to be stored in memory, for example because another instruction changes the flags first.
+// Finds out whether the comparison's branch can test the host's flags instead of T in memory. If so, returns
+// the value of T with which the branch jumps: true for BT, false for BF. Empty if T must be stored in memory,
+// for example because another instruction changes the flags first.
 std::optional<bool> Sh4CodeWriter::branch_decided_by(const Sh4Op& comparison) const {
     const Sh4Effects& effects = row_of(comparison).effects;
     if (!(effects.writes & sh4::reg_t) || effects.reads & sh4::reg_t) return {};

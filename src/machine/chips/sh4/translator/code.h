@@ -27,9 +27,9 @@ namespace ivra {
 // Where translated code currently holds the T bit.
 class Sh4TNow {
 public:
-    constexpr Sh4TNow() = default;                                  // in memory
-    constexpr Sh4TNow(jit::Cond set_when) : in_flags_(set_when) {}  // in the host's flags
-    constexpr Sh4TNow(bool value) : known_(value) {}                // known, and stored nowhere
+    constexpr Sh4TNow() = default;                                  // T is in memory
+    constexpr Sh4TNow(jit::Cond set_when) : in_flags_(set_when) {}  // T is in the host's flags
+    constexpr Sh4TNow(bool value) : known_(value) {}                // T is known, and stored nowhere
 
     std::optional<jit::Cond> in_flags() const { return in_flags_; }
     std::optional<bool> known() const { return known_; }

@@ -38,8 +38,8 @@ struct JvsModel {
 
     uint8_t system_mask;   // a bit for each system switch that the board has
     uint16_t switch_mask;  // a bit for each switch that the board has per player
-    // True if the board refuses a Switches request for players without any bytes, or for bytes without any
-    // players.
+    // A Switches request contains a number of players, and a number of bytes per player. True if the board
+    // refuses the request when exactly one of these numbers is 0.
     bool refuses_empty_switches;
 
     uint8_t most_output_bytes;

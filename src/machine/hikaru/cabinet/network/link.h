@@ -59,6 +59,7 @@ public:
     NetBoard837_13404::Counters counters() const;
     std::vector<uint8_t> board_state() const;
 
+    // --- States
     // Saves or loads the network board. If this cabinet has no network board, nothing is saved, and a network
     // board in the loaded state is ignored. Do not call this for a board in a ring.
     bool list_state(StateFile& state);

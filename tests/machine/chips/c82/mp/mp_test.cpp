@@ -68,8 +68,8 @@ TEST_F(MasterProcessor, GoesOnAfterAnInterrupt) {
     }
 }
 
-// Vector instructions load and store at any address. Unaligned data is accessed byte by byte, or refused as a
-// whole.
+// A vector instruction can access data that crosses the end of a memory. But if there is no memory for some
+// of the bytes, the whole access is refused.
 TEST_F(MasterProcessor, ReachesOverTheEndsOfMemories) {
     handle(14);
     struct Case {

@@ -29,8 +29,8 @@ TEST(SenderClock, KeepsTheTimesBetweenFrames) {
     for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(1000 * i, apart + 1000 * i + i % 2 * 700);
     EXPECT_EQ(shaky.begin_of(0, apart), apart + 700);
     EXPECT_EQ(shaky.begin_of(0, apart + 300), apart + 700);
-    // Now every second frame arrives 9,000 cycles late. That is more than longest_delay, so punctual frames
-    // are only delayed by longest_delay.
+    // Now every second frame arrives 9,000 cycles late. The clock therefore delays the frames that arrive in
+    // time, but never by more than longest_delay.
     for (uint64_t i = 0; i < 100; ++i) shaky.begin_of(0, apart + i % 2 * 9000);
     EXPECT_EQ(shaky.begin_of(0, apart), apart + SenderClock::longest_delay);
 }

@@ -8,8 +8,9 @@
 namespace ivra::hikaru {
 
 struct NetStep {
-    // Each value says where the code for the step is in the program below, in bytes after the code for End.
-    // The last step is always End, which waits forever. start_net_program() adds it.
+    // The program below has a piece of code for each kind of step. The values are the offsets of these pieces
+    // in bytes, counted from the code for End. The last step is always End, which waits forever.
+    // start_net_program() adds it.
     enum Kind : uint16_t { End = 0, Write8 = 2, Write16 = 6, Read16 = 10, WaitFor = 14 };
 
     Kind kind;
