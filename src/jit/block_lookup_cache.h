@@ -22,8 +22,8 @@ struct BlockLookupCache {
 
     Row& at(Place place) { return rows[place / step % count]; }
 
-    // Writes a jump to the translated code for the program's place in the register `place`. The cache is at
-    // `base` + `offset`. If the cache has no code for this place, the jump leads to `elsewhere`. Overwrites
+    // The register `place` contains a place in the program. Writes a jump to the translated code for it, or
+    // to `elsewhere` if the cache does not contain this code. The cache is at `base` + `offset`. Overwrites
     // RDX.
     static void write_jump(X64Emitter& e, Gp<8 * sizeof(Place)> place, Gp64 base, size_t offset,
                            const uint8_t* elsewhere) {

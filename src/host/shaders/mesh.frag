@@ -16,14 +16,12 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// The distance and the depth scale of the nearest solid surface at each pixel. These textures are only used if there are two depth families, plain and flagged. Each texture contains the surfaces of one family:
+// If there are two depth families, plain and flagged, these textures hold the distance and the depth scale of
+// the nearest solid surface at each pixel.
 //
-//     mesh             u_eye    u_flagged_eye
-//     solid, plain     flagged  not used
-//     solid, flagged   plain    not used
-//     translucent      plain    flagged
-//
-// For solid meshes, the depth test already compares the mesh with its own family.
+// A translucent mesh is compared with both families: u_eye holds the plain surfaces, and u_flagged_eye the
+// flagged surfaces. A solid mesh is only compared with the other family here, and u_eye holds that family's
+// surfaces.
 TEXTURE(1) sampler2D u_eye;
 TEXTURE(2) sampler2D u_flagged_eye;
 TEXTURE(3) sampler2D u_solid_depth;
@@ -197,7 +195,8 @@ vec4 fade(vec4 colour) {
 }
 
 #if COLLECT
-// True if a solid surface hides the fragment. If there are two depth families, only the nearest surface counts. How it is compared with the fragment depends on its family:
+// True if a solid surface hides the fragment. If there are two depth families, only the nearest surface
+// counts. How it is compared with the fragment depends on its family:
 //
 //     the fragment's family  by scaled depth
 //     the other family       by distance

@@ -28,7 +28,8 @@ Triangle triangle_in_pixels(vec2 board_pixels) {
     return triangle;
 }
 
-// Sets gl_Position to corner `i` of the box. Corners 0 to 3 make a triangle strip. Returns the corner's weights for MIXED().
+// Sets gl_Position to corner `i` of the box. Corners 0 to 3 make a triangle strip. Returns the corner's
+// weights for MIXED().
 vec3 place_box_corner(int i, Triangle triangle, vec2 board_pixels) {
     vec2 low = floor(min(min(triangle.rounded[0], triangle.rounded[1]), triangle.rounded[2]));
     vec2 high = ceil(max(max(triangle.rounded[0], triangle.rounded[1]), triangle.rounded[2]));

@@ -37,7 +37,7 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
 // queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
     // Devices take sound in blocks. If a device takes 60 ms of sound in 20 ms, for example, it has taken 40
-    // ms more than it has played. 16 ms more are usual, so more_taken_ becomes 24 ms.
+    // ms more than it has played. The first 16 ms of these are normal, so more_taken_ becomes 24 ms.
     constexpr double usual = 16, longest = 250;
     constexpr double forgotten = 0.9995;  // more_taken_ falls by at most 0.05 % per frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));

@@ -60,8 +60,8 @@ void store(std::span<uint8_t> memory, uint32_t offset, unsigned bytes, uint64_t 
         if (offset + i < memory.size()) memory[offset + i] = static_cast<uint8_t>(value);
 }
 
-// Returns the index in `list` of a snapshot with the current contents of a memory. Takes a new snapshot only
-// if the program has written to the memory: it then clears `now`, the latest snapshot.
+// Returns the index in `list` of a snapshot with the memory's current contents. Only reads the memory if
+// `now` is empty, to avoid needless copies.
 template <class Number, size_t size, class Read>
 uint8_t snapshot_index(Snapshot<Number, size>& now, std::vector<Snapshot<Number, size>>& list, Read read) {
     if (!now.memory) {

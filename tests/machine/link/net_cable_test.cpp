@@ -329,8 +329,7 @@ TEST(Ring, CabinetThatIsItsOwnNextOneIsLoopedBack) {
     }
 }
 
-// The next cabinet closes the connection if it runs another game, or if a third cabinet takes this place in
-// the ring.
+// The next cabinet closes the connection if it runs another game, or if a third cabinet connects to it.
 TEST(Ring, NextCabinetThatHangsUpIsWaitedFor) {
     Inbox inbox;
     const uint16_t port = free_port();

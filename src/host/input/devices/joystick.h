@@ -55,11 +55,11 @@ public:
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        // Set if the axis was at one end of its range when Ivra first saw it, until it is clear whether the
-        // axis is a released pedal or a pushed stick.
+        // Where the axis was when Ivra first saw it, if that was an end of its range. Empty as soon as
+        // find_start() knows whether the axis is a pedal or a pushed stick.
         std::optional<int16_t> unclear_end = {};
-        // Set when such an axis has moved on past the middle: the last value that it reported near the
-        // middle. Only a stick ever returns to exactly this value.
+        // The last value that the axis reported near the middle, before it moved on to the other side. Only a
+        // stick ever returns to exactly this value.
         std::optional<int16_t> middle = {};
     };
 

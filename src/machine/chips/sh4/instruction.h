@@ -97,7 +97,7 @@ struct Sh4Instruction {
     Sh4Effects effects;  // with placeholders such as Rn, which sh4_effects() replaces
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
     // The most that the result can change if an integer operand rises by 1, for example 4 for SHLL2. 0 if the
-    // result sometimes rises and sometimes falls, although the sign of the operand stays the same.
+    // result is not monotonic. It may change its direction at 0, where the operand's sign changes.
     uint32_t most_change = 0;
 };
 

@@ -28,7 +28,7 @@ struct Tlcs90Operand {
         Target,     // the address that a jump leads to
         Absolute,   // the address of an operand in memory
         Displaced,  // a displacement: the operand is in memory at `base` + `value`
-        HlPlusA,    // not used: the operand is in memory at HL + A, where A is signed
+        HlPlusA,    // `value` is not used; the operand is in memory at HL + A, where A is signed
     };
 
     Kind kind = Kind::None;

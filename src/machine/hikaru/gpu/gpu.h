@@ -135,7 +135,7 @@ private:
     bool list_begun_ = false;        // a command list was started since the last finished picture
     bool started_in_frame_ = false;  // a command list was started in this frame
     Picture finished_;               // the previous picture, finished but not shown yet
-    Picture shown_;  // the picture on the screen; its `list` has moved to a scene if it is null
+    Picture shown_;                  // the picture on the screen; end_frame() moves its `list` to the scene
 
     std::array<Layer, 4> layers_{};  // the layers at the end of the last frame
     bool keyed_3d_ = false;

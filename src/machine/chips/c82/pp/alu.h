@@ -70,9 +70,8 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
 constexpr bool is_in_lanes(unsigned variant) {
     return variant >= 8 && variant <= 14;
 }
-// True for variants 2, 3, 6 and 7 of a sum. They search `source1` for a certain bit, and use the bit's
-// position as input a. If the operation uses a mask as input a, there is no search, and these variants set
-// C82PpInstruction::none_is_all instead.
+// True for the variants of a sum that search `source1` for a certain bit, and use the bit's position as input
+// a. Callers must exclude operations that use a mask as input a.
 constexpr bool is_search(unsigned variant) {
     return variant < 8 && (variant & 2);
 }

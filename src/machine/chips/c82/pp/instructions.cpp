@@ -203,9 +203,7 @@ struct Sum {
         Plain,
         // If `source1` is negative, the first term is XORed with ~a.
         BySign,
-        // Like BySign, and a negative `source1` also inverts the carry-in. But if uses_flags() is true, input
-        // a contains flags instead. Then each flag that is 1 inverts the carry-in of its lane, and `source1`
-        // has no such effect.
+        // Depends on whether input a contains flags. See decode_sum().
         ByInput,
     } kind = Plain;
 };
@@ -239,9 +237,9 @@ Instruction::Function decode_sum(Instruction& i, Beside beside) {
     i.inverts_by_sign = sum.kind == Sum::BySign;
     if (sum.kind == Sum::ByInput) {
         if (uses_flags(word.operation))
-            i.carry.input_a = !searches;
+            i.carry.input_a = !searches;  // a flag of 1 inverts the carry-in
         else
-            i.inverts_by_sign = i.carry.sign = true;
+            i.inverts_by_sign = i.carry.sign = true;  // like BySign, but also inverts the carry-in
     }
     if (is_in_lanes(variant)) {
         i.data_unit = Instruction::DataUnit::SumsInLanes;

@@ -103,8 +103,8 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // If the ALU writes the register, the destination's code can also select one of the ALU's inputs. LR
-    // would select a different input than LRSE, so this instruction can't be changed.
+    // The ALU may read the register that belongs to the destination (C82PpInstruction::own_input). So if the
+    // ALU calculates the value, the destination must stay LRSE.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
