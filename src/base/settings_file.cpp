@@ -88,8 +88,8 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// True if this default can be written to the file as a comment, and read from there at the next start. Ivra
-// leaves out all other defaults, because it would add them again at each start.
+// The file shows defaults as comments. False if Ivra would not recognise this default's comment at the next
+// start, and would add it again.
 bool can_show(const SettingDefault& known) {
     return known.key.find_first_of(" #") == std::string::npos &&
            setting_reads_back(known.section, known.key, known.value);

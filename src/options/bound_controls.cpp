@@ -79,8 +79,8 @@ BindingList joined(BindingList list, const BindingList& more) {
     return list;
 }
 
-// Returns the bindings to save in the setting for `list`. Each list has its own setting, except that a pedal
-// has a single setting for MainList and SecondList.
+// Returns the bindings to save in the setting for `list`. For a pedal, MainList and SecondList are saved
+// together.
 BindingList line_bindings(const GameControl& control, const std::vector<BindingList>& lists, size_t list) {
     return control.is_pedal() ? joined(lists[MainList], lists[SecondList]) : lists[list];
 }

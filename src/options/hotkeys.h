@@ -101,9 +101,9 @@ public:
     // The hotkeys for the cabinet's test and service buttons never change.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Makes `new_pad_button` the hotkey button, and resolves conflicts with the pad buttons of single
-    // hotkeys. For example, if the new button is Back, the menu's default changes from Guide to Back+A. Pad
-    // buttons that the player has chosen are kept if possible.
+    // Makes `new_pad_button` the button that players hold for hotkeys. Hotkeys with a default pad button get
+    // a new default. For example, if the new button is Back, the menu's default changes from Guide to Back+A.
+    // Pad buttons that the player has chosen are kept if possible.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:

@@ -17,8 +17,8 @@ std::string without_marks(std::string text) {
     return text;
 }
 
-// Logs the invalid lines of a section. A line that all variants of a game share is valid if any variant
-// accepts it. `sharing` has the section's known settings for each variant.
+// Logs the invalid lines of a section. The variants of a game may share lines. A shared line is valid if at
+// least one variant accepts it. `sharing` contains the section's known settings for each variant.
 void report_section(const KnownSection& section, const Settings& settings,
                     std::span<const KnownSection> sharing = {}) {
     SettingRecords records;

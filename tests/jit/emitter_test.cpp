@@ -195,7 +195,7 @@ TEST(Emitter, JumpsToLabels) {
             e.cmp(edi, 100);
             e.jcc(Cond::Greater, done, reach);
             e.test(edi, edi);
-            e.jcc(Cond::LessEqual, done);  // `done` has near and short jumps
+            e.jcc(Cond::LessEqual, done);  // near jumps and short jumps lead to `done`
             e.jcc(Cond::Zero, done, reach);
             e.bind(again);
             pad(e);

@@ -524,8 +524,8 @@ TEST(Game, ControlsThatPlayEachOtherAreToldAndStay) {
     }
 }
 
-// On a Gaelco board, a shared switch is reported once, even if the game has several cabinets. On the Hikaru,
-// two buttons may share a switch.
+// On a Gaelco board, two controls must not use the same switch. Ivra reports this only once, even if the game
+// has several cabinets. On the Hikaru, two buttons may use the same switch.
 TEST(Game, ASharedSwitchIsToldOnceForAllCabinets) {
     const auto controls = [](const std::string& more) {
         const std::string button = R"("name": "A", "switch": "1P PUSH1", "role": "button1")" + more;

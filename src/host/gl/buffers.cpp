@@ -73,7 +73,8 @@ void GlDrawing::write_buffer(HostBuffer handle, std::span<const uint8_t> bytes) 
         allocate(bytes.size(), bytes.data(), GL_DYNAMIC_COPY);
         return;
     }
-    // Other buffers never shrink. If a buffer's size stays the same, the driver can reuse its old memory.
+    // All other buffers keep their size or grow. As long as the size stays the same, the driver can reuse the
+    // old memory.
     if (bytes.size() > buffer.bytes) buffer.bytes = std::bit_ceil(bytes.size());
     allocate(buffer.bytes, nullptr, GL_STREAM_DRAW);
     glBufferSubData(GL_COPY_WRITE_BUFFER, 0, static_cast<GLsizeiptr>(bytes.size()), bytes.data());

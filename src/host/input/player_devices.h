@@ -23,8 +23,8 @@ struct PadState {
     uint16_t trigger_level = 1;     // a trigger counts as pressed from this value on
     Buttons buttons;
     std::bitset<32> taken;  // buttons that were pressed for a hotkey
-    // Buttons that the pad does not have. For example, a binding may be "hold Back and press A". If Back is
-    // missing, the player holds the guide button instead.
+    // Buttons that the pad does not have. If the player has to hold a missing button while pressing another,
+    // the guide button takes its place.
     std::bitset<32> missing;
 };
 

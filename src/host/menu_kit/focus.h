@@ -32,7 +32,7 @@ struct MenuFocus {
     // The menu kit uses these fields while it draws a frame.
     struct Item {
         uint32_t id;
-        std::optional<float> button;  // the y position of a button's line; empty if the item is not a button
+        std::optional<float> button;  // a button's y position; empty if the item is not a button
     };
     uint32_t item_before_steps = 0;  // `item` at the beginning of the frame
     std::vector<Item> drawn;         // the items that have been drawn so far, in order

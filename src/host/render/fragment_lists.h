@@ -40,7 +40,7 @@ public:
 
     const FragmentRoom& room() const { return room_; }
     // Goes back to a single band, and makes room for this many fragments, or for as many as fit into the
-    // card's memory. Tests use `most` to simulate a card with little memory.
+    // card's memory. Tests use `most` to simulate a card that only has room for this many fragments.
     void size_fragment_lists(uint32_t fragments, uint32_t most = 0xFFFFFFFF);
     // Call this if a band has `wanted` fragments, but the lists cannot hold that many. Enlarges the lists, or
     // divides the picture into more bands. Returns false if neither is possible.

@@ -4,8 +4,8 @@
 
 namespace ivra {
 
-// The letter's left and right edges are straight between its corners. At each corner, the edges are
-// `half_width` away from the letter's middle.
+// The letter is symmetrical. Each MarkCorner describes two corners, which are `half_width` to the left and to
+// the right of the letter's middle. Straight lines connect the corners.
 struct MarkCorner {
     double height, half_width;  // `height` is measured from the top
 };

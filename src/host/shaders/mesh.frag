@@ -16,12 +16,11 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// If there are two depth families, plain and flagged, these textures hold the distance and the depth scale of
-// the nearest solid surface at each pixel.
+// These textures are only used if there are two depth families, plain and flagged. A pixel contains the
+// distance and the depth scale of a family's nearest solid surface.
 //
-// A translucent mesh is compared with both families: u_eye holds the plain surfaces, and u_flagged_eye the
-// flagged surfaces. A solid mesh is only compared with the other family here, and u_eye holds that family's
-// surfaces.
+// For translucent meshes, u_eye is for the plain family, and u_flagged_eye is for the flagged family. For
+// solid meshes, u_eye is for the family that the mesh does not belong to.
 TEXTURE(1) sampler2D u_eye;
 TEXTURE(2) sampler2D u_flagged_eye;
 TEXTURE(3) sampler2D u_solid_depth;
@@ -196,10 +195,8 @@ vec4 fade(vec4 colour) {
 
 #if COLLECT
 // True if a solid surface hides the fragment. If there are two depth families, only the nearest surface
-// counts. How it is compared with the fragment depends on its family:
-//
-//     the fragment's family  by scaled depth
-//     the other family       by distance
+// counts. A surface of the fragment's own family is compared by scaled depth, and a surface of the other
+// family by distance.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
     // Allows for rounding errors of up to two steps. Cards round stored depths differently, and logarithms of

@@ -12,9 +12,9 @@ layout(location = 2) out vec4 o_offset;
 void main() {
     Triangle triangle = triangle_in_pixels(u_pixels);
     if (triangle.area == 0) return;
-    // pmx1.vert has multiplied the colours of each corner by the corner's own w, and pmx1.frag divides them
-    // by w again. But all corners of the box have the w of the triangle's first corner, so the colours must
-    // be multiplied by that w instead.
+    // pmx1.vert has multiplied each corner's colours by the corner's w, and pmx1.frag divides them by w
+    // again. But place_box_corner() sets w to the first corner's w everywhere. `even_weights` corrects the
+    // colours for this.
     vec3 even_weights = gl_in[0].gl_Position.w /
                         vec3(gl_in[0].gl_Position.w, gl_in[1].gl_Position.w, gl_in[2].gl_Position.w);
     for (int i = 0; i < 4; ++i) {

@@ -202,7 +202,8 @@ void AudioOutput::take_opened() {
 void AudioOutput::device_added(SDL_AudioDeviceID device) {
     take_opened();
     if (opening_.valid() || stream_) return;
-    // False while SDL lists a removed device, because that silent device may still be SDL's default.
+    // As long as SDL lists a removed device, SDL's default may still be that silent device. So don't open the
+    // default then.
     const bool has_default = std::ranges::none_of(removed_, is_listed);
     if (open_chosen_device() || (has_default && open_default_device()) || open_stream(device)) print_found();
 }

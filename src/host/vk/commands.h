@@ -6,8 +6,8 @@
 //     commands.keep(std::move(from));
 //     commands.submit();
 //
-// Shaders can read all images by default. Before you copy an image or draw into it, pass it to use(). To let
-// shaders read this image again, call use() without this image in the list.
+// Shaders can read all images by default. Before you copy an image or draw into it, pass it to use(). The
+// next call of use() makes the image readable again, unless you pass it once more.
 #pragma once
 
 #include <cstdint>

@@ -20,8 +20,8 @@ public:
     Image& picture(uint32_t width, uint32_t height);  // makes a new picture if the size has changed
     std::vector<uint8_t> read(uint32_t width, uint32_t height);
 
-    // Sets which frames use vertical sync. Returns false if `wait` turns it off for some frames, but the
-    // display always uses it.
+    // Sets which frames use vertical sync. Returns false if some frames should do without vertical sync, but
+    // the display does not allow it.
     bool set_wait(const DisplayWait& wait);
     // Submits the recorded commands, and shows the picture unless the window is hidden.
     void show(bool late);

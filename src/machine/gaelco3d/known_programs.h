@@ -56,9 +56,9 @@ std::optional<uint16_t> find_kick_loop(std::span<const uint16_t> program);
 
 // Addresses of a driving game's variables, from which Ivra computes how a pad rumbles.
 struct ForceVariables {
-    std::array<uint32_t, 2> factors;  // words
-    uint32_t on_ground;               // a word
-    uint32_t off_road;                // a byte
+    std::array<uint32_t, 2> factors;  // addresses of two words
+    uint32_t on_ground;               // address of a word
+    uint32_t off_road;                // address of a byte
 
     bool operator==(const ForceVariables&) const = default;
 };

@@ -1,9 +1,9 @@
 // The Hikaru's main board: two SH-4s and everything that they can access.
 //
-//   master SH-4 ─┬─ memory controller ── banks: ROM board, sound boards, texture RAM, both SH-4s' RAM
-//                ├─ graphics chips, framebuffer
-//                ├─ command RAM, communication box ─┬─ slave SH-4
-//                └─ MIE, and the cabinet behind it ─┘
+//   Master SH-4   memory controller, with these banks: ROM board, sound boards, texture RAM, both SH-4s' RAM
+//                 graphics chips, framebuffer
+//   Both SH-4s    command RAM, communication box
+//                 MIE, and the cabinet behind it
 //
 // Time is counted in cycles of the master. In each slice of time, the graphics chips, the master, the slave,
 // the cabinet and the sound boards run one after the other. The graphics chips, the cabinet and the sound
@@ -74,9 +74,9 @@ public:
     bool netboard_set_seat();
     // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
     void set_seat_later() { sets_seat_later_ = true; }
-    // Once the board has stored the cabinet's seat number, the game has to start again. Usually,
-    // wants_restart() asks for that. Call this if the memories are not saved: a restart would lose the seat
-    // number, so the board only resets itself.
+    // After set_seat_later(), the game has to start again as soon as the seat number is stored. Usually,
+    // wants_restart() asks for that. Call this function if the memories are not saved: a restart would then
+    // lose the seat number, so the board resets itself instead.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {

@@ -44,7 +44,7 @@ void write_word(uint16_t place, uint16_t value) {
 // --- The cabinet's number among linked cabinets. Each kind of board keeps this number in a different EEPROM
 // word. Ivra writes the number there, but only if the settings around it are valid.
 
-enum { Single = 232, Seat = 233 };  // boards with surf controls
+enum { Single = 232, Seat = 233 };  // the EEPROM words of boards with surf controls
 // Boards with a woofer. Word 83 is the sum of words 0 to 82, and word 84 is the same sum with all bits
 // inverted.
 enum { Sum = 83, SumTurned = 84, SeatWord = 8 };

@@ -28,7 +28,7 @@
 #include "sound.h"
 #include "test_page.h"
 
-enum { Second = 60, EndLasts = 7 * Second };  // in pictures
+enum { Second = 60, EndLasts = 7 * Second };  // numbers of pictures
 
 void run_slave(void) {
     draw_rivers();

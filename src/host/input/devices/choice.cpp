@@ -45,7 +45,8 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // Player 1 may get the only device although player 2 had it:
+    // If there is only one device and player 2 had it, player 1 may get it, even if the settings don't say
+    // so:
     //
     //     PreferPlayer1  always
     //     Reassign       only if player 1 had a device, too

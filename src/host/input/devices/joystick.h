@@ -58,8 +58,8 @@ private:
         // Where the axis was when Ivra first saw it, if that was an end of its range. Empty as soon as
         // find_start() knows whether the axis is a pedal or a pushed stick.
         std::optional<int16_t> unclear_end = {};
-        // The last value that the axis reported near the middle, before it moved on to the other side. Only a
-        // stick ever returns to exactly this value.
+        // Set when the axis has moved from one end to the other: the value that it reported in between, near
+        // its middle. A released stick returns to exactly this value. A pedal only does so by chance.
         std::optional<int16_t> middle = {};
     };
 

@@ -106,9 +106,9 @@ void Picture::next_frame(const Scene& scene) {
     card_->textures.take(scene.texels);
 
     DrawnList* before = std::exchange(newest_, nullptr);
-    // If the previous list's fragments didn't fit, the list is drawn again below. For that, it needs the kept
-    // picture that it was mixed with. So if keep() is about to overwrite this kept picture, finish the list
-    // now.
+    // The previous list may be drawn again below, if some of its fragments didn't fit. It must then be mixed
+    // with the same kept picture as before. If keep() is about to overwrite that picture, finish the list
+    // first.
     if (before && before->rule.merge_from == before->rule.keep_into) finish(*std::exchange(before, nullptr));
     if (before) keep(*before);
 

@@ -1,9 +1,9 @@
-// The Hikaru's finished picture, frame by frame. The board has two kept pictures, which are copies of older
-// pictures. If every frame has a display list, this happens to the list of frame 10, for example:
+// The Hikaru's finished picture, frame by frame. The board keeps two older pictures, which the game can mix
+// into a new picture. For example, the display list of frame 10 goes through these steps:
 //
-//     Frame 10: The list is drawn into its own picture. The game can mix a kept picture into this picture.
-//     Frame 11: The picture is copied into a kept picture. Then the next list is drawn.
-//     Frame 12: The picture is shown, together with two layers of plain pixels.
+//     Frame 10: The list is drawn. A kept picture can be mixed into the result.
+//     Frame 11: The result replaces a kept picture. Then the next list is drawn.
+//     Frame 12: The result is shown, together with two layers of plain pixels.
 #pragma once
 
 #include <array>

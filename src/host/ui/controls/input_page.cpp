@@ -253,8 +253,8 @@ void InputPage::draw_cabinet(WidgetContext& widgets, const InputContext& input, 
     }
     frame.awaits_reset = world_.edited.runs() && world_.game->cabinet != game.cabinet;
     const auto& gun = input.plays().gun;
-    // If the player has a light gun, the panel ignores clicks. Otherwise, the player could not bind the gun's
-    // button by shooting at the panel.
+    // If the player has a light gun, the panel ignores clicks. This allows the player to shoot at the panel
+    // to bind the gun's buttons.
     frame.takes_clicks = !gun || !gun->mouse.is_absolute;
     const std::string section = "players." + game.name, usual = game.default_cabinet;
     const auto chosen = draw_panel_picture(widgets, area, game, state, frame);

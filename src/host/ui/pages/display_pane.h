@@ -1,5 +1,5 @@
-// The left side of the Display page. It shows what a setting does, usually by comparing the cabinet's picture
-// with the player's choice.
+// The left side of the Display page. It shows what a setting does, usually with two pictures: one as on the
+// cabinet, and one with the player's choice.
 //
 //     pane.show(DisplayTopic::Resolution, true);  // fades to the new topic
 //     pane.draw(widgets, frame, {.chosen = choices.run().display, ...});

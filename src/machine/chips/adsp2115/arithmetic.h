@@ -146,8 +146,8 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Rounds the upper part of `value`, which begins at bit 16. If the lowest 16 bits of `decider` are 0x8000,
-// also makes the rounded part even: 0x28000 becomes 0x20000, not 0x30000.
+// Rounds `value` to a multiple of 0x10000, and halves upwards: 0x28000 becomes 0x30000. But if the lowest 16
+// bits of `decider` are 0x8000, the result is an even multiple: 0x20000.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
@@ -176,8 +176,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The lowest 16 bits of the product decide whether the chip rounds to an even number. If the product is
-    // 0, the lowest 16 bits of `result` decide instead.
+    // The product (`added`) decides whether the chip rounds to an even multiple. If the product is 0,
+    // `result` itself decides.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

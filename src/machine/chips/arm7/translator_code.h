@@ -131,7 +131,8 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// `write` writes the inline form of all instructions that have this `function_of` in the instruction table.
+// An instruction that has an inline form. `function_of` is the same as in the instruction table. `write`
+// writes the inline form.
 struct Arm7InlineForm {
     Arm7Function (*function_of)(uint32_t word);
     Arm7CodeWriter::Cycles (Arm7CodeWriter::*write)();

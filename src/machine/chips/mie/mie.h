@@ -22,8 +22,8 @@
 //            2. A processor of the board requests the bus, which stops the Z80.
 //            3. The processor writes a program to 8000, changes the byte and releases the bus.
 //            4. The Z80 jumps to 8000.
-//            The processor can also set bit 6 itself. Even without the bus, it can access memory and ports at
-//            any time. By writing to port 70, it can interrupt the Z80.
+//            The bus is only needed to stop the Z80. The processor can access memory and ports at any time:
+//            it can set bit 6 itself, and interrupt the Z80 by writing to port 70.
 //
 //   Packets  Layout: E0, node, length, data, sum. The length is the number of bytes that follow it.
 //            The sum is node + length + all bytes of data.

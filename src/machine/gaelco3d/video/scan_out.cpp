@@ -89,9 +89,9 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         const size_t below = start_of(line == picture_lines - 1 ? line - 1 : line + 1);
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
-            // Something has moved here if the pixels above and below have both changed. For a pixel of a
-            // see-through polygon, one changed pixel is enough. Such a polygon only covers every second
-            // pixel, so the pixels above and below show the background, which changes less often.
+            // Normally, something has moved here if the pixels above and below have both changed. But a
+            // see-through polygon only covers every second pixel, and its neighbours show the background.
+            // Next to such a polygon, one changed pixel is enough.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

@@ -20,8 +20,7 @@ enum class WideValue : uint8_t {
     HeightForWidth,   // height / width
     SidePlaneAhead,   // -cos(half the horizontal field of view)
     SidePlaneAcross,  // -sin(half the horizontal field of view)
-    // The whole width in pixels, for the main processor. Some of its instructions need the width as a
-    // negative number, so the sign of the program's own value is kept.
+    // The whole width in pixels, for the main processor. Negative if the value that it replaces is negative.
     WidthBothWays,
 };
 
@@ -41,7 +40,8 @@ struct WidePatch {
 
 struct WideGame {
     struct Landscape {
-        // The model's index in the table of models, and its distance from the start of the table.
+        // The table of models contains offsets. `number` is an index in this table, and `place` is the
+        // model's offset from the start of the table.
         uint32_t number, place;
     };
     struct Constant {

@@ -66,8 +66,9 @@ public:
     std::string state_text() const;  // a few words for the board's traces
 
     // The board calls these for each frame, as in the example above.
-    void begin_frame(float widening);  // how many columns a wide screen adds on each side
-    bool running() const;              // true if a command list has not ended yet
+    void begin_frame(
+        float widening);   // `widening`: the number of columns that a wide screen adds on each side
+    bool running() const;  // true if a command list has not ended yet
     CommandRun run_commands(uint32_t budget);
     // True if a command list was started since the last call. The board then ends the master SH-4's slice.
     bool take_start();

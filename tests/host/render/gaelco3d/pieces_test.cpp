@@ -15,9 +15,8 @@ Scene scene_of(const std::vector<TestPolygon>& polygons) {
     return scene;
 }
 
-// A piece that reaches the outermost board pixel must fill the picture up to the picture's edge. If this edge
-// cuts through a board pixel, as in some widened pictures, the next pixel inwards counts as the outermost
-// pixel.
+// If a piece covers the last whole board pixel at a side of the picture, it must fill the picture up to the
+// edge. Between this pixel and the edge, a widened picture may contain a part of another board pixel.
 TEST(Gaelco3dPieces, ReachTheRim) {
     const TestPolygon whole = {}, almost = {.corners = {{-287, 214}, {286, 214}, {286, -215}, {-287, -215}}};
     const TestPolygon wider = {.corners = {{-384, 215}, {383, 215}, {383, -216}, {-384, -216}}};

@@ -77,8 +77,8 @@ private:
     double left() const { return settings_.widen * -0.9; }
     double x_of(uint32_t column) const { return left() + (column + 0.5) * 0.9 / settings_.scale; }
     // The middle of the leftmost board pixel that is completely inside the picture. A polygon that covers
-    // this point also covers everything to the left of it. On the right side, use 576 - first_middle() in the
-    // same way.
+    // this point is drawn up to the picture's left edge. The corresponding point on the right is 576 -
+    // first_middle().
     double first_middle() const { return std::ceil(left()) + 0.5; }
 
     // Returns the x positions of the polygon's left and right sides at the height `y`, in board pixels. Empty

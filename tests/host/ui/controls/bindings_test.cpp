@@ -806,8 +806,8 @@ TEST_F(BindingsTest, ClearingAllCanBeTakenBack) {
     EXPECT_EQ(bound(fire) + bound(steer) + bound({2, SecondList}), "");
     EXPECT_NE(bound({5}), "") << "player 2 keeps theirs";
     EXPECT_FALSE(editor_->can_undo(5 * second));
-    // The player clicks "Undo" just after the button has changed back to "Clear all". So everything is
-    // cleared again, but "Undo" must still restore the original bindings.
+    // The player wants to click "Undo", but the button has just changed back to "Clear all". So everything is
+    // cleared a second time. "Undo" must still restore the original bindings.
     editor_->clear_all(0, 6 * second);
     EXPECT_TRUE(editor_->can_undo(7 * second));
     editor_->undo();

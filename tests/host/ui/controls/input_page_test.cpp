@@ -415,8 +415,8 @@ TEST_F(InputPageTest, HoldsAnyGame) {
     settle();
     choices_.change({{"menu", "classic", "on"}});
     settle();
-    // How many times to press Up to get from the tabs to the last control. The page's buttons and the coin,
-    // service and test controls are in between.
+    // How many times to press Up to get from the tabs to the last control. The focus first jumps to the
+    // bottom of the page, and then passes the page's buttons and the coin, service and test controls.
     constexpr int steps_from_below = 11;
     for (int i = 0; i < steps_from_below; ++i) tap(SDLK_UP);
     tap(SDLK_RETURN);

@@ -13,8 +13,8 @@ constexpr const char* games =
 
 using PlayerDevicesTest = MenusTest;
 
-// Player 1's pad is unplugged, so player 1 chooses player 2's pad, which is the same model. The settings name
-// only the model, so they stay the same. Player 1 must still get player 2's pad.
+// Both players have the same model of pad. Player 1 unplugs their pad, and chooses the other pad. This does
+// not change the settings, which only name the model. But player 1 must get the pad.
 TEST_F(PlayerDevicesTest, WhosePadIsGoneMayTakeThatOfTheOther) {
     const VirtualDevice::Kind usual_pad = {.name = "Usual pad", .vendor = 0x045e, .product = 0x028e};
     VirtualDevice first(usual_pad);

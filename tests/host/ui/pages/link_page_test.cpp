@@ -1,5 +1,5 @@
 #include <gmock/gmock.h>
-#include <imgui_internal.h>  // Windows
+#include <imgui_internal.h>  // for ImGuiContext::Windows
 
 #include "host/run/test_board.h"
 #include "host/ui/menus_fixture.h"

@@ -174,8 +174,8 @@ TEST(Adsp2115Multiplier, AgreesWithWideIntegers) {
     }
 }
 
-// The chip rounds to an even number if the lowest 16 bits of the product are 0x8000. If the product is 0, the
-// lowest 16 bits of MR decide instead.
+// The chip rounds to an even number if the lowest 16 bits of the product are 0x8000. It does the same if the
+// product is 0 and the lowest 16 bits of MR are 0x8000.
 TEST(Adsp2115Multiplier, RoundsHalvesToEven) {
     struct Case {
         int64_t mr;

@@ -169,8 +169,8 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(texel(machine, 0, 1920, 960), 256 + 64 + 16 + 4);  // a single texel: nothing to swap
     EXPECT_EQ(texel(machine, 0, 1921, 960), 0);
 
-    // This time, the level that is two columns wide begins at x = 1921. The transfer swaps the texels at 1921
-    // and 1922, because it counts from the level's left edge.
+    // This time, the level with two columns begins at x = 1921. As before, the transfer swaps the first two
+    // texels of each row.
     machine.transfer((256 + 64 + 16 + 4 + 1) * 2 * 4, 1 | 1 << 3, 0xC081);
     EXPECT_EQ(texel(machine, 0, 1921, 960), 1024 + 256 + 64 + 16 + 1);
     EXPECT_EQ(texel(machine, 0, 1922, 960), 1024 + 256 + 64 + 16);

@@ -75,8 +75,8 @@ struct MeshBlock {
     std::array<uint32_t, 2> unused{};
 };
 
-// Returns a viewport's projection matrix. The near plane only affects the depths, because some viewports have
-// no near plane.
+// Returns a viewport's projection matrix. The near plane only affects the depths. Some viewports don't have a
+// near plane.
 std::array<Vec4, 4> projection_of(const Viewport& viewport, uint32_t widen);
 ViewBlock view_block(const Viewport& viewport, uint32_t widen, bool ambient);
 LightsBlock lights_block(const LightSet& lightset, const LightTable& tables, bool colours);

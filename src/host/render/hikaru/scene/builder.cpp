@@ -178,8 +178,10 @@ private:
     // Decides how a flat piece is drawn at a higher resolution. This depends on the player's upscaling mode:
     //
     //     Native  in the board's own pixels; sets `native_2d` in `desc`
-    //     Snap    with its corners rounded to the board's own pixels; returns true
+    //     Snap    with its corners rounded to the board's own pixels, if possible; returns true
     //     Raw     like all other pieces
+    //
+    // In a widened picture, the mode has no effect.
     bool choose_grid(const Mesh& mesh, MeshProgramDesc& desc) const {
         if (settings_.size.scale < 2 || settings_.size.widen != 0 ||
             settings_.upscale_mode == UpscaleMode::Raw || !is_flat_piece(list_, mesh))

@@ -82,8 +82,8 @@ enum class ShiftMask : uint8_t {
 struct Rotation {
     uint32_t amount, mask;
 };
-// A rotation by 0 places is a special case for ShiftMask::Moved: its mask is empty if `empty_unmoved` is
-// true.
+// With ShiftMask::Moved, a rotation by 0 places normally leaves the mask as it is. If `empty_unmoved` is
+// true, it clears the whole mask.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);

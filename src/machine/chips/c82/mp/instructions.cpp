@@ -37,8 +37,8 @@ constexpr auto sign = Outside::Sign;
 //
 //     l     accumulator
 //     o     destination: register n or the accumulator
-//     v     register n if it is the destination; nothing if the accumulator is
-//     u     register d if it is the destination; nothing if the accumulator is
+//     v     register n as the destination; left out if the result goes to the accumulator
+//     u     register d as the destination; left out if the result goes to the accumulator
 //     x     types of the operand and the result
 //     z     type of the result, followed by "z" if the calculation uses 0 instead of the accumulator
 //     m     load or store at the same time

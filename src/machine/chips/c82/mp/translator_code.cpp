@@ -162,8 +162,8 @@ Label& C82MpCodeWriter::exit_to(const C82MpPlace& place, std::optional<uint64_t>
 
 void C82MpCodeWriter::jump_to(const C82MpPlace& place) {
     if (!place.pc) return (void)jmp(shared_.jump);
-    // Translated code stops if the next two addresses are not both known. For example, only `pc` is known if
-    // the delay slot of a jump contains another jump, and the address of that jump is in a register.
+    // Translated code stops if `pc` is known, but `next_pc` is not. This happens if the delay slot of a jump
+    // contains another jump, and the address of that jump is in a register.
     if (!place.is_known()) return jmp(exit_to(place));
     if (const uint8_t* const code = links_->code_at(place.key())) return (void)jmp(code);
     jmp(exit_to(place));

@@ -181,7 +181,8 @@ private:
     std::deque<SlowCall> slow_calls_;
 };
 
-// `write` writes the inline form of the instruction that has this `function` in the instruction table.
+// An instruction that has an inline form. `function` is the same as in the instruction table. `write` writes
+// the inline form.
 struct C82MpInlineForm {
     C82MpFunction function;
     bool (C82MpCodeWriter::*write)();

@@ -173,10 +173,8 @@ void C82MpCodeWriter::calculate_singles(uint32_t operation, const Value& a, cons
     movaps(result, x);
     mov(is_inexact, 0);
     if (operation <= Subtract) {
-        // The result is exact if the inverse operations give the operands again:
-        //
-        //     x + y  result - x == y, and result - y == x
-        //     x - y  x - result == y, and result + y == x
+        // The result is exact if the inverse operations give the operands again. For x + y, these are
+        // result - x and result - y. For x - y, they are x - result and result + y.
         const bool adds = operation == Add;
         alu_ss(adds ? FloatAlu::Add : FloatAlu::Sub, result, y);
         movaps(other, adds ? result : x);
@@ -237,7 +235,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     cvtss2sd(x, x);
     cvtss2sd(y, y);
     mulsd(x, y);
-    if (bit(word_, 8)) {  // adds the product to 0 instead of the accumulator
+    if (bit(word_, 8)) {  // the product is added to 0, not to the accumulator
         xorps(y, y);
     } else {
         mov(rax, sum);
@@ -292,9 +290,9 @@ void C82MpCodeWriter::keep_truncated_single(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    // The double in RSI may have been rounded up. For example, 1 - 2^-60 has become 1, but the correct single
-    // is 1 - 2^-24. This is possible if the result is inexact, but all the bits to cut off are 0. The
-    // interpreter's function then finds the correct single.
+    // The double in RSI may have been rounded away from zero. For example, 1 - 2^-60 has become 1, but the
+    // correct single is 1 - 2^-24. This is possible if the result is inexact, but all the bits to cut off are
+    // 0. The interpreter's function then finds the correct single.
     jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);

@@ -70,8 +70,9 @@ constexpr uint32_t status(bool n, bool c, bool v, bool z) {
 constexpr bool is_in_lanes(unsigned variant) {
     return variant >= 8 && variant <= 14;
 }
-// True for the variants of a sum that search `source1` for a certain bit, and use the bit's position as input
-// a. Callers must exclude operations that use a mask as input a.
+// True for the variants of a sum that search `source1` for a certain bit. The position of this bit becomes
+// input a. In operations that use a mask, these variants have a different meaning: see
+// C82PpInstruction::none_is_all.
 constexpr bool is_search(unsigned variant) {
     return variant < 8 && (variant & 2);
 }

@@ -53,7 +53,12 @@ public:
 
 private:
     using Value = jit::Value;
-    enum Input : uint8_t { A, B, C, Count };  // A to C: the ALU's inputs; Count: for masks and rotations
+    enum Input : uint8_t {
+        A,
+        B,
+        C,
+        Count
+    };  // the ALU's inputs A to C, and the count for masks and rotations
     // The truth table of a function of A, B and C. Bit 4a + 2b + c is the result for the inputs a, b and c.
     using Truth = uint8_t;
     // A function in the form `by ? if_1 : if_0`, where `if_1` and `if_0` are simpler functions. For example,

@@ -203,7 +203,7 @@ struct Sum {
         Plain,
         // If `source1` is negative, the first term is XORed with ~a.
         BySign,
-        // Depends on whether input a contains flags. See decode_sum().
+        // Has a different effect if the operation uses flags: see decode_sum().
         ByInput,
     } kind = Plain;
 };

@@ -316,8 +316,8 @@ void C82::Pp::halt() {
     chip_.tc().drop(requester());
 }
 
-// Halts the processor if its reset has ended. take_turn() also does that, but errors() and command() can't
-// wait for the processor's next turn.
+// Completes a reset whose time is over, which halts the processor. Usually, take_turn() does this, but
+// errors() and command() can't wait for it.
 void C82::Pp::end_reset(uint64_t time) {
     if ((stops_ & waits_for_reset) && time >= reset_due_) halt();
 }

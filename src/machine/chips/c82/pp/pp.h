@@ -210,7 +210,7 @@ private:
         bool jumps;
         uint32_t target, target_flags;
     } cycle_{};
-    static constexpr unsigned first_counter = 60;  // in `written`
+    static constexpr unsigned first_counter = 60;  // the bit of `written` for the first counter
 
     std::unique_ptr<C82PpTranslator> translator_;
 };

@@ -194,9 +194,8 @@ bool C82PpTranslator::came_before() {
     return in_one || in_other;
 }
 
-// True if the processor is still at `place`, where translated code stopped, and the interpreter has not run
-// since. The interpreter decodes instructions itself, so it would have changed the pointers that are compared
-// here.
+// True if translated code can go on at `place`, where it stopped. It can't if the interpreter has run since:
+// the pipeline then points to the interpreter's own decoded instructions.
 bool C82PpTranslator::stands_at(const C82PpPlace& place) const {
     return pp_.executing_->instruction == place.executing &&
            pp_.addressing_->instruction == place.addressing && pp_.regs.pc == place.pc;

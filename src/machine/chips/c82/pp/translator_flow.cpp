@@ -103,8 +103,8 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // The ALU may read the register that belongs to the destination (C82PpInstruction::own_input). So if the
-    // ALU calculates the value, the destination must stay LRSE.
+    // If the ALU calculates the value, the number of the destination may also select one of the ALU's inputs.
+    // Writing to LR instead of LRSE would then change the value.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);
@@ -190,7 +190,7 @@ void C82PpCodeWriter::begin_loop(uint8_t place, const C82PpPlace& here) {
 
 // --- Jumps
 
-// Returns false if the program always jumps here, so that the block ends.
+// Returns false if the block ends with this jump.
 bool C82PpCodeWriter::write_jump(C82PpStop& at, const C82PpPlace& next, Links& links) {
     const C82PpPlace& here = at.place;
     const C82PpInstruction& i = *here.executing;

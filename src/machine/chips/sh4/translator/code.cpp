@@ -171,9 +171,8 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// `waiting` is a comparison that was postponed until its branch, or null. Translated code may stop after the
-// call, and T must be in memory by then. So the comparison already runs before the call, and runs again at
-// its branch.
+// `waiting` is a comparison that was postponed until its branch, or null. It runs here for the first time, so
+// that T is in memory if the program leaves translated code after the call. It runs again at its branch.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     // Some comparisons, such as DT, also change Rn. Restore Rn after the call, because the comparison runs
@@ -202,8 +201,8 @@ void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
     jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// Call this after writing a test of the address. If the test has the result `other`, the address is unaligned
-// or outside main memory, and the code jumps to a slow path. Returns the host address for the fast path.
+// Call this after writing a test of the address. If the test has the result `other`, the code jumps to a slow
+// path. Returns the host address for the fast path, which is only for main memory.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     SlowPath& slow_path = add_slow_path(op);
     slow_path.accesses_memory = true;

@@ -64,7 +64,7 @@ public:
     // board in the loaded state is ignored. Do not call this for a board in a ring.
     bool list_state(StateFile& state);
     template <class Visitor>
-    void visit_state(Visitor& v);  // 197,288 bytes
+    void visit_state(Visitor& v);  // 197,288 bytes; only call this if has_board() is true
 
 private:
     std::unique_lock<std::mutex> hold_board() const;
