@@ -88,8 +88,8 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// The file shows defaults as comments. False if Ivra would not recognise this default's comment at the next
-// start, and would add it again.
+// Ivra shows defaults in the file as comments. True if it will recognise the comment with this default at the
+// next start. Otherwise, it would add the comment again.
 bool can_show(const SettingDefault& known) {
     return known.key.find_first_of(" #") == std::string::npos &&
            setting_reads_back(known.section, known.key, known.value);

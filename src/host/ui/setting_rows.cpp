@@ -66,8 +66,8 @@ const SettingRows::Shown& SettingRows::shown(std::string_view key) {
                     if (name == known.key) now.value = value;
                 }
             }
-            // If nothing is set, show the default. But if the setting has a list of choices, keep the empty
-            // text. It means that the current value is not in the list.
+            // Usually, an empty text means that nothing is set, so show the default. But for a setting with a
+            // list of choices, it means that the current value is not in the list.
             if (now.value.empty() && known.value.choices.empty()) now.value = known.value.standard;
             if (known.value.given && records.run.*known.value.given)
                 now.lock = std::string("set on the command line: -") + known.value.option;

@@ -1,9 +1,10 @@
 // The Hikaru's main board: two SH-4s and everything that they can access.
 //
-//   Master SH-4   memory controller, with these banks: ROM board, sound boards, texture RAM, both SH-4s' RAM
-//                 graphics chips, framebuffer
-//   Both SH-4s    command RAM, communication box
-//                 MIE, and the cabinet behind it
+//   Only the master SH-4  graphics chips and framebuffer
+//                         banks of the memory controller: ROM board, sound boards, texture RAM, both SH-4s'
+//                         RAM
+//   Both SH-4s            command RAM and communication box
+//                         MIE, with the cabinet behind it
 //
 // Time is counted in cycles of the master. In each slice of time, the graphics chips, the master, the slave,
 // the cabinet and the sound boards run one after the other. The graphics chips, the cabinet and the sound

@@ -3,7 +3,7 @@
 
 #include "gpu.h"
 
-// Pass true for the reflection in the water, which is drawn with a matrix that mirrors everything. The
-// corners are then sent in the opposite order, so that the polygons still face the eye.
+// Pass true for the reflection in the water, which is drawn with a matrix that mirrors everything. With
+// false, the polygons would face away from the eye, and would be invisible.
 void write_sky(bool upside_down);
 void write_hills(bool upside_down);

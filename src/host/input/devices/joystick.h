@@ -58,8 +58,8 @@ private:
         // Where the axis was when Ivra first saw it, if that was an end of its range. Empty as soon as
         // find_start() knows whether the axis is a pedal or a pushed stick.
         std::optional<int16_t> unclear_end = {};
-        // Set when the axis has moved from one end to the other: the value that it reported in between, near
-        // its middle. A released stick returns to exactly this value. A pedal only does so by chance.
+        // The last value that the axis reported near its middle, on its way from one end to the other half of
+        // its range. If the axis reports exactly this value again, it is probably a stick.
         std::optional<int16_t> middle = {};
     };
 

@@ -146,8 +146,9 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Rounds `value` to a multiple of 0x10000, and halves upwards: 0x28000 becomes 0x30000. But if the lowest 16
-// bits of `decider` are 0x8000, the result is an even multiple: 0x20000.
+// Rounds the upper part of `value`, which begins at bit 16: 0x28000 becomes 0x30000. But if the lowest 16
+// bits of `decider` are 0x8000, the upper part becomes even: 0x28000 becomes 0x20000. The lowest 16 bits are
+// not cleared.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
@@ -176,8 +177,8 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The product (`added`) decides whether the chip rounds to an even multiple. If the product is 0,
-    // `result` itself decides.
+    // The upper part becomes even if the lowest 16 bits of the product (`added`) are 0x8000. Only if the
+    // product is 0, the chip checks the lowest 16 bits of `result` instead.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

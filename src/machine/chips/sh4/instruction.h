@@ -97,7 +97,7 @@ struct Sh4Instruction {
     Sh4Effects effects;  // with placeholders such as Rn, which sh4_effects() replaces
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
     // The most that the result can change if an integer operand rises by 1, for example 4 for SHLL2. 0 if the
-    // result rises for some operands and falls for other operands with the same sign.
+    // result is not monotonic for positive operands, or not for negative operands.
     uint32_t most_change = 0;
 };
 

@@ -90,8 +90,8 @@ void FieldMixer::mix(const FrameBuffer& frame, uint32_t newer_field, LineShare s
         for (size_t column = 0; column < picture_columns; ++column) {
             const bool above_moved = moved_[above + column], below_moved = moved_[below + column];
             // Normally, something has moved here if the pixels above and below have both changed. But a
-            // see-through polygon only covers every second pixel, and its neighbours show the background.
-            // Next to such a polygon, one changed pixel is enough.
+            // see-through polygon only covers every second pixel, and shows the background in between. For a
+            // pixel of such a polygon, one changed neighbour is enough.
             const bool is_see_through = bits(frame.pixels[own + column], 25, 7) == Polygon::see_through_bank;
             const bool around_moved =
                 is_see_through ? above_moved || below_moved : above_moved && below_moved;

@@ -415,8 +415,9 @@ TEST_F(InputPageTest, HoldsAnyGame) {
     settle();
     choices_.change({{"menu", "classic", "on"}});
     settle();
-    // How many times to press Up to get from the tabs to the last control. The focus first jumps to the
-    // bottom of the page, and then passes the page's buttons and the coin, service and test controls.
+    // How many times to press Up to get to the last control. The first press selects the tabs, and the second
+    // press jumps to the bottom of the page. The focus then passes the page's buttons and the test, service
+    // and coin controls.
     constexpr int steps_from_below = 11;
     for (int i = 0; i < steps_from_below; ++i) tap(SDLK_UP);
     tap(SDLK_RETURN);

@@ -235,7 +235,7 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
     cvtss2sd(x, x);
     cvtss2sd(y, y);
     mulsd(x, y);
-    if (bit(word_, 8)) {  // the product is added to 0, not to the accumulator
+    if (bit(word_, 8)) {  // calculates with 0 instead of the accumulator
         xorps(y, y);
     } else {
         mov(rax, sum);

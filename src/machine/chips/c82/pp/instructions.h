@@ -27,7 +27,7 @@ struct C82PpTransfer {
     uint8_t data = c82_pp::zero;
     bool data_is_pair = false;     // the condition chooses one of two d registers
     bool needs_condition = false;  // the register only changes if the condition holds
-    // True if the instruction has another transfer, which is carried out first. This transfer then takes an
+    // True if the instruction has another transfer, which is carried out first. A load or store then takes an
     // extra cycle, except in the processor's own memory.
     bool goes_second = false;
     uint8_t flags_of_jump = 0;  // if this transfer loads pc or IPA: which of pc's flags it also loads
@@ -73,7 +73,7 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    // True if a negative `source1` inverts the sum's first term, except for the bits that are 1 in input a.
+    // True if the first term of the sum is XORed with ~a when `source1` is negative.
     bool inverts_by_sign = false;
     bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                   // which values are XORed to give the carry-in

@@ -103,8 +103,8 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // If the ALU calculates the value, the number of the destination may also select one of the ALU's inputs.
-    // Writing to LR instead of LRSE would then change the value.
+    // Don't replace LRSE by LR if the ALU calculates the value. One of the ALU's inputs may depend on the
+    // destination's number.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);

@@ -171,8 +171,8 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// `waiting` is a comparison that was postponed until its branch, or null. It runs here for the first time, so
-// that T is in memory if the program leaves translated code after the call. It runs again at its branch.
+// `waiting` is a comparison that was postponed until its branch, or null. The program may leave translated
+// code after the call, and T must then be in memory. So the comparison also runs before the call.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     // Some comparisons, such as DT, also change Rn. Restore Rn after the call, because the comparison runs
