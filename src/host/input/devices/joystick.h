@@ -59,7 +59,7 @@ private:
         // find_start() knows whether the axis is a pedal or a pushed stick.
         std::optional<int16_t> unclear_end = {};
         // The last value that the axis reported near its middle, on its way from one end to the other half of
-        // its range. If the axis reports exactly this value again, it is probably a stick.
+        // its range. If the axis reports exactly this value again on its way back, it is probably a stick.
         std::optional<int16_t> middle = {};
     };
 

@@ -48,7 +48,8 @@ struct Pieces {
 struct PieceShapes {
     uint32_t widen = 0;         // columns added on each side of a 640 by 480 picture
     bool whole_pixels = false;  // flat pieces cover whole pixels of the board
-    bool wide_edges = false;    // makes all other pieces half a board pixel larger on every side
+    // Makes polygons half a board pixel larger on every side, except those that cover whole pixels.
+    bool wide_edges = false;
 };
 
 Pieces cut_into_pieces(const Scene& scene, const PieceShapes& shapes);
