@@ -1,10 +1,9 @@
 // The Hikaru's main board: two SH-4s and everything that they can access.
 //
-//   Only the master SH-4  graphics chips and framebuffer
-//                         banks of the memory controller: ROM board, sound boards, texture RAM, both SH-4s'
-//                         RAM
-//   Both SH-4s            command RAM and communication box
-//                         MIE, with the cabinet behind it
+//   Master SH-4  graphics chips and framebuffer
+//                memory controller, for the ROM board, the sound boards, texture RAM and both SH-4s' RAM
+//   Both SH-4s   command RAM and communication box
+//                MIE, with the cabinet behind it
 //
 // Time is counted in cycles of the master. In each slice of time, the graphics chips, the master, the slave,
 // the cabinet and the sound boards run one after the other. The graphics chips, the cabinet and the sound

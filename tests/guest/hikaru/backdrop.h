@@ -3,7 +3,7 @@
 
 #include "gpu.h"
 
-// Pass true for the reflection in the water, which is drawn with a matrix that mirrors everything. With
-// false, the polygons would face away from the eye, and would be invisible.
+// Pass true for the reflection in the water. Its matrix mirrors everything, so the polygons would otherwise
+// face away from the eye.
 void write_sky(bool upside_down);
 void write_hills(bool upside_down);

@@ -58,8 +58,8 @@ private:
         // Where the axis was when Ivra first saw it, if that was an end of its range. Empty as soon as
         // find_start() knows whether the axis is a pedal or a pushed stick.
         std::optional<int16_t> unclear_end = {};
-        // The last value that the axis reported near its middle, on its way from one end to the other half of
-        // its range. If the axis reports exactly this value again on its way back, it is probably a stick.
+        // The last value near the middle that the axis reported while it moved away from one end. If the axis
+        // reports exactly this value again on its way back, it is probably a stick.
         std::optional<int16_t> middle = {};
     };
 

@@ -146,9 +146,8 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Rounds the upper part of `value`, which begins at bit 16: 0x28000 becomes 0x30000. But if the lowest 16
-// bits of `decider` are 0x8000, the upper part becomes even: 0x28000 becomes 0x20000. The lowest 16 bits are
-// not cleared.
+// Adds 0x8000 to `value`, which rounds the part from bit 16 on. If the lowest 16 bits of `decider` are
+// 0x8000, this part also becomes even.
 constexpr int64_t rounded(int64_t value, int64_t decider) {
     const int64_t up = value + 0x8000;
     return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
@@ -177,8 +176,7 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The upper part becomes even if the lowest 16 bits of the product (`added`) are 0x8000. Only if the
-    // product is 0, the chip checks the lowest 16 bits of `result` instead.
+    // The chip uses the product (`added`) as the decider. If the product is 0, it uses the result.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

@@ -96,9 +96,9 @@ struct Sh4Instruction {
     Sh4Kind kind;
     Sh4Effects effects;  // with placeholders such as Rn, which sh4_effects() replaces
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // The most that the result can change if an integer operand rises by 1, for example 4 for SHLL2. 0 if
-    // this is unknown, or if the result is not monotonic for positive operands, or not for negative operands.
-    // A result that wraps around still counts as monotonic.
+    // If the result rises or falls steadily with an integer operand: the most that it changes when the
+    // operand rises by 1, for example 4 for SHLL2. Otherwise 0. Positive and negative operands are considered
+    // separately.
     uint32_t most_change = 0;
 };
 
