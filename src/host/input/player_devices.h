@@ -23,8 +23,8 @@ struct PadState {
     uint16_t trigger_level = 1;     // a trigger counts as pressed from this value on
     Buttons buttons;
     std::bitset<32> taken;  // buttons that were pressed for a hotkey
-    // Buttons that the pad does not have. If the player has to hold a missing button while pressing another,
-    // the guide button takes its place.
+    // Buttons that the pad does not have. If a binding requires the player to hold such a button, the player
+    // holds the guide button instead.
     std::bitset<32> missing;
 };
 

@@ -7,9 +7,9 @@ namespace ivra {
 
 static constexpr int32_t frames_after_step = 2;
 
-// Returns the index of the item that gets the focus when the player presses left or right. Each step moves
-// the focus to the next button, up to the end of the line. Items that are not buttons keep the focus, because
-// left and right may change their value.
+// Returns the index of the item that gets the focus after `right` steps to the right, or to the left if
+// `right` is negative. Each step leads to the next button, up to the end of the line. Items that are not
+// buttons keep the focus, because left and right may change their value.
 static size_t button_beside(const std::vector<MenuFocus::Item>& items, size_t place, int32_t right) {
     const std::optional<float> line = items[place].button;
     const int32_t step = right < 0 ? -1 : 1;

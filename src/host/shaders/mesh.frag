@@ -16,13 +16,10 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// These textures are only used if there are two depth families, plain and flagged. A pixel contains the
-// distance and the depth scale of a family's nearest solid surface.
-//
-// For translucent meshes, u_eye is for the plain family, and u_flagged_eye is for the flagged family. For
-// solid meshes, u_eye is for the family that the mesh does not belong to.
-TEXTURE(1) sampler2D u_eye;
-TEXTURE(2) sampler2D u_flagged_eye;
+// If there are two depth families, plain and flagged, each of the next two textures contains the distance and
+// the depth scale of a family's nearest solid surface.
+TEXTURE(1) sampler2D u_eye;          // for a solid mesh, the other family; otherwise the plain family
+TEXTURE(2) sampler2D u_flagged_eye;  // the flagged family; only for translucent meshes
 TEXTURE(3) sampler2D u_solid_depth;
 TEXTURE(4) sampler2D u_peel_last;  // depth and order of the last layer's fragment
 

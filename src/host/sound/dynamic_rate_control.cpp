@@ -36,8 +36,8 @@ DynamicRateControl::Step DynamicRateControl::step(uint32_t waiting, uint32_t pai
 // Some devices take up to 100 ms of sound at once, even if they report smaller blocks. They need a longer
 // queue.
 void DynamicRateControl::see_what_was_taken(uint32_t waiting, double since) {
-    // Devices take sound in blocks. If a device takes 60 ms of sound in 20 ms, for example, it has taken 40
-    // ms more than it has played. The first 16 ms of these are normal, so more_taken_ becomes 24 ms.
+    // Devices take sound in blocks, so they may take more than they play between two steps. Up to 16 ms more
+    // are usual. more_taken_ only counts what exceeds these 16 ms.
     constexpr double usual = 16, longest = 250;
     constexpr double forgotten = 0.9995;  // more_taken_ falls by at most 0.05 % per frame
     const double taken = in_ms(queued_ - std::min(waiting, queued_));

@@ -14,8 +14,8 @@ using namespace std::chrono_literals;
 
 constexpr auto hello_time = 2s, other_game_time = 2s;
 constexpr size_t most_callers = 8;
-// If two cabinets have this cabinet as their next one, each new connection replaces the older one. Ivra
-// reports this after so many short connections in a row.
+// If two cabinets have this cabinet as their next one, each new connection replaces the older one. After this
+// many short connections in a row, Ivra reports the conflict.
 constexpr unsigned visits_when_contested = 2;
 constexpr size_t received_at_once = 0x10000;
 

@@ -1,5 +1,5 @@
-| main() expects two values on the stack: the number of arguments, and the address of the list of arguments. run-guest
-| provides both. Linux puts the list itself on the stack, after the number, so this code pushes the address of the list.
+| main() expects two values on the stack: the number of arguments, and the address of the list of arguments. Under
+| run-guest, both are already there. Under Linux, the list itself follows the number, so this code pushes its address.
         .globl  _start
 _start:
 #ifndef OUTPUT_ADDRESS

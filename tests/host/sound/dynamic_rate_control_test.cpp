@@ -15,7 +15,7 @@ struct Play {
     double seconds = 600;
     double device_block = 1024;  // pairs of samples that the device takes at once
     double settled_after = 1;    // seconds
-    double slow_frames = 0;      // frame rate in the last 5 s of every 15 s; 0: the game never slows down
+    double slow_frames = 0;      // frame rate while the game is slow, for 5 s in every 15 s; 0: never slow
 
     // The results. The time before `settled_after` does not count.
     uint32_t holes = 0, dropped = 0;

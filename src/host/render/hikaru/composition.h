@@ -23,9 +23,9 @@ struct KeepRule {
 };
 KeepRule keep_rule(const Scene& scene);
 
-// How a finished picture is put together. A front and a back picture are mixed. All other layers are over
-// this mixture or below it. Below the mixture, a layer is visible only where no polygon was drawn. The
-// uniform block in host/shaders/compose.frag has the same layout.
+// How a finished picture is put together. A front and a back picture are mixed. Layers of plain pixels can
+// lie over or under this mixture. Under it, a layer is visible only where no polygon was drawn. The uniform
+// block in host/shaders/compose.frag has the same layout.
 struct alignas(16) Composition {
     enum class Source : uint32_t { List, Layer1, Layer2 };
 

@@ -4,8 +4,8 @@ namespace ivra::hikaru {
 
 namespace {
 
-// Each press of the key raises the key's value by 1. After `last`, the value goes back to `first`, which
-// means that nothing is removed. With any other value, take_away() removes a part of the picture.
+// Each press of the key raises the key's value by 1. After `last`, the value goes back to `first`. With the
+// value `first`, the picture is complete. With any other value, take_away() removes a part of it.
 struct Key {
     char key;
     int32_t first, last;

@@ -56,7 +56,8 @@ bool is_in(const RomImages& roms, const WideGame& game) {
     });
 }
 
-// Puts the longer landscapes one after another into the free part of the ROM.
+// Landscapes are longer in a widened picture. This class puts them one after another into the free part of
+// the ROM.
 class Placer {
 public:
     Placer(const RomImages& roms, const WideGame& game, std::vector<WidePatch>& patches)

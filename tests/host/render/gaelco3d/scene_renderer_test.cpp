@@ -33,8 +33,8 @@ protected:
         video.end_frame();
         renderer->draw(dynamic_cast<const Scene&>(*video.scene()), settings);
     }
-    // Returns the share of pixels with the same colour as in the plain picture. A difference of up to 16 is
-    // allowed, because a card may round a position to the next sixteenth of a texel.
+    // Returns the share of pixels with the same colour as in the plain picture. Colours may differ by up to
+    // 16, because a card may read a texture up to a sixteenth of a texel away.
     double agreement(const PlainScene& plain) {
         const PictureInfo picture = renderer->picture();
         EXPECT_EQ(picture.width, plain.width);

@@ -142,8 +142,8 @@ private:
             });
             return;
         }
-        // Draws whole pixels of the chip, even if they are partly outside the triangle. The part outside has
-        // the depth and colour of the pixel's centre.
+        // Draws whole pixels of the chip. In a larger picture, a part of such a pixel may lie outside the
+        // triangle. This part has the depth and colour of the pixel's centre.
         polygon(corners, 1).visit_pixels({0, 0, width, 480}, [&](const Polygon::Pixel& pixel) {
             if (!pixel.covered) return;
             for (uint32_t y = pixel.y * size_.scale; y < (pixel.y + 1) * size_.scale; ++y) {

@@ -534,7 +534,7 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        start_capture({gear_2});  // skips gear_2, and so ends "Map all"
+        start_capture({gear_2});  // asking for gear_2 again skips it, which ends "Map all"
         start_capture({gear_2});  // asks for gear_2 alone
         press(5);                 // in a new capture, the pedal for `gas` can be bound again
         EXPECT_FALSE(capture_->asked());
@@ -649,7 +649,7 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     capture_->look(100 * second);
     EXPECT_EQ(*capture_->asked(), gear_2);
     EXPECT_EQ(capture_->number(), 2u);
-    start_capture({gear_2});  // skips gear_2, because the capture is already asking for it
+    start_capture({gear_2});  // asking for gear_2 again skips it
     EXPECT_FALSE(capture_->asks_for_all());
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }

@@ -82,8 +82,8 @@ enum class ShiftMask : uint8_t {
 struct Rotation {
     uint32_t amount, mask;
 };
-// With ShiftMask::Moved, a rotation by 0 places normally leaves the mask as it is. If `empty_unmoved` is
-// true, it clears the whole mask.
+// With ShiftMask::Moved, a rotation by 0 places normally leaves the mask unchanged. With `empty_unmoved`,
+// such a rotation clears the mask.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);

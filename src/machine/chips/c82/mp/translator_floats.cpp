@@ -290,9 +290,9 @@ void C82MpCodeWriter::keep_truncated_single(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    // The double in RSI may have been rounded away from zero. For example, 1 - 2^-60 has become 1, but the
-    // correct single is 1 - 2^-24. This is possible if the result is inexact, but all the bits to cut off are
-    // 0. The interpreter's function then finds the correct single.
+    // If the result is inexact although all the bits to cut off are 0, the double in RSI was rounded. For
+    // example, 1 - 2^-60 has become 1. The correct single is 1 - 2^-24, which the interpreter's function
+    // finds.
     jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);

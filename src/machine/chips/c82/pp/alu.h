@@ -21,12 +21,8 @@ public:
     constexpr AluFunction() = default;
     constexpr explicit AluFunction(uint32_t code) : without_c_(code), change_(code ^ code >> 1) {}
 
-    // Returns two terms. The function's result is `without_c ^ change`:
-    //
-    //     without_c  the result if c is 0
-    //     change     the bits of this result that c inverts
-    //
-    // For a sum, the ALU adds the two terms instead.
+    // Returns two terms: the result if c is 0, and the bits that c changes in this result. The ALU XORs the
+    // terms, or adds them for a sum.
     constexpr Terms operator()(uint32_t a, uint32_t b, uint32_t c) const {
         return {without_c_(a, b), change_(a, b) & c};
     }

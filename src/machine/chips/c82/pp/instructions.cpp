@@ -203,7 +203,7 @@ struct Sum {
         Plain,
         // If `source1` is negative, the first term is XORed with ~a.
         BySign,
-        // Has a different effect if the operation uses flags: see decode_sum().
+        // Similar to BySign, except in operations that use flags: see decode_sum().
         ByInput,
     } kind = Plain;
 };

@@ -26,8 +26,8 @@ struct C82PpWord {
         bool sign_or_address = false;
         uint8_t size = 0;  // 0: byte, 1: halfword, 2 and 3: word
         bool scaled = false;
-        uint8_t data, base;  // codes of registers
-        uint8_t place = 0;   // what the offset is relative to: the base register (0 or 1), dba (2) or pba (3)
+        uint8_t data, base;   // codes of registers
+        uint8_t place = 0;    // the offset's base; 0 and 1: the base register, 2: dba, 3: pba
         uint16_t offset = 0;  // the offset if has_number(), otherwise the number of an index register
 
         bool is_there() const { return mode >= 4; }
