@@ -1,7 +1,7 @@
 // The Hikaru's main board: two SH-4s and everything that they can access.
 //
 //   Master SH-4  graphics chips and framebuffer
-//                memory controller, for the ROM board, the sound boards, texture RAM and both SH-4s' RAM
+//                banks of its memory controller: ROM board, sound boards, texture RAM and both SH-4s' RAM
 //   Both SH-4s   command RAM and communication box
 //                MIE, with the cabinet behind it
 //

@@ -180,8 +180,8 @@ PlayerIds Devices::joysticks_in(const Game& game, const PlayerSettings& settings
 template <class Device>
 void Devices::remember(LastDevices& own, const std::vector<std::unique_ptr<Device>>& devices,
                        const PlayerIds& ids, const WantedDevices& wanted_devices, AssignmentRule rule) {
-    // True if player 2 had the only device and has switched it off. The entry then stays, so that player 2
-    // gets the device back, even in another game for two players.
+    // True if player 2 had the only device and has switched it off, and the settings choose no device. The
+    // entry then stays, so that player 2 gets the device back, even in another game for two players.
     const bool is_off =
         own[0].id == 0 && ids[0] == 0 && !find(devices, own[1].id) && wanted_devices == WantedDevices();
     const bool may_come_back = rule == AssignmentRule::KeepDevices || is_off;

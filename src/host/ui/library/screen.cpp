@@ -220,7 +220,7 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
 }
 
 // Draws the folder buttons, with a text to their left. The text ends at the area's lower edge, so a long text
-// begins above the area. Returns the y at which the area or the text begins.
+// begins above the area. Returns the y at which the area or the text begins, whichever is higher up.
 float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;

@@ -97,8 +97,8 @@ struct Sh4Instruction {
     Sh4Effects effects;  // with placeholders such as Rn, which sh4_effects() replaces
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
     // If the result rises or falls steadily with an integer operand: the most that it changes when the
-    // operand rises by 1, for example 4 for SHLL2. Otherwise 0. Positive and negative operands are considered
-    // separately.
+    // operand rises by 1, for example 4 for SHLL2. Otherwise, or if this is unknown: 0. Positive and negative
+    // operands are considered separately. A result that wraps around still counts as steady.
     uint32_t most_change = 0;
 };
 

@@ -90,7 +90,7 @@ private:
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;
         // Another operand may already have set some of these bits. So the search begins with their current
-        // value, and then only accepts another value if it matches a longer text.
+        // value. If this value matches, another value can only replace it by matching a longer text.
         uint32_t best = 0, value = first;
         do {
             const std::string text = c82_mp_operand(letter, (word_ & ~mask) | value, 0, address_);
