@@ -268,8 +268,8 @@ bool has_second_player(const Game& game);
 // True if the optional sound board has a channel that is not connected in the chosen cabinet.
 bool optional_board_unwired(const Game& game);
 
-// Tells the player what causes the vibration, such as "from the panel shaker". Empty if the game has no
-// vibration for this player.
+// Tells the player what causes the vibration, such as "from the panel shaker". Despite the function's name,
+// the cause is not always a sound. Empty if the game has no vibration for this player.
 std::string sound_source_text(const Game& game, unsigned player);
 
 }  // namespace ivra

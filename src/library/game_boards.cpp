@@ -52,9 +52,8 @@ std::optional<SoundPart> sound_part_entry(const json_t* entry, const Game& game,
     return part;
 }
 
-// Returns the size of the memory that stores the cabinet's place in the link, or 0x10000 if every 16-bit
-// address is allowed.
-uint32_t seat_store_bytes(SeatStore store) {
+// `LinkSeat::byte` must be below this limit. The limit 0x10000 allows every 16-bit value.
+uint32_t seat_byte_limit(SeatStore store) {
     if (store == SeatStore::Mie) return settings_page_data_bytes;
     if (store == SeatStore::Eeprom) return gaelco_eeprom_bytes;
     return 0x10000;
@@ -67,7 +66,7 @@ std::optional<LinkSeat> link_seat_entry(const json_t* entry) {
     const auto shift = json_int_member(entry, "shift", 0, 7);
     const auto bits = json_int_member(entry, "bits", 8, 8);
     const auto first = json_int_member(entry, "first", 0, 0xFF);
-    if (!store || !byte || *byte >= seat_store_bytes(*store) || !shift || !bits || *bits == 0 ||
+    if (!store || !byte || *byte >= seat_byte_limit(*store) || !shift || !bits || *bits == 0 ||
         *shift + *bits > 8 || !first || !json_bool_member(entry, "letter", seat.letter))
         return {};
     seat.in = *store;

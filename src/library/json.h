@@ -52,7 +52,9 @@ std::optional<std::vector<uint8_t>> hex_to_bytes(std::string_view text);
 // each byte. `bytes` can be 1 to 4.
 std::optional<uint32_t> json_hex_member(const json_t* value, size_t bytes);
 
-// Describes a wrong value and the valid values: "\"size\" is \"4 MB\"; it can be a number of bytes".
+// Returns the message for a wrong or missing value. `right` names the valid values, for example "2 or 4":
+//
+//     "eprom_mb" is 3; it can be 2 or 4
 std::string json_fault(const json_t* object, const char* key, std::string_view right);
 
 // Joins the names that can be chosen: "left, right or up". Leaves out empty names.

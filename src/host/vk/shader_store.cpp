@@ -23,9 +23,9 @@ std::vector<uint32_t> pack(const Shaders& shaders) {
     return words;
 }
 
-// Empty if the packed data is damaged. Drivers would not notice that. `binary.format` is the data's checksum.
+// Empty if the packed data is damaged. Drivers would not notice the damage.
 std::optional<Shaders> unpack(const ProgramBinary& binary) {
-    if (crc32c(binary.bytes) != binary.format) return {};
+    if (crc32c(binary.bytes) != binary.format) return {};  // ShaderStore saves a checksum as the format
     size_t at = 0;
     const auto next = [&] {
         at += sizeof(uint32_t);

@@ -145,7 +145,8 @@ private:
             size_t operator()(const PipelineKey& key) const;
         };
     };
-    // The contents of the three descriptor sets. A set with the same contents is used again.
+    // `Blocks`, `Textures` and `Stores` are the contents of the three descriptor sets. Draws that need the
+    // same contents can share a set.
     struct BlockRange {
         VkBuffer buffer{};
         uint64_t bytes = 0;

@@ -219,8 +219,8 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
                           missing_text(*game->missing, width, area.max.y - y), width);
 }
 
-// Draws the folder buttons, with a text to their left. The text ends at the area's lower edge, so a long text
-// begins above the area. Returns the y at which the area or the text begins, whichever is higher up.
+// Draws the folder buttons, with a text to their left. If the text is taller than `area`, it sticks out at
+// the top. Everything else in the window belongs above the returned y.
 float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;

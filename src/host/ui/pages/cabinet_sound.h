@@ -23,8 +23,8 @@ struct CabinetSound {
     bool has_choices() const { return has_modes || has_volume_dial; }
 };
 
-// `game.cabinet` is the cabinet to describe. `runs` is true if the game is running, no matter in which
-// cabinet.
+// Describes the sound of the cabinet `game.cabinet`. `runs` is true if the game is running, even if it runs
+// in another cabinet.
 CabinetSound cabinet_sound(const MenuWorld& world, const Game& game, bool runs);
 
 // Why the settings for this computer's sound are locked. Empty if they are not.

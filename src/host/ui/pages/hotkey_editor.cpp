@@ -118,8 +118,8 @@ std::optional<uint8_t> HotkeyEditor::pad_hotkey(const SDL_Event& event) {
 
 void HotkeyEditor::give_pad(std::optional<uint8_t> pad) {
     Hotkeys changed = hotkeys();
-    // Only the Guide button can be a hotkey by itself. Any other hotkey button already does something in the
-    // menu.
+    // Only the Guide button can be a hotkey by itself. All other buttons can have a use in the menu: the left
+    // shoulder button, for example, shows the previous page.
     if (pad == Hotkeys::guide_button && changed.pad_button != Hotkeys::guide_button) return;
     const Hotkey hotkey = asked_->hotkey;
     const auto had = changed[hotkey].pad;

@@ -18,7 +18,7 @@ namespace ivra {
 
 class PageColumns {
 public:
-    // Fills the rest of the page.
+    // Draws the empty frame for the picture. The two columns use all the space that is left on the page.
     explicit PageColumns(WidgetContext& widgets);
 
     float picture_width() const { return frame_.size().x - 2 * margin_; }

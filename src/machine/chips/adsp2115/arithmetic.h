@@ -146,11 +146,11 @@ inline void divide(Adsp2115& dsp, uint32_t word) {
 
 // --- The multiplier
 
-// Adds 0x8000 to `value`, which rounds the part from bit 16 on. If the lowest 16 bits of `decider` are
-// 0x8000, this part also becomes even.
-constexpr int64_t rounded(int64_t value, int64_t decider) {
+// Rounds the upper part of `value`, which begins at bit 16. In a tie, the upper part becomes even: 0x18000
+// and 0x28000 both become 0x20000. It is a tie if the lowest 16 bits of `tested_for_tie` are 0x8000.
+constexpr int64_t rounded(int64_t value, int64_t tested_for_tie) {
     const int64_t up = value + 0x8000;
-    return (decider & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
+    return (tested_for_tie & 0xFFFF) == 0x8000 ? up & ~int64_t{0x10000} : up;
 }
 
 // The product alone, MR plus the product, or MR minus the product.
@@ -176,7 +176,7 @@ void multiply(Adsp2115& dsp, uint32_t word) {
     int64_t result = added;
     if constexpr (kind == Result::Sum) result = regs.bank.mr() + added;
     if constexpr (kind == Result::Difference) result = regs.bank.mr() - added;
-    // The chip uses the product (`added`) as the decider. If the product is 0, it uses the result.
+    // The chip tests the product (`added`) for a tie. If the product is 0, it tests the result instead.
     if constexpr (round) result = rounded(result, added != 0 ? added : result);
 
     if (into_feedback(word)) {

@@ -18,7 +18,8 @@ struct Arm7Instruction {
     Arm7Function (*function_of)(uint32_t word);  // returns the function that fits the word's operands
 };
 
-// A `function_of` for instructions that have the same function for all operands.
+// Returns `function` for every word. Instructions that need only one function use this as their
+// `function_of`, for example `only<bx>`.
 template <Arm7Function function>
 constexpr Arm7Function only(uint32_t) {
     return function;

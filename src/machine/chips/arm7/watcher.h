@@ -12,7 +12,7 @@ class Arm7Watcher {
 public:
     virtual ~Arm7Watcher() = default;
 
-    // An instruction, which is skipped if its condition does not hold.
+    // Called before each instruction, even if it is skipped because its condition does not hold.
     virtual void fetched(uint32_t address, uint32_t word, bool condition_holds) = 0;
     virtual void read(uint32_t address, unsigned bytes, uint32_t value) = 0;
     // Called before memory changes.

@@ -32,8 +32,8 @@ void C82Round::begin_instruction(uint64_t time) {
     starts_[length_++] = static_cast<uint32_t>(time - began_);
 }
 
-// The memory can change while the round is still being recorded, since this can take several turns. The first
-// call of reads_the_same() then returns false.
+// Records what the processor has read. The memory can change before the whole round is recorded. There is no
+// need to look for such changes here, because reads_the_same() finds them before the loop is skipped.
 void C82Round::read(uint32_t address, unsigned bytes, uint64_t value) {
     const uint32_t first = address & 7;
     const uint8_t* const at = chip_.readable_at(address, C82::mp_reach);

@@ -132,7 +132,8 @@ uint64_t cycles_of(const Words& word) {
 
 // --- How a packet begins
 
-// Pointer to the place in RAM where the address of the requester's next entry is stored.
+// Returns a pointer to four bytes in RAM. They contain the address of the requester's next entry, in
+// big-endian order.
 uint8_t* C82::Tc::list_of(Requester requester, unsigned xpt) {
     constexpr uint32_t pointers[] = {0x010100FC, 0x010000FC, 0x010010FC};
     return chip_.ram_at(requester == for_board ? pointers[for_mp] - 4 * xpt : pointers[requester],

@@ -120,8 +120,8 @@ TEST(LibraryGames, ShowAtOnceAndLearnWhatIsMissing) {
     EXPECT_THAT(names(others), testing::ElementsAre("y"));
 }
 
-// Two games that each lack a chip. The first game's chip can only be found by its content, because the file
-// has another name.
+// Two games that each lack a chip. The folder of game "a" has a file with an unknown name. The library must
+// open this file to find out that it isn't the chip.
 class ChangingGames : public testing::Test {
 protected:
     void SetUp() override {
