@@ -23,8 +23,8 @@ bool triangle_holds(vec2 point) {
            holds(v_corner2, v_corner0, point, turn);
 }
 
-// If the fragment lies in the triangle, its colour and texture are read at the fragment itself, otherwise at
-// the centre of its board pixel. Returns the offset from the fragment to this point.
+// A fragment outside the triangle takes its colour and texture from the centre of its board pixel. Returns
+// the offset from the fragment to this centre, or 0 if the fragment lies in the triangle.
 vec2 way_inside(float scale, out bool drawn) {
     vec2 at = gl_FragCoord.xy / scale;
     vec2 centre = floor(at) + 0.5;

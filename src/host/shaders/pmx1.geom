@@ -12,8 +12,8 @@ layout(location = 2) out vec4 o_offset;
 void main() {
     Triangle triangle = triangle_in_pixels(u_pixels);
     if (triangle.area == 0) return;
-    // pmx1.vert has multiplied each corner's colours by the corner's own w. But the box has the same w at all
-    // corners, and pmx1.frag divides the colours by that w. `even_weights` makes up for the difference.
+    // pmx1.vert has multiplied each corner's colours by the corner's own w. pmx1.frag divides all colours by
+    // the box's w, which is the w of corner 0. So `even_weights` changes each corner's factor to the box's w.
     vec3 even_weights = gl_in[0].gl_Position.w /
                         vec3(gl_in[0].gl_Position.w, gl_in[1].gl_Position.w, gl_in[2].gl_Position.w);
     for (int i = 0; i < 4; ++i) {

@@ -95,7 +95,7 @@ private:
     // While the sound waits for a device, this checks whether a sound server has started. Otherwise empty.
     std::optional<SoundServerProbe> server_;
     std::future<SDL_AudioStream*> opening_;
-    size_t played_since_look_ = 0;  // pairs, since the last look_at_devices()
+    size_t played_since_look_ = 0;  // counts pairs of samples; look_at_devices() resets it to 0
     float volume_ = 1;
     bool audible_ = true;
     bool paused_ = false;

@@ -37,7 +37,8 @@ private:
     uint32_t queued_ = 0;                   // pairs in the queue after the last step
     double queued_at_ = 0;                  // time of the last step, in seconds
     std::array<double, 12> frame_times_{};  // in ms, the newest last
-    double more_taken_ = 0;  // how much more sound than usual the device takes at a time, in ms
+    // The device takes sound in blocks. `more_taken_` says by how many ms these blocks are longer than usual.
+    double more_taken_ = 0;
     double estimated_delay_ = usual_delay;  // time from queueing a sample to playing it, in ms
     double delay_ = usual_delay;            // `estimated_delay_`, smoothed
     double pace_ = 1;  // speed of the game's clock, divided by the speed of the device's clock

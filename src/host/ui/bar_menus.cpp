@@ -46,7 +46,7 @@ static constexpr ImGuiID text_room = 1;  // each menu stores its bar_text_room()
 // parent, which is the bar or another menu.
 static float measure_text_room(float left, float width) {
     const float window = ImGui::GetIO().DisplaySize.x;
-    if (width >= window) return window / 2;  // the menu opens from the bar
+    if (width >= window) return window / 2;  // the parent is the bar, which is as wide as the window
     const ImGuiStyle& style = ImGui::GetStyle();
     const float tick = 1.2f * ImGui::GetFontSize() + style.ItemSpacing.x;
     return std::max(left, window - left - width) - 2 * style.WindowPadding.x - style.ScrollbarSize - tick;

@@ -18,7 +18,7 @@ namespace ivra {
 
 class EditedGame {
 public:
-    // `running`: null in the library.
+    // `running`: null while the player is in the game library.
     EditedGame(const GameList& games, const Choices& choices, const Game* running);
 
     struct Entry {

@@ -18,7 +18,8 @@ struct FileDialog::Slot {
 
 FileDialog::FileDialog() : slot_(std::make_shared<Slot>()) {}
 
-// Begins a dialog. Returns the argument `slot` for answer(), or null if another dialog is still open.
+// Begins a dialog. Give the returned pointer to SDL, which passes it on to answer(). Returns null if another
+// dialog is still open.
 void* FileDialog::open_slot(const std::string& setting) {
     const std::lock_guard hold(slot_->lock);
     if (std::exchange(slot_->is_open, true)) return nullptr;

@@ -28,7 +28,7 @@ struct MenuWorld {
     Choices& choices;
     Display& display;
     Keyboard& keyboard;
-    Controls& controls;            // made for the running game, or for an empty Game in the library
+    Controls& controls;            // made for `game`; if `game` is null, made for an empty Game
     FileDialog& dialog;            // shared by all, so that two dialogs are never open at once
     const Game* game = nullptr;    // the running game; null in the library, like `board` and `sound`
     Board* board = nullptr;        // read-only for the menu, since only GameRun changes the board

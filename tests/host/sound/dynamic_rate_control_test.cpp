@@ -15,7 +15,8 @@ struct Play {
     double seconds = 600;
     double device_block = 1024;  // pairs of samples that the device takes at once
     double settled_after = 1;    // seconds
-    double slow_frames = 0;      // frame rate while the game is slow, for 5 s in every 15 s; 0: never slow
+    // Every 15 s, the game slows down to this frame rate for 5 s. 0: the game is never slow.
+    double slow_frames = 0;
 
     // The results. The time before `settled_after` does not count.
     uint32_t holes = 0, dropped = 0;
@@ -31,10 +32,9 @@ void run(Play& play) {
     for (int frame = 0; due < play.seconds; ++frame) {
         const bool is_slow = play.slow_frames != 0 && std::fmod(due, 15) > 10;
         const double frame_time = 1 / (is_slow ? play.slow_frames : play.frames_a_second);
-        // Frames come irregularly: each frame is late by up to half its length, and the first two frames are
-        // due at the same time.
+        // Frames come irregularly: each frame is late by up to half its length.
         const double time = due + frame * 7 % 16 / 32.0 * frame_time;
-        if (frame != 0) due += frame_time;
+        if (frame != 0) due += frame_time;  // the first two frames are both due at 0 s
         const bool settled = time > play.settled_after;
         for (; device_time < time; device_time += device_block / play.device_rate) {
             play.holes += settled && queue < device_block * speed;

@@ -260,10 +260,10 @@ void BindingCapture::note_axes() {
 // Returns how the axis has moved. If it was already pushed, for example by a foot that rests on a pedal, the
 // player must push it clearly further to bind it.
 BindingCapture::Step BindingCapture::follow(SDL_JoystickID device, size_t axis, int push, uint64_t now) {
-    auto& [place, smallest_push] = axes_[{device, axis}];
+    auto& [place, smallest_distance] = axes_[{device, axis}];
     const int far = std::abs(push);
-    const bool is_push = far > std::max(half_pushed, smallest_push + further_pushed);
-    smallest_push = is_push ? far : std::min(smallest_push, far);
+    const bool is_push = far > std::max(half_pushed, smallest_distance + further_pushed);
+    smallest_distance = is_push ? far : std::min(smallest_distance, far);
     if (!is_push && std::abs(push - place) < axis_step) return Step::None;
     // Every movement gives the player more time. Otherwise, the time could run out during a slow push, and
     // the rest of the push would bind the next control.

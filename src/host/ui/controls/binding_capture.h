@@ -86,7 +86,7 @@ private:
         int place;  // how far the axis was pushed when it last moved
         // The axis's smallest distance from its rest position since the last push. The next push must go
         // clearly beyond this distance.
-        int smallest_push;
+        int smallest_distance;
     };
     enum class Step : uint8_t { None, Move, Push };  // how an axis has moved
 

@@ -17,7 +17,7 @@ namespace ivra {
 
 class ControlTest {
 public:
-    // If the edited game is running, pass its levers, so that the test begins with their current positions.
+    // If you test the running game's controls, pass the game's levers, so that they keep their positions.
     explicit ControlTest(const std::vector<Lever>& levers = {});
     void look(const BindingTable& table, const EditedPlayers& players);
 

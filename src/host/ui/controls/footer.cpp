@@ -179,8 +179,11 @@ void draw_group(WidgetContext& widgets, const InputContext& input, Line line, co
     line.hint(step_hint(input.world, MenuStep::Default), "reset");
 }
 
-// Returns the group that has the focus or is under the pointer. If there is none, returns the lit group that
-// was moved last. Null if no group is lit.
+// Finds the group that the footer shows. Tries these groups in turn:
+//     the group that has the focus
+//     the group under the mouse pointer
+//     of the groups that are lit, the one that the player operated last
+// Null if there is none.
 const ControlGroup* group_to_show(const InputContext& input, const InputFooter& footer) {
     const auto marked = std::ranges::find(input.groups, true, &ControlGroup::is_marked);
     if (marked != input.groups.end()) return &*marked;

@@ -398,8 +398,8 @@ bool InputPage::fills_footer() const {
     // The player may click "Skip" or "Stop" twice by accident. After the first click, keep the exit hints
     // hidden. Otherwise, the second click could close the menu.
     if (capture_.asked() || footer_click_) return true;
-    // The player may be clicking one of the exit hints, so they must not disappear during a click. Without
-    // this, they would disappear if the mouse button is bound to a control.
+    // Don't hide the exit hints during a click, even if the mouse button lights up a control. The player may
+    // be clicking a hint.
     if (is_clicking()) return false;
     return footer_.hovered || std::ranges::any_of(drawn_->groups, [](const ControlGroup& group) {
                return group.is_lit || group.is_marked;
@@ -414,8 +414,7 @@ bool InputPage::draw_footer(WidgetContext& widgets, const Box& footer) {
     if (capture_.asked() && mouse.y >= footer.min.y && ImGui::IsMouseClicked(ImGuiMouseButton_Left))
         footer_click_ = mouse;
     // The footer names the pad button that cancels, or Escape if the player last used the keyboard or the
-    // mouse. So a click can change the text and move the footer's buttons. This must wait until the mouse
-    // button is released.
+    // mouse. Keep the name during a click, because a new name moves the footer's buttons.
     if (!is_clicking()) footer_.cancel_button = pad_in_hand(world_) ? cancel_hint(world_) : "";
     draw_input_footer(widgets, *drawn_, footer, footer_);
 

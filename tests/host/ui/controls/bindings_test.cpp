@@ -146,7 +146,8 @@ TEST_F(BindingsTest, EveryKeyPlays) {
         if (key == SDLK_UNKNOWN) continue;
         start_capture({fire});
         tap(key);
-        // Hotkeys can't be bound to a control. The keys for the cabinet's test and service buttons can.
+        // A hotkey can't be bound, so the capture waits for another key. Escape ends the capture. The keys
+        // for the cabinet's test and service buttons can be bound like any other key.
         const bool is_ivras = key != SDLK_ESCAPE && hotkeys.match({key});
         EXPECT_EQ(capture_->asked().has_value(), is_ivras) << key_name(key);
         capture_->stop();
@@ -534,9 +535,11 @@ TEST_F(BindingsTest, APedalAnswersOnce) {
         EXPECT_EQ(capture_->asked(), fire);
         press(4);
         EXPECT_EQ(capture_->asked(), gear_2);
-        start_capture({gear_2});  // asking for gear_2 again skips it, which ends "Map all"
-        start_capture({gear_2});  // asks for gear_2 alone
-        press(5);                 // in a new capture, the pedal for `gas` can be bound again
+        // "Map all" is waiting for gear_2, its last control. The first call skips this control, which ends
+        // "Map all". The second call begins a new capture.
+        start_capture({gear_2});
+        start_capture({gear_2});
+        press(5);  // in a new capture, the pedal for `gas` can be bound again
         EXPECT_FALSE(capture_->asked());
     }
     EXPECT_THAT(bound(gas), testing::EndsWith("pad:righttrigger, joy:axis5"));
@@ -649,7 +652,7 @@ TEST_F(BindingsTest, EachOfAllHasItsTime) {
     capture_->look(100 * second);
     EXPECT_EQ(*capture_->asked(), gear_2);
     EXPECT_EQ(capture_->number(), 2u);
-    start_capture({gear_2});  // asking for gear_2 again skips it
+    start_capture({gear_2});  // skips gear_2, because "Map all" is already waiting for it
     EXPECT_FALSE(capture_->asks_for_all());
     EXPECT_EQ(bound({1, FirstList}), "key:A");
 }
