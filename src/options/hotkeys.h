@@ -42,7 +42,8 @@ struct HotkeyKey {
 // What triggers a hotkey: up to two keys, and a pad button.
 struct HotkeySlot {
     std::array<HotkeyKey, 2> keys;
-    // A pad button to press while the hotkey button is held. `guide_button` means the hotkey button alone.
+    // The pad button to press while the hotkey button is held. The value Hotkeys::guide_button is special:
+    // the player presses the hotkey button alone, without a second button.
     std::optional<uint8_t> pad;
     bool operator==(const HotkeySlot&) const = default;
 };
@@ -101,9 +102,10 @@ public:
     // The hotkeys for the cabinet's test and service buttons never change.
     void leave_to_game(const std::set<Binding>& game_bindings);
 
-    // Makes `new_pad_button` the button that players hold for hotkeys. Hotkeys with a default pad button get
-    // a new default. For example, if the new button is Back, the menu's default changes from Guide to Back+A.
-    // Pad buttons that the player has chosen are kept if possible.
+    // Makes `new_pad_button` the hotkey button, and resolves the conflicts that this causes. Hotkeys with a
+    // default pad button get their default for the new hotkey button. For example, if Back replaces Guide,
+    // the menu opens with Back+A, because Back alone cannot trigger a hotkey. Pad buttons that the player has
+    // chosen are kept if possible.
     void pad_conflicts(uint8_t new_pad_button);
 
 private:

@@ -94,8 +94,9 @@ SettingPairs read_section(const KnownSection& section, const Settings& settings,
 
 inline constexpr std::string_view own_pad_section = "gamepad.";  // followed by the pad's GUID
 
-// The sections for all games, and the sections for a single game, in the order of the player's file.
+// The sections that apply to all games, in the order of the player's file.
 std::vector<KnownSection> common_sections(uint8_t hotkey_button);
+// The sections that apply only to `game`, in the order of the player's file.
 std::vector<KnownSection> game_sections(const Game& game, BindingTexts& texts);
 
 }  // namespace ivra

@@ -1,5 +1,6 @@
-// Reads files from a disk that may be slow or hang. Normally, a file is locked during a read, and the program
-// cannot end while a file is locked. A SlowFile has no lock, so only one thread at a time may use it.
+// Reads files from a disk that may be slow or hang. Normally, a thread that reads a std::FILE locks it
+// against other threads, and the program cannot end until the read is finished. A SlowFile has no such lock,
+// so the program can end during a read. Only one thread at a time may use a SlowFile.
 #pragma once
 
 #include <cstdio>

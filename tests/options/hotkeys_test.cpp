@@ -93,7 +93,8 @@ TEST(Hotkeys, AKeyAndAPadButtonHaveOneHotkey) {
     EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::LoadState]), "none");
     EXPECT_EQ(hotkey_setting_text(hotkeys[Hotkey::Quit]), "pad:guide+back");
 
-    // Here, Back is the hotkey button. These lines set no pad buttons:
+    // In a hotkey's setting, "guide" stands for the hotkey button, which is Back here. So these two texts set
+    // no pad button:
     //
     //   pad:guide+back  Back cannot be pressed together with itself
     //   pad:guide       Back alone cannot trigger a hotkey

@@ -236,8 +236,9 @@ void Hikaru::map_memories(Side side) {
     }
 }
 
-// Lets the master skip idle loops that poll the ROM board or a sound board's memory. RAM in a bank is left
-// out, because the program can also change it at its normal address, where Sh4Core would miss the change.
+// Lets the master skip idle loops that poll the ROM board or a sound board's memory in this banked area.
+// Loops that poll the master's RAM there are not skipped: the program can also change this RAM at its normal
+// address, and Sh4Core would miss that change.
 void Hikaru::mark_banked_area(uint32_t area) {
     const uint32_t bank = controllers_[Master].bank_of(area) & 0x7F, begin = area << 24, half = 1 << 23;
     const bool rom = bank >= 0x10 && bank <= 0x3F, sound = bank == 0x0C || bank == 0x0D;

@@ -211,8 +211,8 @@ void Hikaru::invalidate_code(uint32_t address, size_t bytes) {
 
 // --- Transfers of the memory controllers
 
-// Copies up to `most` words, but stops at the end of the source's or the target's page. Returns the number of
-// words that were copied or skipped.
+// Copies up to `most` words, but stops at the end of the source's or the target's page. Returns how many
+// words it has dealt with. Some of them may have been skipped, because the target did not answer.
 uint32_t Hikaru::copy_in_page(uint32_t from, uint32_t to, uint32_t most) {
     const uint32_t left = page_bytes - std::max(from % page_bytes, to % page_bytes);
     const uint32_t words = std::clamp(left / 4, 1u, most);

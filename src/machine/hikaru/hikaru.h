@@ -74,9 +74,9 @@ public:
     bool netboard_set_seat();
     // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
     void set_seat_later() { sets_seat_later_ = true; }
-    // After set_seat_later(), the game has to start again as soon as the seat number is stored. Usually,
-    // wants_restart() asks for that. Call this function if the memories are not saved: a restart would then
-    // lose the seat number, so the board resets itself instead.
+    // The game has to start again when set_seat_later() has taken effect. Normally, wants_restart() asks for
+    // a new board, which loads the saved memories. Call this function if the memories are not saved. The game
+    // then starts again on the same board, which still has the seat number in its memory.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {

@@ -58,7 +58,8 @@ private:
     // This cabinet's connection to itself. Empty if the cable is not looped back. Frames from this connection
     // are dropped while another cabinet is connected.
     std::optional<Connection> itself_;
-    unsigned short_visits_ = 0;  // short connections in a row, each replaced by the next
+    // How many connections in a row lasted less than two seconds before a newer connection replaced them.
+    unsigned short_visits_ = 0;
     std::atomic<bool> connected_ = false, is_contested_ = false, loops_back_ = false;
     std::atomic<uint8_t> shared_number_ = 0;
     std::atomic<LinkTime> other_game_until_{};

@@ -74,7 +74,7 @@ TEST(HikaruFrame, MieRestartsTheSlave) {
                                       0x3E, 0xFB, 0xD3, 0x03,   // port D holds the slave in reset
                                       0x3E, 0xF7, 0xD3, 0x08,   // port D is an output
                                       0x10, 0xFE,               // DJNZ to itself
-                                      0x3E, 0xFF, 0xD3, 0x03};  // released
+                                      0x3E, 0xFF, 0xD3, 0x03};  // port D releases the slave
     ScriptedBoard test = board_with_mie(mie,
                                         {
                                             {WaitFor, 0xB4000008, 1},

@@ -178,7 +178,7 @@ TEST(D3plus, TakesAPacketEvery1024Cycles) {
     EXPECT_EQ(chip.advance(6024), D3plus::never);
     EXPECT_FALSE(chip.is_idle());  // a packet is not complete yet
     for (int i = 0; i < 11; ++i) chip.push(0, 6100);
-    EXPECT_EQ(chip.advance(6100), 7048u);  // still 1,024 cycles after the previous packet
+    EXPECT_EQ(chip.advance(6100), 7048u);  // 6,024 + 1,024: the previous packet was taken at 6,024
     EXPECT_EQ(chip.advance(7048), D3plus::never);
     EXPECT_TRUE(chip.is_idle());
 }

@@ -56,8 +56,8 @@ bool is_in(const RomImages& roms, const WideGame& game) {
     });
 }
 
-// Landscapes are longer in a widened picture. This class puts them one after another into the free part of
-// the ROM.
+// A widened picture needs longer 3D models of the landscapes. This class adds patches that write these models
+// into the free part of the ROM, one after another.
 class Placer {
 public:
     Placer(const RomImages& roms, const WideGame& game, std::vector<WidePatch>& patches)

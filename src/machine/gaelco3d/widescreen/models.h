@@ -24,7 +24,8 @@ struct Model {
     struct Polygon {
         uint32_t header;
         std::vector<uint32_t> corners;  // indices of vertices
-        std::vector<uint32_t> colours;  // the polygon's other words, including its texture
+        // The words after the corners, unchanged from the ROM. texture_of() finds the texture among them.
+        std::vector<uint32_t> colours;
     };
     static constexpr size_t most_vertices = 170, most_polygons = 170;
 

@@ -52,8 +52,8 @@ void set_attenuation(Processor& processor, const Command& c) {
     set_flag(light, Light::AttenuationSet);
 }
 
-// Some forms of the command set the light's position. Another form sets the light's `direction` or `spot`,
-// whichever `aimed` points to.
+// Sets either the light's `position` or the vector that `aimed` points to. The command's first word says
+// which. Callers pass `direction` or `spot` as `aimed`.
 void set_vector(Processor& processor, const Command& c, std::array<float, 3> Light::*aimed,
                 Light::Flag aimed_set) {
     Light& light = processor.state.current_light;

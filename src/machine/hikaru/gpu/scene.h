@@ -39,7 +39,8 @@ struct Texels {
 struct SavedPictures : ScreenPictures {
     static constexpr size_t picture_bytes = screen_width * screen_height * 4;
 
-    std::array<std::vector<uint8_t>, 5> pictures;  // red, green, blue, alpha; the bottom row first
+    // Each picture has four bytes per pixel: red, green, blue and alpha. Its bottom row comes first.
+    std::array<std::vector<uint8_t>, 5> pictures;
     std::array<uint32_t, 4> counters{};
 };
 

@@ -60,7 +60,7 @@ TEST(Commands, JumpsAskForConditions) {
              Case{9, 100, true, false, false},     //
              Case{13, 200, true, true, true},      // jumps if BID is 200
              Case{13, 50, true, true, false},      //
-             Case{13, 100, true, false, true},     // `compared` is false: jumps if the size is at least 100
+             Case{13, 100, true, false, true},     // without a comparison, jumps if the size is at least 100
          })
         EXPECT_EQ(jumps(c.condition, c.number, c.in_view, c.compared), c.jumps)
             << c.condition << " " << c.number << " " << c.in_view << " " << c.compared;

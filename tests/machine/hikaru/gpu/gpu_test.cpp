@@ -166,7 +166,8 @@ TEST(Gpu, TransfersBringSmallerLevelsToo) {
     EXPECT_EQ(texel(machine, 1, 1024, 512), 256 + 1);
     EXPECT_EQ(texel(machine, 0, 1536, 768), 256 + 64 + 1);
     EXPECT_EQ(texel(machine, 1, 1792, 896), 256 + 64 + 16 + 1);
-    EXPECT_EQ(texel(machine, 0, 1920, 960), 256 + 64 + 16 + 4);  // a single texel: nothing to swap
+    // The last level has only one texel, so there is no other texel to swap it with.
+    EXPECT_EQ(texel(machine, 0, 1920, 960), 256 + 64 + 16 + 4);
     EXPECT_EQ(texel(machine, 0, 1921, 960), 0);
 
     // This time, the level with two columns begins at x = 1921. As before, the transfer swaps the first two

@@ -42,8 +42,9 @@ CardReader::Taken CardReader::take_card() {
 bool CardReader::update_file() {
     if (is_new_) return true;
     const auto there = read_card_file(card_file_);
-    // After the player has loaded an old state, the file can contain a newer version of the card. Keep that
-    // version, and save the card in the reader to a new file later.
+    // After the player has loaded an old state, for example, the file can contain a newer version of the
+    // card. In that case, the file stays as it is, and give_file() later saves the reader's card to a new
+    // file.
     if (card_file_.empty() || (there && there != card_ && fingerprint_of(there) != file_fingerprint_)) {
         is_new_ = true;
         return true;
