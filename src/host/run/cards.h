@@ -28,7 +28,7 @@ class CardNotices {
 public:
     // Returns the next message. Empty if there is nothing new.
     std::string next(const CardReader* reader, const Hotkeys& hotkeys);
-    // Call this if the player already knows where the card is. Otherwise, next() would report it.
+    // Call this if the player already knows where the card is, so that next() does not report it.
     void mark_as_known(const CardReader* reader);
 
 private:

@@ -16,10 +16,15 @@ STORAGE(1) buffer Counter {
 #endif
 
 TEXTURE(0) sampler2D u_texture;
-// If there are two depth families, plain and flagged, each of the next two textures contains the distance and
-// the depth scale of a family's nearest solid surface.
-TEXTURE(1) sampler2D u_eye;          // for a solid mesh, the other family; otherwise the plain family
-TEXTURE(2) sampler2D u_flagged_eye;  // the flagged family; only for translucent meshes
+// The distance and the depth scale of the nearest solid surface in a depth family. Only used if there are two
+// families, plain and flagged. Which family a texture describes depends on the mesh that is being drawn:
+//
+//     mesh            u_eye    u_flagged_eye
+//     solid, plain    flagged  unused
+//     solid, flagged  plain    unused
+//     translucent     plain    flagged
+TEXTURE(1) sampler2D u_eye;
+TEXTURE(2) sampler2D u_flagged_eye;
 TEXTURE(3) sampler2D u_solid_depth;
 TEXTURE(4) sampler2D u_peel_last;  // depth and order of the last layer's fragment
 
@@ -191,9 +196,8 @@ vec4 fade(vec4 colour) {
 }
 
 #if COLLECT
-// True if a solid surface hides the fragment. If there are two depth families, only the nearest surface
-// counts. A surface of the fragment's own family is compared by scaled depth, and a surface of the other
-// family by distance.
+// True if the nearest solid surface hides the fragment. If surface and fragment belong to different depth
+// families, their distances are compared without the depth scales.
 bool is_hidden(ivec2 pixel, float depth, float eye_depth) {
     const float a_little = 1.000001;
     // Allows for rounding errors of up to two steps. Cards round stored depths differently, and logarithms of

@@ -284,7 +284,7 @@ TEST_F(GameRunTest, CursorThatWentInTheMenuIsToldOfWhenItCloses) {
         {"name": "Gun", "id": "gun", "analog": 0, "low": "left", "role": "gun_x"}]})",
           "hunt");
     const EnvironmentVariable page("IVRA_MENU_PAGE", "0"), often("IVRA_MENU_TEST", "2");
-    options_.stop_frame = 5;  // the menu opens twice
+    options_.stop_frame = 5;  // the menu opens after frames 2 and 4
     const struct {
         const char* what;
         SettingChange before;

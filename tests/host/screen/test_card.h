@@ -44,9 +44,8 @@ public:
     struct Calls {
         uint32_t taken = 0, drawn = 0, restored = 0;
         bool released = false;
-        // Only tests set `traced` and `in_trouble`.
-        bool traced = false;
-        bool in_trouble = false;
+        bool traced = false;      // set by the test; is_traced() returns this
+        bool in_trouble = false;  // set by the test; if true, draw() fails
         PictureSettings settings;
     };
     explicit TestPicture(Calls& calls) : calls_(calls) {}

@@ -48,7 +48,8 @@ struct Pieces {
 struct PieceShapes {
     uint32_t widen = 0;         // columns added on each side of a 640 by 480 picture
     bool whole_pixels = false;  // flat pieces cover whole pixels of the board
-    // Makes polygons half a board pixel larger on every side, except those that cover whole pixels.
+    // Makes polygons half a board pixel larger on every side. Polygons that cover whole pixels keep their
+    // size.
     bool wide_edges = false;
 };
 

@@ -12,14 +12,12 @@
 
 namespace ivra::hikaru {
 
-// How a display list's picture is combined with the two older pictures that the board keeps. These kept
-// pictures have the numbers 0 and 1.
+// The board keeps two older pictures, with the numbers 0 and 1. One of them can be mixed into a display
+// list's new picture. In the next frame, the new picture replaces one of the two.
 struct KeepRule {
-    uint32_t keep_into = 0;  // in the next frame, the list's picture is copied into this kept picture
-    // This kept picture is mixed into the list's picture as soon as the list has been drawn. Empty if nothing
-    // is mixed.
-    std::optional<uint32_t> merge_from;
-    uint32_t merge_mode = 0;  // the kept picture's share of the mixture, from 0 to 255
+    uint32_t keep_into = 0;              // which kept picture is replaced
+    std::optional<uint32_t> merge_from;  // which kept picture is mixed in; empty if none is
+    uint32_t merge_mode = 0;             // the kept picture's share of the mixture, from 0 to 255
 };
 KeepRule keep_rule(const Scene& scene);
 

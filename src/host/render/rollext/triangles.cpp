@@ -67,7 +67,8 @@ private:
         }
     }
 
-    // Combines adjacent rows with the same columns into one rectangle.
+    // Cuts a piece into rectangles of whole pixels. If the piece covers the same columns in several
+    // successive rows, these rows become a single rectangle.
     void cut_into_whole_pixels(const PieceOutline& outline) {
         corner_.look |= Vertex::whole_pixels;
         Columns columns;

@@ -65,8 +65,8 @@ TEST_P(PictureTest, MixesListsWithKeptOnesInWholeNumbers) {
     }
 }
 
-// Each display list's picture is mixed with an older picture that the board keeps. Usually, the result then
-// replaces this older picture. If the list is drawn again, it must still be mixed with the older picture.
+// Here, each display list's picture is mixed with an older picture A. The result B usually replaces A. If the
+// list is drawn again, its picture must be mixed with A, not with B.
 TEST_P(PictureTest, ListsThatLackFragmentsAreDrawnAgain) {
     Picture cramped({.small_fragment_lists = true});
     cramped.prepare(drawing(), [](uint32_t, uint32_t) { return true; });

@@ -16,7 +16,7 @@ namespace {
 
 INSTANTIATE_TEST_SUITE_P(Cards, SceneTest, each_card, tested_card_name);
 
-constexpr uint32_t black = 0xFF000000;  // nothing was drawn; all of the background shows through
+constexpr uint32_t undrawn = 0xFF000000;  // alpha 0xFF means that the whole background shows through
 
 // A square that faces the eye. `pixels` is the distance from its middle to each side.
 CommandList& square(CommandList& list, float depth, float pixels = 320, Point shift = {0, 0, 0}) {
@@ -122,7 +122,7 @@ TEST_P(SceneTest, TranslucentPolygonsAreHiddenAndLetThrough) {
     const ScenePicture drawn = draw(list);
     EXPECT_EQ(drawn.at(320, 240), 0x00FF0000u);
     EXPECT_EQ(drawn.at(320 + 150, 240), 0xCC000033u);  // four fifths of the background still show through
-    EXPECT_EQ(drawn.at(10, 10), black);
+    EXPECT_EQ(drawn.at(10, 10), undrawn);
 }
 
 // A translucent polygon lies in the plane of a solid polygon, like a shadow on a wall. The two have different
@@ -204,7 +204,7 @@ TEST_P(SceneTest, PatternsLeavePixelsOut) {
     for (uint32_t y = 100; y < 104; ++y) {
         for (uint32_t x = 100; x < 104; ++x) {
             const bool shown = (x == 102 && y == 101) || (x == 100 && y == 103);
-            EXPECT_EQ(drawn.at(x, y), shown ? 0x00FFFFFF : black) << x << " " << y;
+            EXPECT_EQ(drawn.at(x, y), shown ? 0x00FFFFFF : undrawn) << x << " " << y;
         }
     }
 }
@@ -238,7 +238,7 @@ TEST_P(SceneTest, FlatPiecesHaveTheBoardsPixels) {
         for (uint32_t y = 0; y < large.height; ++y) {
             for (uint32_t x = 0; x < large.width; ++x) {
                 different += distance(large.at(x, y), small.at(x / 3, y / 3)) > 1;
-                drawn += large.at(x, y) != black;
+                drawn += large.at(x, y) != undrawn;
             }
         }
         EXPECT_EQ(different, 0u);

@@ -142,8 +142,8 @@ private:
             });
             return;
         }
-        // Draws whole pixels of the chip. In a larger picture, a part of such a pixel may lie outside the
-        // triangle. This part has the depth and colour of the pixel's centre.
+        // Draws each covered pixel of the chip as a full square of `scale` by `scale` pixels. Pixels outside
+        // the triangle get the depth and colour of the square's centre.
         polygon(corners, 1).visit_pixels({0, 0, width, 480}, [&](const Polygon::Pixel& pixel) {
             if (!pixel.covered) return;
             for (uint32_t y = pixel.y * size_.scale; y < (pixel.y + 1) * size_.scale; ++y) {
@@ -288,7 +288,8 @@ private:
             const double wanted = std::ceil(std::log2(texels) + batch.lod_bias + 0.5) - 1;
             return static_cast<size_t>(std::clamp(wanted, 0.0, static_cast<double>(image.levels.size() - 1)));
         };
-        // Instead of a vector's length, cards may use the larger of its two components.
+        // Instead of `length`, cards may use `side`, which is simpler to compute. If the two could lead to
+        // different levels, the pixel is doubtful.
         const double length = std::sqrt(std::max(dot(across, across), dot(up, up)));
         const double side =
             std::max({std::abs(across.x), std::abs(across.y), std::abs(up.x), std::abs(up.y)});

@@ -86,9 +86,10 @@ std::optional<Area> scissor_of(const Viewport& viewport, const SceneSize& size);
 bool is_mirrored(const Viewport& viewport);  // true if front faces have clockwise corners
 
 // Returns a mesh's depth bias as the board encodes it:
-//     bits 0 to 9  the level; a higher level brings the mesh nearer
+//     bits 0 to 9  the level; a mesh with a higher level counts as nearer
 //     bit 10       the depth family; 0: plain, 1: flagged
-// A solid mesh hides a mesh of the other family only if it is really nearer. The levels are then ignored.
+// Whether a solid mesh hides another mesh depends on their distances. Their levels only matter if both meshes
+// belong to the same family.
 int32_t depth_code(const Mesh& mesh);
 constexpr int32_t flagged_bit = 0x400;
 

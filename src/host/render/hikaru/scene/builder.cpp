@@ -17,13 +17,15 @@ namespace {
 
 constexpr uint32_t none = 0xFFFFFFFF;
 
+// The shaders use `extra` for ambient light, and `ambient` as a second surface colour. So mesh.vert calls
+// them i_ambient and i_second.
 constexpr VertexAttribute vertex_attributes[] = {
     {0, VertexFormat::Float3, offsetof(Vertex, position)},
     {1, VertexFormat::Float3, offsetof(Vertex, normal)},
     {2, VertexFormat::Byte4Normalized, offsetof(Vertex, diffuse)},
-    {3, VertexFormat::Float3, offsetof(Vertex, extra)},  // called i_ambient in mesh.vert
+    {3, VertexFormat::Float3, offsetof(Vertex, extra)},
     {4, VertexFormat::Byte4Normalized, offsetof(Vertex, specular)},
-    {5, VertexFormat::Byte4Normalized, offsetof(Vertex, ambient)},  // called i_second in mesh.vert
+    {5, VertexFormat::Byte4Normalized, offsetof(Vertex, ambient)},
     {6, VertexFormat::Float2, offsetof(Vertex, texcoord)},
 };
 constexpr VertexLayout layout = {sizeof(Vertex), vertex_attributes};
@@ -254,10 +256,10 @@ private:
     HostTexture texture_ = HostTexture::None;
     HostSampler sampler_ = HostSampler::None;
 
-    // The group's state.
-    bool families_ = false;
-    uint32_t order_ = 0;  // the number of translucent triangles so far
-    Area translucent_;    // the area where these triangles can be
+    // The current group's state.
+    bool families_ = false;  // true if there are two depth families, see depth_code()
+    uint32_t order_ = 0;     // the number of translucent triangles so far
+    Area translucent_;       // the area where these triangles can be
 };
 
 }  // namespace

@@ -24,9 +24,8 @@ void DepthPeeling::blend(HostTexture picture, const std::function<void()>& draw)
     drawing_.begin_pass({.colour = {blended_[0].last, LoadOp::Clear, nothing_yet}});
     drawing_.end_pass();
 
-    // This computer can read a query only after the card has drawn the layer. To wait less often, several
-    // layers are drawn before the first query is read. If a layer is empty, the card itself skips the layers
-    // after it.
+    // any_samples_passed() waits until the card has drawn the layer. To wait less often, several layers are
+    // sent to the card before the first call. If a layer is empty, the card itself skips the layers after it.
     constexpr uint32_t layers_at_once = 8;
     uint32_t layers = 0;
     for (bool more = true; more;) {

@@ -34,7 +34,7 @@ void each_switch(Desc& desc, Visit visit) {
     visit("FAMILIES", 1, desc.families);
 }
 
-constexpr uint8_t last_mode = 4;  // the highest texture mode, and the highest attenuation type
+constexpr uint8_t highest_value = 4;  // both `tex_mode` and `att_type` go from 0 to 4
 
 }  // namespace
 
@@ -55,9 +55,9 @@ std::optional<MeshProgramDesc> unpack_mesh_program_key(uint64_t key) {
         value = static_cast<std::remove_reference_t<decltype(value)>>(bits(key, at, width));
         at += width;
     });
-    if (key >> at || desc.tex_mode > last_mode) return {};
+    if (key >> at || desc.tex_mode > highest_value) return {};
     for (const MeshProgramDesc::Light& light : desc.lights)
-        if (light.att_type > last_mode) return {};
+        if (light.att_type > highest_value) return {};
     return desc;
 }
 

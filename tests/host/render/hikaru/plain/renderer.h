@@ -77,7 +77,7 @@ private:
         const Kind& kind;
         const plain::Surface surface;
         const int32_t bias;
-        const uint32_t family;  // 1 for the flagged depth family, otherwise 0
+        const uint32_t family;  // the depth family (see depth_code()); 0: plain, 1: flagged
         const double depth_scale;
     };
 
