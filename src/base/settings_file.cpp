@@ -88,8 +88,9 @@ bool has_control_character(std::string_view text) {
     return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// Ivra shows defaults in the file as comments. True if it will recognise the comment with this default at the
-// next start. Otherwise, it would add the comment again.
+// True if the comment "# key = value" can show this default in the file. This is impossible if the key
+// contains a blank, for example. Ivra would not recognise such a comment, and would add it again at each
+// start.
 bool can_show(const SettingDefault& known) {
     return known.key.find_first_of(" #") == std::string::npos &&
            setting_reads_back(known.section, known.key, known.value);

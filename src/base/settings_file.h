@@ -32,8 +32,8 @@ std::string settings_edit_text(std::string_view text, std::string_view section, 
                                const std::optional<std::string>& value,
                                const std::optional<std::string>& standard);
 
-// True if the setting is still the same after Ivra has written it to the file and read it again. Blanks
-// around the value may get lost.
+// True if Ivra can write this setting to the file and read it back unchanged. Also true if only blanks around
+// the value get lost.
 bool setting_reads_back(std::string_view section, std::string_view key, std::string_view value);
 
 }  // namespace ivra

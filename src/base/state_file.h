@@ -86,8 +86,8 @@ public:
     [[nodiscard]] bool of_game(const std::string& name);
     const std::string& game() const { return game_; }
 
-    // Returns the size of the next item. If this is the size of an optional part, the state contains the
-    // part.
+    // Returns the size of the next item. To find out whether the state contains an optional part, compare
+    // this size with the part's size.
     uint32_t peek_item_size() const;  // 0 at the end, and when writing
     [[nodiscard]] bool skip_item();   // false if there is no next item; prints no error line
 

@@ -60,11 +60,12 @@ enum class TexelFormat : uint8_t {
     Depth32F
 };
 
-// One level of a texture. It may be cut out of a larger picture. A list of levels begins with the largest.
+// One level of a texture. A list of levels begins with the largest.
 struct TextureLevel {
+    // If the level is a part of a larger picture, this is the first texel of the larger picture.
     const void* texels = nullptr;
-    uint32_t row_length = 0;  // texels in a row of the larger picture; 0 means `width`
-    uint32_t skip_pixels = 0, skip_rows = 0;
+    uint32_t row_length = 0;                  // width of the larger picture; 0 if there is no larger picture
+    uint32_t skip_pixels = 0, skip_rows = 0;  // the level's position in the larger picture
     uint32_t width = 0, height = 0;
 };
 

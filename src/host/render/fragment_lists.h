@@ -61,7 +61,7 @@ private:
     Owned<HostBuffer> nodes_;
     const Owned<HostBuffer> counter_;
     ResizablePicture heads_, below_;
-    uint32_t most_bands_ = 1;  // at most one band for each row
+    uint32_t most_bands_ = 1;  // the picture's height, because each band has at least one row
     FragmentRoom room_;
     uint32_t capacity_ = 0;  // the most fragments that the card has room for
     bool no_room_logged_ = false;

@@ -35,8 +35,10 @@ enum { Steps = 6, FirstHill = 4 };
 typedef struct {
     bool known;
     int number;
-    float middle;           // the river's middle
-    Point banks[2][Steps];  // left bank, then right bank; z is unused, since it depends on the boat's place
+    float middle;  // the river's middle
+    // The left bank, then the right bank. Only x and y are used here. ground_at() computes z, which changes
+    // as the boat moves.
+    Point banks[2][Steps];
 } Row;
 
 // The ground is rough near the river. The hills are smooth, because their outline is visible against the sky.

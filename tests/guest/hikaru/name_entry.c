@@ -18,8 +18,8 @@ NameEntry begin_name(uint32_t score) {
 // changes the letter.
 static int letters_moved(NameEntry* entry, float wheel) {
     if (TESTED(entry->pushed)) {
-        // A push ends when the wheel has moved back by a fifth. It need not reach the middle, because quick
-        // taps on a key leave no time for that.
+        // The wheel counts as released once it has come a fifth of the way back to the middle. Quick taps on
+        // a key leave no time for the whole way.
         const float out = wheel * (float)entry->pushed;
         if (out >= entry->turn * 0.8f) {
             entry->turn = larger_float(entry->turn, out);

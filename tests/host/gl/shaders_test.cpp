@@ -66,7 +66,8 @@ size_t rounded_up(size_t words, size_t to) {
 }
 
 // The layout of a C++ struct or of a uniform block in a shader. Maps the name of each member to its offset,
-// and "the end" to the total size, in words of four bytes. Padding is left out.
+// and "the end" to the total size, in words of four bytes. Members whose names start with "unused" only fill
+// gaps, and are not in the map.
 using Places = std::map<std::string, size_t>;
 
 // Works out the layout. In a C++ struct, there are no gaps between the members. In a uniform block, a member

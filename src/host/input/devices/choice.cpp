@@ -45,12 +45,13 @@ PlayerIds still_owned(std::span<const PluggedDevice> devices, const LastDevices&
         look_for([](const PluggedDevice& device, const PluggedDevice& last) {
             return !last.guid.empty() && device.guid == last.guid;
         });
-    // If there is only one device and player 2 had it, player 1 may get it, even if the settings don't say
-    // so:
+    // If only one device is plugged in and player 2 had it, `rule` decides whether player 1 gets it:
     //
     //     PreferPlayer1  always
     //     Reassign       only if player 1 had a device, too
     //     KeepDevices    never
+    //
+    // With the first two rules, what the players have chosen in the settings still comes first.
     const bool is_player_1s =
         rule == AssignmentRule::PreferPlayer1 || (rule == AssignmentRule::Reassign && !is_player_2s);
     return is_player_1s && devices.size() == 1 ? PlayerIds{} : ids;

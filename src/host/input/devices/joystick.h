@@ -50,16 +50,17 @@ public:
     void rest() {
         if (force_) force_->set(0);
     }
-    void let_go() { force_.reset(); }  // closes the motor until the next turn()
+    // Stops the motor and closes SDL's handle for it. The next call of turn() opens a new handle.
+    void let_go() { force_.reset(); }
 
 private:
     struct Start {  // the position from which a player pushes an axis
         int16_t place;
-        // Where the axis was when Ivra first saw it, if that was an end of its range. Empty as soon as
-        // find_start() knows whether the axis is a pedal or a pushed stick.
+        // The axis's first value, if it could come from a released pedal or from a stick that the player was
+        // holding to one side. Empty as soon as find_start() has decided which.
         std::optional<int16_t> unclear_end = {};
-        // The last value near the middle that the axis reported while it moved away from one end. If the axis
-        // reports exactly this value again on its way back, it is probably a stick.
+        // The value near the middle that the axis reported on its way from one end towards the other. If the
+        // axis later returns to exactly this value, it is probably a stick, not a pedal.
         std::optional<int16_t> middle = {};
     };
 

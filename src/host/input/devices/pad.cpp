@@ -94,8 +94,7 @@ std::optional<Hotkey> Pad::button_event(uint8_t button, bool down, const Hotkeys
     if (is_away_) return {};
     if (down) state_.taken.reset(button);
     if (button == holding) {
-        // The guide button can also be a hotkey by itself. Any other button that the player holds for hotkeys
-        // cannot, because the game uses it, too.
+        // Only the guide button can be a hotkey by itself, because games use the other buttons.
         const bool was_alone = std::exchange(hotkey_button_alone_, guide_holds && down);
         return was_alone && !down ? hotkey_of(hotkeys, Hotkeys::guide_button) : std::nullopt;
     }

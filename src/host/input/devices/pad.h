@@ -42,7 +42,7 @@ public:
     void ignore_held();
     void set_away(bool away);  // while another window is active, players can only let go of what they hold
 
-    // Call this once per frame. `Rumble()` stops the motors. `now` is in milliseconds.
+    // Call this once per frame. The motors stop if both strengths are 0. `now` is in milliseconds.
     void shake(const Rumble& rumble, uint64_t now);
 
 private:

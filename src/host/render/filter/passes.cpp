@@ -22,8 +22,8 @@ constexpr VertexLayout corner_layout = {sizeof(Corner), corner_attributes};
 
 constexpr std::array<float, 4> black = {0, 0, 0, 1};
 
-// Returns the pictures that a pass may read, beginning with the pass's input. Each picture has the prefix of
-// its uniforms, for example "Orig" for OrigTexture, and its index in `pictures_`.
+// Returns the pictures that a pass may read, beginning with the pass's input. For example, {"Orig", 0} stands
+// for `pictures_[0]`. The names of this picture's uniforms begin with "Orig", such as OrigTexture.
 std::vector<std::pair<std::string, size_t>> pictures_before(size_t pass) {
     std::vector<std::pair<std::string, size_t>> pictures = {{"", pass}, {"Orig", 0}};
     for (size_t i = 1; i <= pass; ++i) pictures.emplace_back("Pass" + std::to_string(i), i);

@@ -36,8 +36,8 @@ std::string take_version(std::string& text) {
     return version;
 }
 
-// Returns N so that the compiler counts the line after "#line N" as line 1. N is 0 before GLSL 3.30, and 1
-// from then on. In GLSL ES, it is always 1.
+// Returns the number to write after "#line", so that error messages count the lines of the player's shader
+// from 1. The number is 1 from GLSL 3.30 on and in GLSL ES 3, and 0 in older versions.
 std::string before_first_line(std::string_view version) {
     constexpr int oldest = 110, changed = 330;
     int number = oldest;

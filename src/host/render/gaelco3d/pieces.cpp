@@ -174,9 +174,9 @@ private:
         add_piece(middle_y - top, at_top, middle_y - bottom, at_bottom);
     }
 
-    // Moves a piece's sides outwards by `margin_`. But if a side has reached the middle of the picture's
-    // outermost board pixel, it moves to the edge of the picture. This is because the board fills each pixel
-    // whose middle is covered.
+    // Moves the left and right sides of a piece outwards by `margin_`. A side that reaches the middle of the
+    // leftmost or rightmost board pixel moves to the edge of the picture instead, because the board then
+    // fills the whole pixel.
     void reach_out(Ends& at_top, Ends& at_bottom) const {
         const bool to_left = at_top.left + at_bottom.left <= 2 * outermost_.left;
         const bool to_right = at_top.right + at_bottom.right >= 2 * outermost_.right;

@@ -32,7 +32,7 @@ TEST(DeviceChoice, PlayersGetWhatTheyChoseThenKeepWhatTheyHave) {
             << what;
 }
 
-// Two identical devices were unplugged, and one device is plugged in.
+// Two identical devices were unplugged. Now one device is plugged in: one of these two, or a different one.
 TEST(DeviceChoice, WhatComesBackIsThePlayersWhoHadIt) {
     const LastDevices had = {{{1, "a", "/1", "", "serial:1"}, {2, "a", "/2", "", "/port"}}};
     const struct {
