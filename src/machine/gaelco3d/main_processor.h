@@ -75,8 +75,9 @@ public:
     Eeprom93c66 eeprom{0, {.low_byte_first = true, .write_all_only_clears = true}};
 
     // --- States
-    // Saves, checks or loads the processor. `time_is_valid` returns false if the time in a state is
-    // impossible. To find out, it can call time(), which already returns the time from the state.
+    // Saves, checks or loads the processor. Calls `time_is_valid` to check the processor's time. During this
+    // call, time() returns the time from the state. If this time is impossible, `time_is_valid` must print
+    // the reason and return false.
     template <class IsValid>
     [[nodiscard]] bool list_core(StateFile& state, IsValid time_is_valid) {
         if (kind_.has_68000) return state.part(m68000_.regs) && state.part(m68000_.cycles, time_is_valid);

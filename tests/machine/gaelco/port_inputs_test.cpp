@@ -39,7 +39,9 @@ TEST(PortInputs, HoldWhatTheListSendsThere) {
     EXPECT_EQ(inputs.words, (std::array<uint16_t, 4>{0x14, 0x01, 0x20, 0x80}));
     EXPECT_EQ(inputs.analog, (std::array<uint8_t, 4>{0x80, 240, 0x80, 191}));
 
-    cabinet.switches = {mask(1), mask(0)};  // each pressed by the wrong player
+    // Player 1 presses PUSH1, and player 2 presses START. This has no effect, because the game only uses
+    // player 1's START and player 2's PUSH1.
+    cabinet.switches = {mask(1), mask(0)};
     EXPECT_EQ(port_inputs(*game, cabinet).words, (std::array<uint16_t, 4>{0, 0x01, 0, 0x80}));
 }
 

@@ -22,8 +22,8 @@
 //            2. A processor of the board requests the bus, which stops the Z80.
 //            3. The processor writes a program to 8000, changes the byte and releases the bus.
 //            4. The Z80 jumps to 8000.
-//            The bus is only needed to stop the Z80. The processor can access memory and ports at any time:
-//            it can set bit 6 itself, and interrupt the Z80 by writing to port 70.
+//            The processor can also access memory and ports while the Z80 runs. For example, it can write to
+//            port 70 to interrupt the Z80, or set bit 6 of port 30 if the Z80's program does not do so.
 //
 //   Packets  Layout: E0, node, length, data, sum. The length is the number of bytes that follow it.
 //            The sum is node + length + all bytes of data.
@@ -58,9 +58,10 @@ namespace ivra {
 class Mie : private Z80Bus {
 public:
     static constexpr uint32_t clock = 16'000'000;  // Hz
-    // Times on the JVS line are in line units of 1/9,216,000,000 s.
+    // Times on the JVS line are counted in line units. A second has 9,216,000,000 line units, and a cycle of
+    // the Z80 has 576.
     static constexpr uint64_t line_clock = 9'216'000'000;
-    static constexpr uint64_t cycle = line_clock / clock;  // in line units
+    static constexpr uint64_t cycle = line_clock / clock;
     static constexpr uint32_t shared_bytes = 0x8000;
 
     // `rom` and `shared_memory` must outlive the MIE.
@@ -99,8 +100,8 @@ public:
     uint8_t latch(unsigned port) const { return regs_.latches[port]; }
 
     // --- trace.cpp
-    // From now on, writes all accesses by the board's processors to `file`. The Z80's accesses are written
-    // only for `instructions` instructions, from the first time that it reaches `start`.
+    // Writes all accesses by the board's processors to `file` from now on. When the Z80 first reaches the
+    // address `start`, the Z80's accesses are written too, for `instructions` instructions.
     void set_trace(std::FILE* file, uint32_t instructions, uint16_t start);
     void trace_host_access(char kind, uint16_t address, uint8_t value);
 

@@ -96,9 +96,11 @@ struct Sh4Instruction {
     Sh4Kind kind;
     Sh4Effects effects;  // with placeholders such as Rn, which sh4_effects() replaces
     Sh4Flow (*execute)(Sh4Core&, const Sh4Op&);
-    // If the result rises or falls steadily with an integer operand: the most that it changes when the
-    // operand rises by 1, for example 4 for SHLL2. Otherwise, or if this is unknown: 0. Positive and negative
-    // operands are considered separately. A result that wraps around still counts as steady.
+    // The most that the result changes when an integer operand rises by 1, for example 4 for SHLL2. For
+    // floating-point operands, use 1.
+    //
+    // Use 0 if the result can both rise and fall while an operand rises and keeps its sign. A wrap-around
+    // does not count as a fall. 0 is always safe, but the core may skip fewer idle loops.
     uint32_t most_change = 0;
 };
 

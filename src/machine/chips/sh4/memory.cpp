@@ -36,8 +36,9 @@ void for_each_entry(uint32_t page, const uint8_t* memory, auto set) {
     }
 }
 
-// Frame::code has one bit for each halfword of the frame, in an array of 64-bit words. Calls function(index,
-// mask) for each of these words that has bits for the given halfwords. `mask` selects these bits.
+// Frame::code has one bit for each halfword of the frame, and 64 bits in each element. Calls function(index,
+// mask) for every element that the given halfwords belong to. `mask` selects the bits of these halfwords. For
+// example, halfwords 60 to 69 lead to function(0, 0xF000000000000000) and function(1, 0x3F).
 void for_each_code_word(uint32_t first, uint32_t halfwords, auto function) {
     for (uint32_t at = first; at != first + halfwords;) {
         const uint32_t count = std::min(first + halfwords - at, 64 - at % 64);

@@ -54,13 +54,15 @@ void Sh4OnChip::reset() {
     reset_timers();
 }
 
-// --- The registers. If a row has no functions, accesses go straight to the register image.
+// --- The registers
 
+// A row in the table of registers (see find()).
 struct Sh4OnChip::Row {
     Sh4OnChipPlace place;
     uint8_t read_sizes;  // a bit mask of the allowed sizes in bytes, such as 2 | 4
     uint8_t write_sizes;
     uint32_t refused = 0;  // setting any of these bits is fatal
+    // Null if accesses go straight to the register image.
     void (Sh4OnChip::*write)(unsigned channel, uint32_t value) = nullptr;
     uint32_t (Sh4OnChip::*read)(unsigned channel) = nullptr;
 };

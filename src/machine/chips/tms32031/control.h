@@ -33,9 +33,10 @@ inline void call_address(Tms32031& dsp, uint32_t word) {
     call(dsp, word);
 }
 
-// The distance from the next instruction to the target. Delayed branches count from the third delay slot
-// instead, so 2 is added.
+// Returns the distance from the next instruction to the target.
 constexpr uint32_t branch_distance(uint32_t word) {
+    // A delayed branch contains the distance from its third delay slot. The next instruction is its first
+    // delay slot, so the third is 2 words further on.
     return static_cast<uint32_t>(sign_extend(word, 16)) + (bit(word, 21) ? 2 : 0);
 }
 inline uint32_t branch_target(const Tms32031Registers& regs, uint32_t word) {

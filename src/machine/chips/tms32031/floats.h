@@ -97,7 +97,7 @@ inline TmsFloat float_(uint32_t& status, uint32_t a) {
     return normalized(status, static_cast<int32_t>(a), 31);
 }
 
-// Treats the mantissa as a signed integer without a hidden bit.
+// Normalizes a number whose mantissa is a signed integer without a hidden bit.
 inline TmsFloat norm(uint32_t& status, TmsFloat a) {
     if (a.mantissa == 0) return with_flags(status, zero);
     return normalized(status, a.is_zero() ? 0 : static_cast<int32_t>(a.mantissa), a.exponent);

@@ -11,8 +11,9 @@ namespace {
 TEST(Pic16c71Disassembler, WritesWhatAnAssemblerReads) {
     if (!is_installed("gpasm")) GTEST_SKIP() << "gpasm is not installed";
 
-    constexpr uint16_t half =
-        0x2000;  // half of all possible instruction words; a PIC16F877 has no room for more
+    // Assemble for a PIC16F877, which has the same instructions as the PIC16C71 but more memory. Its memory
+    // has room for half of all possible instruction words.
+    constexpr uint16_t half = 0x2000;
     unsigned same = 0;
     for (const uint16_t start : {uint16_t{0}, half}) {
         std::string source;

@@ -33,8 +33,9 @@ public:
                 core.write(0xFFD80010, 2, 0x0020);
             } else {
                 core.onchip.set_irl_pin(value & 3, true);
-                if (address >= device + 0x1000)
-                    return;  // the board has promised that these addresses never change code
+                // A write to this range must not change code, because mark_quiet() has turned off the core's
+                // check for changed code.
+                if (address >= device + 0x1000) return;
                 store_le<uint16_t>(&memory[replaceable_ - ram], value & 4 ? 0x7101 : 0x0009);
             }
         };

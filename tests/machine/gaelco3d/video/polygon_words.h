@@ -18,7 +18,7 @@ struct TestCorner {
 
 struct TestPolygon {
     TestSlope u{1, 0, 0}, v{0, -1, 0}, w{0, 0, 1};  // by default, one texel per pixel
-    float z = -30000;                               // by default, hides everything
+    float z = -30000;                               // by default, covers everything drawn earlier
     uint8_t bank = 0;
     uint32_t texel = 0;
     std::vector<TestCorner> corners{{-288, 215}, {287, 215}, {287, -216}, {-288, -216}};

@@ -66,8 +66,8 @@ void Sh4Core::look_for_idle_loop() {
     const bool whole_slice = budget_ == slice_;
     const bool known = idle_places_.has(pc);
     if (skip_idle_loop()) {
-        // After finding a loop at a new place, search again soon. At a known place, this is unnecessary,
-        // because each slice that begins there searches at once.
+        // If this loop is new, search again soon. For a known loop, this is unnecessary, because the core
+        // checks for known loops whenever a slice begins.
         if (!known) look_pause_ = shortest_pause;
         round_.for_each_pc([this](uint32_t at) { idle_places_.add(at); });
     } else if (budget_ <= 0 && !whole_slice) {

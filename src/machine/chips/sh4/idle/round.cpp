@@ -128,9 +128,9 @@ void Sh4IdleRound::begin_later(Sh4Core& core, int32_t length, int32_t rounds) {
 // True if the next `rounds` rounds take the same branches and access the same addresses as the recorded
 // round. False if this is not certain.
 //
-// For example, if `rounds` is 100, this only runs round 100. It also checks that each value only rises or
-// only falls from the recorded round to round 100. In rounds 1 to 99, all values are then in between, so
-// these rounds can't take another branch.
+// It is enough to run the last of these rounds. Suppose that a counter rises from 1 in the recorded round to
+// 100 in the last round. If both rounds take the same branches, the rounds with 2 to 99 do so as well. This
+// is only certain if no value both rises and falls on the way, so the function checks this, too.
 bool Sh4IdleRound::repeats(Sh4Core& core, int32_t length, int32_t rounds) {
     begin_later(core, length, rounds);
     const uint32_t* operand = operands_.data();
@@ -152,9 +152,9 @@ bool Sh4IdleRound::repeats(Sh4Core& core, int32_t length, int32_t rounds) {
         moved += std::exchange(moved_loads_, 0);
         if (differs_ || moved > 1) return false;
         if (moved == 0) continue;
-        // At least one operand has changed since the recorded round. moves_steadily() only covers a single
-        // result, so the instruction must not write to several registers. T may change as well, because it
-        // follows from the result.
+        // If an operand has changed since the recorded round, the instruction must not write to more than one
+        // register, because moves_steadily() only covers a single result. T does not count: DT changes Rn and
+        // T, but T only depends on the new Rn.
         const uint64_t results = step.effects.writes & ~(reg_memory | reg_t);
         if (results > single_registers || (results & (results - 1)) != 0) return false;
         if (copies && accesses_[next_access_ - 1].size != 4) return false;

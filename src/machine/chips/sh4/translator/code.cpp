@@ -171,8 +171,9 @@ void Sh4CodeWriter::call_row(const Sh4Op& op) {
     write_call(add_call(op), waiting_);
 }
 
-// `waiting` is a comparison that was postponed until its branch, or null. The program may leave translated
-// code after the call, and T must then be in memory. So the comparison also runs before the call.
+// Writes a call of one of the interpreter's functions. `waiting` is a comparison that was postponed until its
+// branch, or null. The comparison also runs before the call, because the interpreter may take over afterwards
+// and needs T in memory.
 void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
     const bool changes_n = waiting && sh4_effects(*waiting, core_.regs.fpscr).writes & general_registers;
     // Some comparisons, such as DT, also change Rn. Restore Rn after the call, because the comparison runs
@@ -201,8 +202,9 @@ void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
     jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
 }
 
-// Call this after writing a test of the address. If the test has the result `other`, the code jumps to a slow
-// path. Returns the host address for the fast path, which is only for main memory.
+// Returns the host address for an access to main memory. Also writes a jump to the slow path, which handles
+// all other accesses. The jump is taken if the host's flags meet the condition `other`. So first write code
+// that tests the address and sets these flags.
 Address Sh4CodeWriter::place_in_main_memory(const Sh4Op& op, GuestAddress address, Cond other) {
     SlowPath& slow_path = add_slow_path(op);
     slow_path.accesses_memory = true;
