@@ -67,8 +67,9 @@ public:
     // --- addresses.cpp
     uint32_t address_of(unsigned operand, unsigned size);  // `size` is the operand's size in bytes
 
-    // --- Called by the instructions in m68k/, which the 68000 shares. On a 68000, these functions reproduce
-    // the timing and the order of accesses.
+    // --- Functions that only matter on a 68000, for its timing and its order of accesses. The instructions
+    // in m68k/ call them on both processors. Here, write_low_word_first() is a normal write, and the other
+    // functions do nothing.
     void work(unsigned /*cycles*/) {}  // takes no extra time, since a 68020 computes while the bus is busy
     void prefetch() {}
     void read_one_more(uint32_t /*address*/, m68k::Space) {}

@@ -13,7 +13,7 @@ TEST(M68000State, IsEightyFourBytesInAFixedOrder) {
     std::vector<uint8_t> bytes(84);
     std::iota(bytes.begin(), bytes.begin() + 78, uint8_t{1});
     std::copy_n("\xFF\xFF", 2, bytes.begin() + 72);  // SR
-    bytes[78] = 0x0C;                                // the level
+    bytes[78] = 0x0C;                                // interrupt level 4, and a bit that is ignored
     bytes[79] = 1;
     bytes[80] = 7;  // stopped
     M68000Machine machine;

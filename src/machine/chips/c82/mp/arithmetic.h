@@ -105,9 +105,13 @@ void shift(Mp& mp, uint32_t word, uint32_t operand) {
     uint32_t others = 0;
     if (outside == Outside::Old) others = mp.regs.r[field_d(word)];
     if (outside == Outside::Sign) {
-        // Fills each gap in the mask with copies of the bit just below the gap. `~mask` consists of ones in a
-        // gap. If the bit below is 1, adding 1 at the lowest end of the gap turns all these ones into zeros.
-        // Finally, the gap is inverted.
+        // Fills each gap in the mask with copies of the bit just below the gap. For example, the 8-bit mask
+        // 00001111 has a gap in the upper four bits, and bit 3 is just below it:
+        //
+        //     bit 3 is 0  ~(11110000 + 00000000) = 00001111, so the gap becomes 0000
+        //     bit 3 is 1  ~(11110000 + 00010000) = 11111111, so the gap becomes 1111
+        //
+        // The bits outside the gap are ignored.
         const uint32_t ones = (rotated & mask) << 1 & ~mask;
         others = ~(~mask + ones);
     }

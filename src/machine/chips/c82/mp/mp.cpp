@@ -21,7 +21,7 @@ constexpr uint32_t vector_address = 0x01010180;
 //
 //     fault_in_fetch  the processor was fetching an instruction
 //     fault_in_data   an instruction was loading or storing data
-//     fault_apart     this instruction has two words, or is in a delay slot
+//     fault_apart     the instruction that loads or stores has two words, or is in a delay slot
 constexpr uint32_t fault_in_fetch = 0x1000, fault_in_data = 0x400, fault_apart = 0x200;
 
 }  // namespace

@@ -94,7 +94,8 @@ public:
     bool calculate_vector();
 
 private:
-    // RBX points to the processor's registers.
+    // These host registers have the same meaning in all translated code. So does RBX, which points to the
+    // C82MpRegisters.
     static constexpr jit::Gp64 frame = jit::r15, memory = jit::r13;
     static constexpr jit::Gp32 cycles_left = jit::ebp, jump_target = jit::r14d;
 
@@ -169,8 +170,9 @@ private:
 
     uint32_t instructions_ = 0;  // number of instructions written so far
     C82MpPlace place_;           // the place of the instruction being written
-    // The C82MpPlace::key() of the latest instruction where the code can be entered. If this instruction or
-    // one after it changes in memory, the program is translated again from here.
+    // Where to translate the program again if the instruction being written changes in memory. Usually, this
+    // is the C82MpPlace::key() of that instruction. But code can't be entered in the delay slot of a jump
+    // whose target is in a register. For an instruction in such a slot, this is the key of the jump.
     uint64_t last_entry_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;

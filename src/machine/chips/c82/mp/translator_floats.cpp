@@ -248,7 +248,11 @@ void C82MpCodeWriter::accumulate(bool subtracts, Mem<64> sum) {
 
     movaps(result, y);
     alu_sd(subtracts ? FloatAlu::Sub : FloatAlu::Add, result, x);
-    // The result is exact if the inverse operations give the operands again, as in calculate_singles().
+    // `x` now contains the product, and `y` the number that it is added to or subtracted from. The result is
+    // exact if both of these are true:
+    //
+    //     for y + x  result - y == x and result - x == y
+    //     for y - x  y - result == x and result + x == y
     movaps(other, subtracts ? y : result);
     subsd(other, subtracts ? result : y);
     ucomisd(other, x);
@@ -290,9 +294,9 @@ void C82MpCodeWriter::keep_truncated_single(uint32_t number) {
     test(esi, cut_off);
     setcc(Cond::NotZero, eax);
     cmp(ecx, eax);
-    // If the result is inexact although all the bits to cut off are 0, the double in RSI was rounded. For
-    // example, 1 - 2^-60 has become 1. The correct single is 1 - 2^-24, which the interpreter's function
-    // finds.
+    // If the double in RSI was rounded away from 0, cutting off its lowest bits can give a wrong single. For
+    // example, 1 - 2^-60 has become 1, but the correct single is 1 - 2^-24. This can only happen if the
+    // double is inexact and all the bits to cut off are 0. The interpreter's function handles such results.
     jcc(Cond::Above, slow_call());
     mov(ecx, eax);
     and_(rsi, -int64_t{cut_off} - 1);

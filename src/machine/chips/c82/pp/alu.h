@@ -21,8 +21,13 @@ public:
     constexpr AluFunction() = default;
     constexpr explicit AluFunction(uint32_t code) : without_c_(code), change_(code ^ code >> 1) {}
 
-    // Returns two terms: the result if c is 0, and the bits that c changes in this result. The ALU XORs the
-    // terms, or adds them for a sum.
+    // Returns two terms:
+    //
+    //     without_c  the function's result if c is 0
+    //     change     a 1 for each bit that c inverts in this result
+    //
+    // The XOR of the terms is the function's result. For a sum, the ALU adds the terms instead. For example,
+    // the function b ^ c has the terms b and c, and their sum is b + c.
     constexpr Terms operator()(uint32_t a, uint32_t b, uint32_t c) const {
         return {without_c_(a, b), change_(a, b) & c};
     }

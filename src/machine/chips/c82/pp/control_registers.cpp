@@ -33,11 +33,12 @@ constexpr C82PpControl table[] = {
     {le_code, "le", &Registers::le},
 };
 
-// Bits of COMM, and of INTFLG.
+// Bits of COMM.
 constexpr uint32_t comm_kept = 0xC0000000, comm_suspend = 1 << 30, comm_queued = 1 << 29,
                    comm_request = 1 << 28, comm_is_pp = 1 << 8;
+// Numbers of bits in INTFLG. A command from PP0 sets bit 24, and a command from PP1 sets bit 25.
 constexpr unsigned int_packet_twice = 17, int_other_pp = 24;
-constexpr uint64_t request_delay = 2;
+constexpr uint64_t request_delay = 2;  // cycles until COMM shows a new request
 
 // Bits of a command word. The command goes to PP0 if bit 0 is set, to PP1 if bit 1 is set, and to the MP if
 // to_mp is set.

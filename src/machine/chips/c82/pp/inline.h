@@ -48,7 +48,8 @@ public:
     // the register's old value, so the code of write_execute() must not run first.
     static bool disturbs_addresses(const C82PpInstruction& executing, const C82PpInstruction& addressing);
 
-    // Writes code that tests a condition. Returns the host's condition for "true". EAX is overwritten.
+    // Writes code that tests `condition`. After this code, a jcc() with the returned Cond jumps if
+    // `condition` holds. Condition 0 always holds, and must not be passed here. The code overwrites EAX.
     jit::Cond test_condition(unsigned condition, jit::Gp32 by_flags = flags);
 
 private:

@@ -201,10 +201,11 @@ struct Sum {
     bool carry;
     enum : uint8_t {
         Plain,
-        // If `source1` is negative, the first term is XORed with ~a.
+        // If `source1` is negative, the first term's bits are inverted where the ALU's input a is 0. In a
+        // shift to the right, this fills the upper bits with copies of the sign.
         BySign,
-        // Similar to BySign, except in operations that use flags: see decode_sum().
-        ByInput,
+        // Adds or subtracts, depending on a flag or on the sign of `source1`: see decode_sum().
+        AddsOrSubtracts,
     } kind = Plain;
 };
 constexpr Sum sums[16] = {
@@ -214,10 +215,10 @@ constexpr Sum sums[16] = {
     {0xA5, true},
     {0x95, true, Sum::BySign},
     {0x99, true},
-    {0x96, false, Sum::ByInput},
+    {0x96, false, Sum::AddsOrSubtracts},
     {0x95, true},
     {0x6A, false},
-    {0x69, true, Sum::ByInput},
+    {0x69, true, Sum::AddsOrSubtracts},
     {0x66, false},
     {0x6A, false, Sum::BySign},
     {0x5A, false},
@@ -235,11 +236,14 @@ Instruction::Function decode_sum(Instruction& i, Beside beside) {
     i.alu = AluFunction(sum.function);
     i.carry.one = sum.carry;
     i.inverts_by_sign = sum.kind == Sum::BySign;
-    if (sum.kind == Sum::ByInput) {
+    if (sum.kind == Sum::AddsOrSubtracts) {
+        // These sums are c + b or c - b. In operations that use flags, input a contains a flag from MF, which
+        // chooses one of the two. In other operations, the sign of `source1` chooses, but only if input a is
+        // 0.
         if (uses_flags(word.operation))
-            i.carry.input_a = !searches;  // a flag of 1 inverts the carry-in
+            i.carry.input_a = !searches;  // in a search, input a is the position of a bit, not a flag
         else
-            i.inverts_by_sign = i.carry.sign = true;  // like BySign, but also inverts the carry-in
+            i.inverts_by_sign = i.carry.sign = true;
     }
     if (is_in_lanes(variant)) {
         i.data_unit = Instruction::DataUnit::SumsInLanes;

@@ -30,7 +30,9 @@ struct C82PpTransfer {
     // True if the instruction has another transfer, which is carried out first. A load or store then takes an
     // extra cycle, except in the processor's own memory.
     bool goes_second = false;
-    uint8_t flags_of_jump = 0;  // if this transfer loads pc or IPA: which of pc's flags it also loads
+    // A mask of flags in pc. If the transfer jumps by loading pc or IPA, these flags come from the loaded
+    // value. The other flags in pc stay unchanged.
+    uint8_t flags_of_jump = 0;
 
     uint8_t base = c82_pp::zero, index = c82_pp::zero;
     uint8_t updated = c82_pp::nowhere;
@@ -73,7 +75,8 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    // True if the first term of the sum is XORed with ~a when `source1` is negative.
+    // True if a negative `source1` inverts the bits of the sum's first term where the ALU's input a is 0. In
+    // a shift to the right, this fills the upper bits with copies of the sign.
     bool inverts_by_sign = false;
     bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                   // which values are XORed to give the carry-in

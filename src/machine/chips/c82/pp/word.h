@@ -27,7 +27,7 @@ struct C82PpWord {
         uint8_t size = 0;  // 0: byte, 1: halfword, 2 and 3: word
         bool scaled = false;
         uint8_t data, base;   // codes of registers
-        uint8_t place = 0;    // the offset's base; 0 and 1: the base register, 2: dba, 3: pba
+        uint8_t place = 0;    // the address is relative to dba if this is 2, to pba if 3, otherwise to `base`
         uint16_t offset = 0;  // the offset if has_number(), otherwise the number of an index register
 
         bool is_there() const { return mode >= 4; }

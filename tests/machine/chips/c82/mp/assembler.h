@@ -89,8 +89,8 @@ private:
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;
-        // Another operand may already have set some of these bits. So the search begins with their current
-        // value. If this value matches, another value can only replace it by matching a longer text.
+        // Several values can have the same text, and the search takes the first of them. It begins with the
+        // current value, which may contain bits of an earlier operand. These bits stay if they fit the text.
         uint32_t best = 0, value = first;
         do {
             const std::string text = c82_mp_operand(letter, (word_ & ~mask) | value, 0, address_);
