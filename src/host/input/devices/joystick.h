@@ -60,7 +60,8 @@ private:
         // holding to one side. Empty as soon as find_start() has decided which.
         std::optional<int16_t> unclear_end = {};
         // The value near the middle that the axis reported on its way from one end towards the other. If the
-        // axis later returns to exactly this value, it is probably a stick, not a pedal.
+        // axis later comes back from the other side to exactly this value, it is probably a stick, not a
+        // pedal.
         std::optional<int16_t> middle = {};
     };
 
