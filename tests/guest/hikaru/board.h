@@ -20,7 +20,7 @@
 #define RAM 0x0C000000u                // 32 MB; each SH-4 has its own
 #define BACKUP_RAM 0x00C00000u         // 64 KB that keep their contents while the power is off
 #define FRAMEBUFFER 0x1B000000u        // 8 MB
-#define COMMAND_RAM 0x14000000u        // 4 MB; the first 4 KB are reserved for messages between the SH-4s
+#define COMMAND_RAM 0x14000000u        // 4 MB; BOX takes the place of the first few bytes
 #define SLAVE_COMMAND_RAM 0x10000000u  // the slave's address for the same memory
 
 // --- The memory controller. Its first word is 0 if the master reads it, and all ones if the slave reads it.

@@ -39,8 +39,8 @@ TEST(PortInputs, HoldWhatTheListSendsThere) {
     EXPECT_EQ(inputs.words, (std::array<uint16_t, 4>{0x14, 0x01, 0x20, 0x80}));
     EXPECT_EQ(inputs.analog, (std::array<uint8_t, 4>{0x80, 240, 0x80, 191}));
 
-    // Player 1 presses PUSH1, and player 2 presses START. This has no effect, because the game only uses
-    // player 1's START and player 2's PUSH1.
+    // Player 1 presses PUSH1, and player 2 presses START. This has no effect, because the game uses START
+    // only from player 1, and PUSH1 only from player 2.
     cabinet.switches = {mask(1), mask(0)};
     EXPECT_EQ(port_inputs(*game, cabinet).words, (std::array<uint16_t, 4>{0, 0x01, 0, 0x80}));
 }
