@@ -74,9 +74,9 @@ public:
     bool netboard_set_seat();
     // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
     void set_seat_later() { sets_seat_later_ = true; }
-    // The game has to start again when set_seat_later() has taken effect. Normally, wants_restart() asks for
-    // a new board, which loads the saved memories. Call this function if the memories are not saved. The game
-    // then starts again on the same board, which still has the seat number in its memory.
+    // Call this if the memories are not saved. After set_seat_later(), the game has to start again once the
+    // seat number is known. Usually, wants_restart() then asks for a new board. But without saved memories,
+    // only this board has the seat number, so it resets itself instead.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {

@@ -99,8 +99,8 @@ struct Sh4Instruction {
     // The most that the result changes when an integer operand rises by 1, for example 4 for SHLL2. For
     // floating-point operands, use 1.
     //
-    // Use 0 if the result can both rise and fall while an operand rises and keeps its sign. A wrap-around
-    // does not count as a fall. 0 is always safe, but the core may skip fewer idle loops.
+    // Use 0 if the result is not monotonic, or if you are not sure. The core may then skip fewer idle loops.
+    // Operands with different signs are never compared, and a result may wrap around.
     uint32_t most_change = 0;
 };
 

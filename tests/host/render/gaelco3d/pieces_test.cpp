@@ -15,9 +15,9 @@ Scene scene_of(const std::vector<TestPolygon>& polygons) {
     return scene;
 }
 
-// A polygon that covers the outermost whole board pixels must fill the picture up to its edges. For example,
-// 107 more columns on each side are 96.3 board pixels. A polygon that covers 96 of them must also fill the
-// remaining 0.3.
+// A polygon that covers the outermost whole board pixels must fill the picture up to its edges. If the
+// picture is 96.3 board pixels wider on each side, for example, a polygon that covers 96 of them must also
+// fill the last 0.3.
 TEST(Gaelco3dPieces, ReachTheRim) {
     const TestPolygon whole = {}, almost = {.corners = {{-287, 214}, {286, 214}, {286, -215}, {-287, -215}}};
     const TestPolygon wider = {.corners = {{-384, 215}, {383, 215}, {383, -216}, {-384, -216}}};

@@ -170,9 +170,9 @@ private:
 
     uint32_t instructions_ = 0;  // number of instructions written so far
     C82MpPlace place_;           // the place of the instruction being written
-    // Where to translate the program again if the instruction being written changes in memory. Usually, this
-    // is the C82MpPlace::key() of that instruction. But code can't be entered in the delay slot of a jump
-    // whose target is in a register. For an instruction in such a slot, this is the key of the jump.
+    // If the program later changes the instruction that is being translated, translation starts again at this
+    // place, a C82MpPlace::key(). It is usually the place of the instruction itself. For the delay slot of a
+    // jump whose target is in a register, it is the place of the jump.
     uint64_t last_entry_ = 0;
     uint32_t word_ = 0;
     jit::Value operand_;

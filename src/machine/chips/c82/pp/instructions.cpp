@@ -237,9 +237,8 @@ Instruction::Function decode_sum(Instruction& i, Beside beside) {
     i.carry.one = sum.carry;
     i.inverts_by_sign = sum.kind == Sum::BySign;
     if (sum.kind == Sum::AddsOrSubtracts) {
-        // These sums are c + b or c - b. In operations that use flags, input a contains a flag from MF, which
-        // chooses one of the two. In other operations, the sign of `source1` chooses, but only if input a is
-        // 0.
+        // These sums usually calculate c + b or c - b. If the operation uses flags, a flag from MF chooses
+        // between them, otherwise the sign of `source1`.
         if (uses_flags(word.operation))
             i.carry.input_a = !searches;  // in a search, input a is the position of a bit, not a flag
         else

@@ -75,8 +75,8 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    // True if a negative `source1` inverts the bits of the sum's first term where the ALU's input a is 0. In
-    // a shift to the right, this fills the upper bits with copies of the sign.
+    // For arithmetic shifts to the right, for example. If `source1` is negative, the first term of the sum is
+    // XORed with ~a, which fills the upper bits with ones.
     bool inverts_by_sign = false;
     bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                   // which values are XORed to give the carry-in

@@ -103,9 +103,8 @@ static std::optional<uint64_t> with_counter_alone(const C82PpInstruction& i, uin
     for (C82PpWord::Transfer* const t : {&parts.upper, &parts.lower})
         change(t->data, t->is_there() && (t->load || t->sign_or_address));
     change(parts.move.to, i.moves);
-    // LRSE can't be replaced by LR if the ALU calculates the value to write. The lowest 3 bits of the
-    // destination's code also choose a d register as an input of the ALU. These bits are different for LRSE
-    // and LR, but the same for LRS and LR.
+    // If the ALU calculates the value, LRSE can't be replaced by LR, because C82PpInstruction::own_input
+    // would change.
     if (!any && place < lrs_code && !gives_number(i)) return {};
     change(parts.destination, !parts.is_idle());
     return c82_pp_put_together(parts);

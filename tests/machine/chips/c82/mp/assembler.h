@@ -89,8 +89,8 @@ private:
     bool read_bits(char letter) {
         const uint32_t mask = mask_of(letter), first = word_ & mask;
         std::optional<size_t> longest;
-        // Several values can have the same text, and the search takes the first of them. It begins with the
-        // current value, which may contain bits of an earlier operand. These bits stay if they fit the text.
+        // The search begins with the current value of these bits, because an earlier operand may have set
+        // some of them. If several values have the same text, the first value wins.
         uint32_t best = 0, value = first;
         do {
             const std::string text = c82_mp_operand(letter, (word_ & ~mask) | value, 0, address_);
