@@ -75,8 +75,8 @@ public:
     // Sets the seat later, as soon as the game has written its settings. wants_restart() then returns true.
     void set_seat_later() { sets_seat_later_ = true; }
     // Call this if the memories are not saved. After set_seat_later(), the game has to start again once the
-    // seat number is known. Usually, wants_restart() then asks for a new board. But without saved memories,
-    // only this board has the seat number, so it resets itself instead.
+    // seat is in its settings. Usually, wants_restart() then asks for a new board. But without saved
+    // memories, only this board has these settings, so it resets itself instead.
     void restart_by_itself() { restarts_itself_ = true; }
 
     struct NamedMemory {

@@ -75,8 +75,8 @@ struct C82PpInstruction {
 
     // --- The ALU
     c82_pp::AluFunction alu;
-    // For arithmetic shifts to the right, for example. If `source1` is negative, the first term of the sum is
-    // XORed with ~a, which fills the upper bits with ones.
+    // If `source1` is negative, the first term of the sum is XORed with ~a, where `a` is an input of the ALU.
+    // For example, an arithmetic shift to the right fills the upper bits with ones in this way.
     bool inverts_by_sign = false;
     bool none_is_all = false;  // a count of 0 gives a mask of 32 ones, not of 32 zeros
     struct {                   // which values are XORed to give the carry-in
