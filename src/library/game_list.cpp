@@ -105,8 +105,8 @@ std::string complete_clones(const json_t* games) {
     return {};
 }
 
-// Reads and checks a games list, and completes the clones. If the list is not valid, returns null and writes
-// the reason into `fault`.
+// Reads and checks a games list, and adds to each clone what it inherits from its parent. If the list is not
+// valid, returns null and writes the reason into `fault`.
 JsonOwner read_list(const std::string& path, std::string& fault) {
     const auto text = read_text(path);
     if (!text) {

@@ -36,9 +36,9 @@ public:
         std::string mach;
         std::string parent;
     };
+    using Reader = std::optional<Game> (*)(const json_t* entry, std::string_view name);
     // Calls `read` to turn the game's entry into a Game. Later calls for the same game return the same result
     // without reading the entry, so that faults in the entry are printed only once.
-    using Reader = std::optional<Game> (*)(const json_t* entry, std::string_view name);
     std::optional<Game> description(std::string_view name, Reader read) const;
 
     // Returns a copy that contains only this game, for use on another thread.

@@ -118,8 +118,8 @@ struct PlayerSettings {
     bool vibration = true;
     int32_t vibration_force = 100;  // percent
     int32_t wheel_force = 100;      // percent
-    // With 270, for example, the player steers fully to the left by turning a 900° wheel 135° to the left. 0:
-    // the player uses the whole 900°.
+    // How many degrees of a 900° wheel the game uses. With 270, for example, the player steers fully to the
+    // left by turning the wheel 135° to the left. 0: all 900°.
     int32_t wheel_rotation = 0;
     bool keep_calibration = false;
     SindenBorder sinden_border;

@@ -64,7 +64,8 @@ TEST_F(Play, StateGoesOnWithTheSamePictures) {
     EXPECT_EQ(refuses.end(), 1);
 }
 
-// Compares pictures of a game with a three-pass filter, and of the menu in front of it.
+// Compares Vulkan's pictures with OpenGL's pictures: a game with a three-pass filter, and the menu in front
+// of it.
 TEST_F(Play, VulkanShowsWhatOpenGlShows) {
     const std::string filters = here_ / ".local/share/ivra/filters";
     std::filesystem::create_directories(filters);

@@ -50,7 +50,7 @@ namespace ivra {
 struct AttachedBoard {
     std::string title;  // the game's title
     std::unique_ptr<BoardPicture> picture;
-    uint32_t wide_columns = 0;  // columns of the board's picture before widening; 0: it cannot be widened
+    uint32_t wide_columns = 0;  // columns of the board's normal picture; 0: it cannot be widened
 };
 
 class Display {

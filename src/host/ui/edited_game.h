@@ -37,7 +37,7 @@ public:
     // pages keep the player's choice.
     void show_one_of(std::span<const size_t> places);
 
-    // The edited game, without its ROMs. Its cabinet is the player's choice for the next start.
+    // The edited game, without its ROMs, but with the cabinet that the player has chosen for the next start.
     const Game& game();
     bool runs() const { return running_ && name_ == own_; }
 

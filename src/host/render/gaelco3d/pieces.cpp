@@ -98,8 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Paints the sides of a widened picture black. The board's own picture begins at x = 0.5, or at x = 0 if
-    // the player has chosen wide edges.
+    // Paints the black strips on both sides of a widened picture. They end where the board's own picture
+    // begins: at x = 0.5, or at x = 0 with wide edges.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;

@@ -47,7 +47,7 @@ public:
     void report_fault(unsigned bit);
 
 private:
-    // An entry of a list, and how much of its packet has moved.
+    // An entry of a packet list, and how much of its data has been copied.
     struct Packet {
         Requester requester = for_nobody;
         uint32_t entry = 0;               // address of the entry in RAM

@@ -48,8 +48,8 @@ void memory_to_memory(M68000Core& cpu, uint16_t opcode) {
 
 // --- Comparing
 
-// For a long, Ay is incremented with each word, but Ax only once. This makes a difference after an address
-// error.
+// With longs, Ay is incremented after each word, but Ax only after the whole long. This matters after an
+// address error.
 template <class T>
 void cmpm(M68000Core& cpu, uint16_t opcode) {
     const unsigned y_operand = operand_of(Increment, reg_y(opcode));

@@ -319,8 +319,9 @@ private:
     uint8_t prefix_ = 0;
     uint8_t opcode_ = 0;
     Tlcs90Operand memory_;
-    uint8_t states_of_memory_ = 0;  // extra states for this kind of address; 0 for a pair of registers
-    bool exists_ = true;            // false if an operand does not exist, which makes the opcode invalid
+    uint8_t states_of_memory_ =
+        0;                // extra states for this kind of address; 0 if the operand is a pair of registers
+    bool exists_ = true;  // false if an operand does not exist, which makes the opcode invalid
 };
 
 }  // namespace

@@ -60,7 +60,8 @@ CommandList floor_to_horizon() {
     CommandList list = plain_scene();
     list.clear_colour(150, 180, 215).surface({.textured = true}).texture(planks);
     list.polygons(PolygonType::Opaque).diffuse(255, 255, 255);
-    // The floor is made of rectangles, because texture coordinates reach no further than 2048 texels.
+    // The floor is made of many small rectangles, because texture coordinates reach no further than 2048
+    // texels.
     for (float z = near; z < far; z += 40) {
         for (float x = -side; x < side; x += 80) {
             const auto corner = [&](float right, float back, Triangle triangle) {

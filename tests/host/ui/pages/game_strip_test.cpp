@@ -38,8 +38,7 @@ TEST_F(GameStripTest, PassingTheLinkPageLeavesTheEditedGameAlone) {
     for (int i = 0; i < 3; ++i) tap(SDLK_N);  // past two pages without a strip of games
     EXPECT_EQ(edited(), "cat");
 
-    // The player closes the menu on the Link page and opens it there again. This does not change the player's
-    // choice.
+    // Opening the menu on the Link page several times does not change which game the player has chosen.
     for (int i = 0; i < 2; ++i) {
         open(MenuTab::Link);
         EXPECT_EQ(edited(), "bee");

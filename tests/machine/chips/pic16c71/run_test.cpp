@@ -14,7 +14,7 @@ namespace {
 TEST(Pic16c71Timer, CountsWhatThePrescalerLetsThrough) {
     struct Case {
         uint8_t option;
-        uint64_t cycles;  // until TMR0 first counts after the write
+        uint64_t cycles;  // from the write to TMR0 until it first counts
         uint64_t each;    // from one count to the next
     };
     for (const Case& c : {Case{0x08, 4, 1}, {0x0F, 4, 1}, {0x00, 5, 2}, {0x03, 19, 16}, {0x06, 131, 128}}) {

@@ -82,8 +82,7 @@ enum class ShiftMask : uint8_t {
 struct Rotation {
     uint32_t amount, mask;
 };
-// With ShiftMask::Moved, a rotation by 0 places normally leaves the mask unchanged. With `empty_unmoved`,
-// such a rotation clears the mask.
+// If `empty_unmoved` is true, the kind ShiftMask::Moved gives an empty mask for a rotation by 0 places.
 template <ShiftMask kind, bool empty_unmoved>
 constexpr Rotation rotation(uint32_t word, uint32_t operand, uint32_t end) {
     const bool right = bit(word, 10), inverted = bit(word, 11);

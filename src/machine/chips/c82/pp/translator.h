@@ -83,8 +83,8 @@ struct C82PpFrame {
 
 // Code that is written once, and used by all blocks.
 struct C82PpSharedCode {
-    // Code that returns from translated code to C82PpTranslator::run(), for each value of C82PpFrame::Why.
-    // RAX points to the C82PpStop.
+    // One piece of code for each value of C82PpFrame::Why. It returns from translated code to
+    // C82PpTranslator::run(). RAX points to the C82PpStop.
     std::array<const uint8_t*, 3> leave{};
     const uint8_t* cycle = nullptr;  // calls run_cycle(); RSI points to the C82PpStop
     const uint8_t* jump = nullptr;   // jumps to the address in ECX; RAX points to the C82PpJump

@@ -67,8 +67,8 @@ struct C82PpWord {
     bool condition_for_source = false, condition_for_result = false, condition_for_transfer = false;
     uint8_t kept_flags = 0;  // which of SR's N, C, V and Z stay unchanged
 
-    // For a sum, the even bits of `function` are the number sum(), which chooses the terms to add. The odd
-    // bits are the number variant(), which chooses special features, such as adding in lanes.
+    // For a sum, `function` consists of two interleaved numbers. sum() chooses the terms to add. variant()
+    // chooses special features, such as adding in lanes.
     unsigned sum() const { return every_other_bit(function); }
     unsigned variant() const { return every_other_bit(function >> 1); }
 

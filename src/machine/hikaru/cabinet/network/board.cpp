@@ -97,7 +97,7 @@ void NetBoard837_13404::update_level() {
     idle_loop_finder_.disturb();
 }
 
-// --- The timer. It fires once per period, after a delay that the program has set.
+// --- The timer. In each period, it fires after a delay that the program has set.
 
 void NetBoard837_13404::schedule_timer() {
     const uint64_t delay = (timer_delay_ & 0x7FFF) * 5u;

@@ -186,7 +186,7 @@ TEST_F(ParallelProcessor, StopsWhereThereIsNoProgram) {
 }
 
 // The processor keeps decoded instructions in a table. Here, the pipeline contains three instructions that
-// share an index of this table. Each round changes all three.
+// share an index of this table. Each pass of the loop below replaces all three by other instructions.
 TEST_F(ParallelProcessor, KnowsInstructionsByTheirWords) {
     constexpr uint32_t distance = 0x8000;
     start({"nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4", "nop || ld.w ipa, [a8] + 4"});
