@@ -29,7 +29,8 @@ private:
     static constexpr uint32_t unbound = UINT32_MAX;
 
     uint32_t position_ = unbound;
-    // The position of the latest near jump's displacement in the buffer. 0 if no near jump waits for bind().
+    // The position of the latest near jump's displacement in the buffer. 0 if there is no near jump yet.
+    // After bind(), this position is no longer used.
     uint32_t last_near_ = 0;
     uint32_t last_short_ = 0;  // the same for short jumps
 };

@@ -55,7 +55,7 @@ Area hole_area(const WindowSize& window, const BezelHole& hole) {
 uint32_t widening(uint32_t board_columns, double width_by_height) {
     if (board_columns == 0) return 0;
     const double missing = std::max(0.75 * board_columns * width_by_height - board_columns, 0.0);
-    // The picture can only be widened in steps of eight board columns.
+    // The number of added board columns is rounded to a multiple of eight.
     return static_cast<uint32_t>(std::lround(4.0 * std::lround(missing / 8) * screen_width / board_columns));
 }
 

@@ -11,7 +11,7 @@ float cross2(vec2 a, vec2 b) {
     return a.x * b.y - a.y * b.x;
 }
 
-// A triangle. All numbers are in board pixels.
+// A triangle. Its corners are in board pixels.
 struct Triangle {
     vec2 corners[3], rounded[3];
     float area;

@@ -98,8 +98,8 @@ private:
         add(at_bottom.left, bottom);
     }
 
-    // Paints the black strips on both sides of a widened picture. They end where the board's own picture
-    // begins: at x = 0.5, or at x = 0 with wide edges.
+    // Paints the black strips on both sides of a widened picture. The left strip ends where the board's own
+    // picture begins: at x = 0.5, or at x = 0 with wide edges. The right strip mirrors the left strip.
     void empty_sides() {
         corner_ = {};
         corner_.look = Vertex::empty;

@@ -109,7 +109,8 @@ inline void leave_loop(Adsp2115Registers& regs) {
         regs.loop_condition = 0;
     }
 }
-// Called before the last instruction of a loop runs. Returns the address of the next instruction.
+// Called before the last instruction of a loop runs. Returns the address where the program continues after
+// that instruction.
 inline uint16_t end_round(Adsp2115Registers& regs) {
     if (condition_holds(regs, regs.loop_condition)) return static_cast<uint16_t>(regs.pc_stack.top());
     leave_loop(regs);

@@ -48,8 +48,8 @@ void memory_to_memory(M68000Core& cpu, uint16_t opcode) {
 
 // --- Comparing
 
-// With longs, Ay is incremented after each word, but Ax only after the whole long. This matters after an
-// address error.
+// With longs, Ay is incremented before each word is read, but Ax only after the whole long. After an
+// address error, Ay has therefore changed, but Ax has not.
 template <class T>
 void cmpm(M68000Core& cpu, uint16_t opcode) {
     const unsigned y_operand = operand_of(Increment, reg_y(opcode));

@@ -319,8 +319,8 @@ private:
     uint8_t prefix_ = 0;
     uint8_t opcode_ = 0;
     Tlcs90Operand memory_;
-    uint8_t states_of_memory_ =
-        0;                // extra states for this kind of address; 0 if the operand is a pair of registers
+    // Extra states for this kind of address. 0 if the address is in a pair of registers.
+    uint8_t states_of_memory_ = 0;
     bool exists_ = true;  // false if an operand does not exist, which makes the opcode invalid
 };
 

@@ -24,8 +24,8 @@ public:
           colours_(colours),
           settings_(settings) {}
 
-    // Paints the black strips on both sides of a widened picture. They end where the board's own picture
-    // begins: at x = 0.5, or at x = 0 with wide edges.
+    // Paints the black strips on both sides of a widened picture. The left strip ends where the board's own
+    // picture begins: at x = 0.5, or at x = 0 with wide edges. The right strip mirrors the left strip.
     void empty_sides() {
         const double open = settings_.wide_edges ? 0 : 0.5;
         for (uint32_t row = 0; row < height; ++row) {
