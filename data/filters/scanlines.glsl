@@ -41,12 +41,12 @@ void main() {
     vec3 light = picture();
     light *= light;
 
-    // Darkens the gaps between the lines, but less in bright areas. Dividing by the average makes up for the lost light.
+    // Darkens the gaps between the lines, but less in bright areas. Dividing by the average makes up for lost light.
     float line = 0.5 - 0.5 * cos(radians(360) * mod(pixel.y, zoom.y) / zoom.y);
     vec3 gap = LINES * (1 - 0.5 * light);
     light *= (1 - gap * (1 - line)) / (1 - gap * 0.5);
 
-    // In each stripe of the mask, darkens two of the three colours. Dividing by the average makes up for the lost light.
+    // In each stripe of the mask, darkens two of the three colours. Dividing by the average makes up for lost light.
     float stripe = mod(floor(pixel.x / max(floor(zoom.x / 3), 1)), 3);
     vec3 masked = vec3(notEqual(vec3(stripe), vec3(0, 1, 2)));
     light *= (1 - MASK * masked) / (1 - MASK * 2 / 3);
