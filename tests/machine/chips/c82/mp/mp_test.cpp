@@ -52,6 +52,20 @@ TEST_F(MasterProcessor, HasATimerWithTheLongestPeriod) {
     EXPECT_GT(regs.timer_due, uint64_t{1} << 32);
 }
 
+TEST_F(MasterProcessor, TakesTheLowestInterruptFirst) {
+    for (uint32_t n = 1; n < 32; ++n) board.put(vectors + 4 * n, {handler + 8 * n});
+    for (uint32_t first = 1; first < 32; ++first) {
+        for (uint32_t second = first + 1; second < 32; ++second) {
+            board.start(program, {});
+            regs.timer_due = C82::never;
+            regs.intpen = ~0u;
+            regs.ie = 1 | 1u << first | 1u << second;
+            board.run(2);
+            EXPECT_EQ(regs.pc, handler + 8 * first) << "and not " << second;
+        }
+    }
+}
+
 // Wherever an interrupt comes, even after a branch, the program goes on as if nothing had happened.
 TEST_F(MasterProcessor, GoesOnAfterAnInterrupt) {
     handle(11);

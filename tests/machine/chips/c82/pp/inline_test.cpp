@@ -7,6 +7,7 @@
 
 #include "machine/chips/c82/c82_board.h"
 #include "machine/chips/c82/pp/assembler.h"
+#include "machine/chips/c82/random_number.h"
 
 namespace ivra {
 namespace {
@@ -57,16 +58,7 @@ protected:
 
     static constexpr uint32_t places[] = {0,          0x1000,     0x8000,     0x9000,     0x01000000,
                                           0x01001000, 0x01010000, 0x01810000, 0x40000000, 0x40001000};
-    // Returns a random number, which is often small or near the limits of signed numbers.
-    uint32_t number() {
-        const auto any = static_cast<uint32_t>(random());
-        switch (random() % 4) {
-            case 0: return any % 64;
-            case 1: return 0 - any % 4;
-            case 2: return (any & 1 ? 0x80000000 : 0x7FFFFFFF) + (any >> 1) % 3;
-            default: return any;
-        }
-    }
+    uint32_t number() { return c82_random_number(random); }
     uint32_t address() {
         return places[random() % std::size(places)] + static_cast<uint32_t>(random() % 0x1000);
     }

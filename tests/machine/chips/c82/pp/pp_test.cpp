@@ -87,6 +87,21 @@ TEST_F(ParallelProcessor, GoesOnAfterAnInterrupt) {
     }
 }
 
+TEST_F(ParallelProcessor, TakesTheLowestInterruptFirst) {
+    for (uint32_t n = 1; n < 32; ++n) board.put(vectors + 4 * n, {handler + 8 * n});
+    for (uint32_t first = 1; first < 32; ++first) {
+        for (uint32_t second = first + 1; second < 32; ++second) {
+            start({"nop"});
+            regs.pc |= interrupts_enabled;
+            regs.r[c82_pp::sp] = 0x800;
+            regs.intflg = ~0u;
+            regs.inten = 1u << first | 1u << second;
+            board.run(5);
+            EXPECT_EQ(regs.pc, handler + 8 * first) << "and not " << second;
+        }
+    }
+}
+
 TEST_F(ParallelProcessor, StartsAtItsVectorAfterAReset) {
     board.put(vectors + 4 * 14, {program});
     start({"add d1, d1, 1", "jump 0x40000000", "nop", "nop"});
