@@ -96,11 +96,15 @@ TEST(AicaRegisters, DmaMovesAndFills) {
     EXPECT_EQ(aica.get(coefficients), 0x1111u);
     EXPECT_EQ(aica.get(coefficients + 4), 0x2222u);
     EXPECT_EQ(aica.get(coefficients + 8), 0u);
-    run(0x1FFFFC, coefficients, 0x8000 | 4);  // wraps at 2 MiB
-    EXPECT_EQ(load_le<uint16_t>(&aica.ram[0x1FFFFC]), 0x1111u);
-    EXPECT_EQ(load_le<uint16_t>(&aica.ram[0]), 0x2222u);
-    run(0x1FFFFC, 0x8000 | coefficients, 0x8000 | 4);
-    EXPECT_EQ(load_le<uint16_t>(&aica.ram[0]), 0u);
+    // A transfer wraps at the end of the wave RAM, which has 2 or 8 MiB.
+    for (const auto& [size, last] : {std::pair{0x0000u, 0x1FFFFCu}, {0x0200u, 0x7FFFFCu}}) {
+        aica.set(master, size);
+        run(last, coefficients, 0x8000 | 4);
+        EXPECT_EQ(load_le<uint16_t>(&aica.ram[last]), 0x1111u);
+        EXPECT_EQ(load_le<uint16_t>(&aica.ram[0]), 0x2222u);
+        run(last, 0x8000 | coefficients, 0x8000 | 4);
+        EXPECT_EQ(load_le<uint16_t>(&aica.ram[0]), 0u);
+    }
     run(0, 0x8000 | coefficients, 4);
     EXPECT_EQ(aica.get(coefficients), 0u);
     run(0, coefficients, 0);

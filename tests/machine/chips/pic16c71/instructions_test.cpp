@@ -99,16 +99,26 @@ TEST(Pic16c71Instructions, RegistersKeepTheBitsThatTheyHave) {
 }
 
 TEST(Pic16c71Instructions, FsrReachesBothBanks) {
-    Pic16c71Machine machine{0x0080, 0x1683, 0x0080};  // movwf indf; bsf status,5; movwf indf
-    Pic16c71Registers& regs = machine.core.regs;
-    regs.w = 0x5A;
-    regs.fsr = 0x86;
-    machine.steps(1);
-    EXPECT_EQ(regs.tris_b, 0x5A);
-    EXPECT_EQ(regs.port_b, 0x00);
-    regs.fsr = 0x06;
-    machine.steps(2);
-    EXPECT_EQ(regs.port_b, 0x5A);
+    using Ports = std::array<uint8_t, 4>;  // port A, port B, TRISA, TRISB
+    struct Case {
+        uint8_t fsr;
+        Ports ports;
+    };
+    for (const Case& c : {Case{0x05, {0x0A, 0x00, 0x1F, 0xFF}},
+                          {0x06, {0x00, 0x4A, 0x1F, 0xFF}},
+                          {0x85, {0x00, 0x00, 0x0A, 0xFF}},
+                          {0x86, {0x00, 0x00, 0x1F, 0x4A}}}) {
+        // The bank in STATUS doesn't count.
+        for (const uint8_t bank : {0x00, 0x20}) {
+            Pic16c71Machine machine{0x0080};  // movwf indf
+            Pic16c71Registers& regs = machine.core.regs;
+            regs.status |= bank;
+            regs.fsr = c.fsr;
+            regs.w = 0x4A;
+            machine.steps(1);
+            EXPECT_EQ((Ports{regs.port_a, regs.port_b, regs.tris_a, regs.tris_b}), c.ports) << int{c.fsr};
+        }
+    }
 }
 
 TEST(Pic16c71Instructions, PortsMixInputsAndOutputs) {

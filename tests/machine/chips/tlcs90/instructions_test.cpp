@@ -15,7 +15,7 @@ namespace {
 
 using namespace tlcs90;
 
-constexpr uint16_t data = 0x9000;
+constexpr uint16_t data = 0xFF40;  // in the last page, which has short addresses
 
 // --- Arithmetic, compared with C++ integers
 
@@ -263,7 +263,7 @@ TEST(Tlcs90Instructions, Moves) {
          14,
          {.af = 0x8000, .de = 0x56, .hl = data + 128},
          {.af = 0x8000, .de = 0x56, .hl = data + 128, .memory = 0x56}},
-        {"ldw (mn),nn", {0xEB, 0x00, 0x90, 0x3F, 0x34, 0x12}, 16, {}, {.memory = 0x1234}},
+        {"ldw (mn),nn", {0xEB, 0x40, 0xFF, 0x3F, 0x34, 0x12}, 16, {}, {.memory = 0x1234}},
         {"ld hl,bc", {0x40}, 4, {.bc = 0x1234}, {.bc = 0x1234, .hl = 0x1234}},
         {"lda de,ix-2", {0xF4, 0xFE, 0x39}, 10, {}, {.de = data - 2}},
         {"ldar hl", {0x17, 0x00, 0x10}, 8, {}, {.hl = 0x9002}},
@@ -298,6 +298,28 @@ TEST(Tlcs90Instructions, Moves) {
     EXPECT_EQ(std::tie(regs.af, regs.other_af, regs.other_hl), std::tuple(5, 1, 4));
 }
 
+TEST(Tlcs90Instructions, ShortAddressesSaveTime) {
+    check({
+        {"ld a,(n)", {0x27, 0x40}, 8, {.memory = 0x1234}, {.af = 0x3400, .memory = 0x1234}},
+        {"ld (n),a", {0x2F, 0x40}, 8, {.af = 0x5600}, {.af = 0x5600, .memory = 0x0056}},
+        {"ld (n),n", {0x37, 0x40, 0x56}, 10, {}, {.memory = 0x0056}},
+        {"ldw (n),nn", {0x3F, 0x40, 0x34, 0x12}, 14, {}, {.memory = 0x1234}},
+        {"ld hl,(n)", {0x47, 0x40}, 10, {.memory = 0x1234}, {.hl = 0x1234, .memory = 0x1234}},
+        {"ld (n),hl", {0x4F, 0x40}, 10, {.hl = 0x1234}, {.hl = 0x1234, .memory = 0x1234}},
+        {"or a,(n)", {0x66, 0x40}, 8, {.memory = 0x0080}, {.af = 0x8080, .memory = 0x0080}},
+        {"or hl,(n)", {0x76, 0x40}, 10, {.memory = 0x8000}, {.af = 0x0080, .hl = 0x8000, .memory = 0x8000}},
+        {"inc (n)", {0x87, 0x40}, 10, {}, {.memory = 0x0001}},
+        {"dec (n)", {0x8F, 0x40}, 10, {.memory = 0x0002}, {.af = 0x0002, .memory = 0x0001}},
+        {"incw (n)", {0x97, 0x40}, 14, {.memory = 0x00FE}, {.memory = 0x00FF}},
+        {"decw (n)", {0x9F, 0x40}, 14, {.memory = 0x0102}, {.af = 0x0002, .memory = 0x0101}},
+        {"bit 7,(n)", {0xAF, 0x40}, 8, {}, {.af = 0x0054}},
+        {"res 0,(n)", {0xB0, 0x40}, 12, {.memory = 0x0081}, {.memory = 0x0080}},
+        {"set 7,(n)", {0xBF, 0x40}, 12, {.memory = 0x0001}, {.memory = 0x0081}},
+        {"ld b,(n)", {0xE7, 0x40, 0x28}, 8, {.memory = 0x0012}, {.bc = 0x1200, .memory = 0x0012}},
+        {"ld (n),b", {0xEF, 0x40, 0x20}, 8, {.bc = 0x1200}, {.bc = 0x1200, .memory = 0x0012}},
+    });
+}
+
 TEST(Tlcs90Instructions, TheStackHoldsWordsLowByteFirst) {
     Tlcs90Machine machine{0x56, 0x5C, 0x54, 0x5E};  // PUSH AF, POP IX, PUSH IX, POP AF
     Tlcs90Registers& regs = machine.core.regs;
@@ -326,7 +348,7 @@ TEST(Tlcs90Instructions, BlocksRepeatUntilTheyAreDone) {
         Tlcs90Machine machine{0xFE, b.opcode};
         machine.put(data, {1, 2, 3, 0, 5});
         Tlcs90Registers& regs = machine.core.regs;
-        regs.bc = b.bc, regs.hl = data, regs.de = data + 0x100;
+        regs.bc = b.bc, regs.hl = data, regs.de = data + 0x10;
         if (b.bc == 0) regs.de = regs.hl;  // leaves memory unchanged, including the program
         unsigned steps = 0;
         uint32_t states = 0;
