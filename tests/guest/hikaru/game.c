@@ -151,13 +151,18 @@ static void meet_things(Game* game, bool heard) {
 
 // --- One step of the game
 
-// Starts a stroke if the player holds the paddle button. A stroke always runs to its end, even if the player
-// releases the button.
-static void row(Game* game, bool paddling, bool heard) {
+// Starts a stroke if the player holds the paddle button, or has pushed it again during the previous stroke. A
+// stroke always runs to its end, even if the player releases the button.
+static void row(Game* game, bool paddle, bool heard) {
     float* const stroke = &game->scene.stroke;
+    const bool pushed = paddle && !game->paddle_held;
+    game->paddle_held = paddle;
     if (*stroke <= 0) {
-        if (!paddling) return;
+        if (game->candle <= 0 || !(paddle || game->stroke_asked)) return;
+        game->stroke_asked = false;
         say(heard, PaddleEffect, 0);
+    } else if (pushed) {
+        game->stroke_asked = true;
     }
     *stroke += 2 * moment;
     if (*stroke >= 1) *stroke = 0;
@@ -205,7 +210,7 @@ void play_moment(Game* game, const Controls* controls, bool heard) {
     Scene* const scene = &game->scene;
     scene->time += moment;
     game->message_time = larger_float(game->message_time - moment, 0);
-    row(game, controls->paddle && game->candle > 0, heard);
+    row(game, controls->paddle, heard);
     move_boat(game, controls);
     plan(game);
     move_things(game);

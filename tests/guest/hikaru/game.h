@@ -15,6 +15,8 @@ typedef struct {
     int gates;           // gates passed so far
     int caught;          // lanterns caught so far
     float message_time;  // seconds for which the message about a new candle remains visible
+    bool paddle_held;    // whether the player held the paddle button at the previous moment
+    bool stroke_asked;   // whether the player has pushed the button again during the current stroke
     Thing things[MostThings];
     float planned_to, next_gate;  // distances down the river
     float row_ended;              // distance from the river's middle to the end of the last row of lanterns

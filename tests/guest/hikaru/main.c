@@ -94,7 +94,7 @@ static void play(void) {
 // Shows the boat drifting on, while the caught lanterns rise into the sky.
 static void drift_on(float seconds) {
     play_moment(&game, &controls, false);
-    game.scene.look_up = clamp(seconds * 0.4f, 0, 1);
+    game.scene.look_up = clamp(seconds * 0.4f, 0, 1.2f);
     game.scene.rising = smaller(game.caught, 60);
     game.scene.risen = seconds;
     draw_scene(&game.scene);

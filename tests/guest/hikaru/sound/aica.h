@@ -22,7 +22,7 @@ enum {
     FilterLevels = 0x2C,
     FilterRates = 0x40
 };
-enum { Channels = 64, Released = 3 << 13 };
+enum { Channels = 64 };
 enum { KeyChange = 1 << 15, KeyDown = 1 << 14, Noise = 1 << 10, Loops = 1 << 9, PlainVolume = 1 << 5 };
 
 // --- The whole chip
@@ -30,8 +30,9 @@ enum {
     EffectOutput = 0x2000,  // 16 registers, each like DirectSend
     MasterVolume = 0x2800,
     EffectMemory = 0x2804,  // size << 13 | place in units of 2 KB
-    ShownChannel = 0x280C,  // number << 8: the channel that ShownVoice describes
-    ShownVoice = 0x2810,    // bits 13 and 14 are the state of the voice; Released means fading or silent
+    ShownChannel = 0x280C,  // number << 8: the channel that the next two registers describe
+    ShownVoice = 0x2810,    // bits 0 to 12: how far the envelope has lowered the volume; 64 halves it
+    ShownPlace = 0x2814,    // the number of the sample that the voice has reached
     Coefficients = 0x3000,  // a factor for each step; 0x7FF8 is 1
     Delays = 0x3200,        // in samples
     EffectSteps = 0x3400,   // 4 words each

@@ -12,17 +12,25 @@
 // gate.
 enum { StepTicks = 31, StrokeTicks = 12 };
 
-// A few channels for each part, so that a note may ring on while the next begins.
-enum {
-    StringChannel = 0,
-    StringChannels = 8,
-    FluteChannel = 8,
-    BassChannel = 10,
-    DrumChannel = 12,
-    RiverChannel = 14,
-    EffectChannel = 16,
-    EffectChannels = 8
-};
+// Each part has channels of its own, and its notes take turns there. A note is released when the part has
+// begun `ringing` more notes. That leaves it enough time to fade before its channel is needed again.
+typedef struct {
+    uint8_t first, count, ringing;
+    uint8_t turn;  // 0 to count - 1: the channel for the next note
+} Part;
+static Part strings = {.first = 0, .count = 20, .ringing = 10};
+static Part flute = {.first = 20, .count = 4, .ringing = 1};
+static Part bass = {.first = 24, .count = 4, .ringing = 1};
+static Part drums = {.first = 28, .count = 8, .ringing = 4};
+static Part effects = {.first = 36, .count = 24, .ringing = 12};
+enum { RiverChannel = 60 };
+
+static int next_channel(Part* part) {
+    const int turn = part->turn, released = turn - part->ringing;
+    release(part->first + (released < 0 ? released + part->count : released));
+    part->turn = (uint8_t)(turn + 1 < part->count ? turn + 1 : 0);
+    return part->first + turn;
+}
 
 // --- Reading the tune
 
@@ -49,25 +57,23 @@ static void play_step(void) {
     const int bar = (int)(step / BarSteps) % Bars, quaver = (int)step % BarSteps;
     // The strings play the chord's notes one at a time. 0 to 2 are the chord's three notes, and 3 is the
     // first note again, two octaves higher.
-    static const int8_t strings[BarSteps] = {0, 1, 2, 3, 2, 1, 2, 1};
-    const int string = strings[quaver];
+    static const int8_t picking[BarSteps] = {0, 1, 2, 3, 2, 1, 2, 1};
+    const int string = picking[quaver];
     const int plucked = string == 3 ? find_note(chords, bar * 3) + 24 : find_note(chords, bar * 3 + string);
-    strike(StringChannel + (int)step % StringChannels, step & 1 ? StringOnRight : StringOnLeft, plucked);
+    strike(next_channel(&strings), step & 1 ? StringOnRight : StringOnLeft, plucked);
     if (quaver == 0 || (quaver == 5 && music == LivelyMusic))
-        strike(BassChannel, BassVoice, find_note(chords, bar * 3) - 12);
+        strike(next_channel(&bass), BassVoice, find_note(chords, bar * 3) - 12);
     if (music == LivelyMusic) {
         const int note = find_note(melody, bar * BarSteps + quaver);
-        if (note) {
-            release(FluteChannel + 1 - (int)(step & 1));
-            strike(FluteChannel + (int)(step & 1), FluteVoice, note);
-        }
-        if (quaver == 0 || quaver == 3 || quaver == 6) strike(DrumChannel, SoftDrum, quaver == 0 ? 28 : 35);
+        if (note) strike(next_channel(&flute), FluteVoice, note);
+        if (quaver == 0 || quaver == 3 || quaver == 6)
+            strike(next_channel(&drums), SoftDrum, quaver == 0 ? 28 : 35);
     }
     ++step;
 }
 
 static void start_music(uint32_t chosen) {
-    for (int channel = 0; channel < RiverChannel; ++channel) release(channel);
+    for (int channel = 0; channel < effects.first; ++channel) release(channel);
     music = chosen;
     step = 0;
 }
@@ -77,16 +83,15 @@ static void start_music(uint32_t chosen) {
 static uint32_t run_note, run_left, run_tick;
 
 static void play_effect(uint32_t effect) {
-    static uint32_t turn;
     // A pentatonic scale, whose notes fit every chord of the tune.
     static const uint8_t scale[] = {57, 60, 62, 64, 67, 69, 72, 74, 76, 79, 81, 84};
-    const int channel = EffectChannel + (int)(turn++ % EffectChannels);
+    const int channel = next_channel(&effects);
     const uint32_t strength = effect >> 16;
     switch (effect & 0xFFFF) {
         case CatchEffect: strike(channel, SmallBell, scale[strength < 11 ? strength : 11]); break;
         case BumpEffect:
             strike(channel, LoudDrum, 30);
-            start_rush(EffectChannel + (int)(turn++ % EffectChannels), Splash);
+            start_rush(next_channel(&effects), Splash);
             break;
         case GateEffect:
             run_note = 0;

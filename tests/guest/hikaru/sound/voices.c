@@ -14,21 +14,27 @@ static const struct {
     uint8_t place, echo;
     uint16_t envelope1, envelope2;
 } voices[Voices] = {
-    [StringOnLeft] = {Koto, 20, ToTheLeft, 12, ENVELOPE(31, 0), RELEASE(13)},
-    [StringOnRight] = {Koto, 20, ToTheRight, 12, ENVELOPE(31, 0), RELEASE(13)},
-    [FluteVoice] = {Flute, 28, 0, 13, 4 << 11 | 18, RELEASE(12)},
-    [BassVoice] = {Bass, 32, 0, 0, ENVELOPE(31, 0), RELEASE(14)},
-    [SoftDrum] = {Drum, 32, 0, 8, ENVELOPE(31, 0), RELEASE(14)},
+    [StringOnLeft] = {Koto, 12, ToTheLeft, 12, ENVELOPE(31, 0), RELEASE(13)},
+    [StringOnRight] = {Koto, 12, ToTheRight, 12, ENVELOPE(31, 0), RELEASE(13)},
+    [FluteVoice] = {Flute, 20, 0, 13, 4 << 11 | 18, RELEASE(14)},
+    [BassVoice] = {Bass, 24, 0, 0, ENVELOPE(31, 0), RELEASE(14)},
+    [SoftDrum] = {Drum, 24, 0, 8, ENVELOPE(31, 0), RELEASE(14)},
     [LoudDrum] = {Drum, 4, 0, 9, ENVELOPE(31, 0), RELEASE(14)},
     [SmallBell] = {Bell, 18, 0, 13, ENVELOPE(31, 0), RELEASE(12)},
     [DeepBell] = {Bell, 8, 0, 13, ENVELOPE(31, 0), RELEASE(10)},
 };
 
 // Releases the keys of all voices that have ended. Otherwise, the next KeyChange would restart these voices.
+// This includes voices that can end before the KeyChange, because checking all channels takes a few samples.
 static void release_ended_voices(void) {
+    enum { Lowered = 0x1FFF, AlmostSilent = 900, LastSamples = 128 };
     for (int channel = 0; channel < Channels; ++channel) {
+        const uint32_t control = CHANNEL(channel, Control);
+        if (!(control & KeyDown)) continue;
         AICA(ShownChannel) = (uint32_t)channel << 8;
-        if ((AICA(ShownVoice) & Released) == Released) CHANNEL(channel, Control) &= ~KeyDown;
+        const int ends = !(control & Loops) && AICA(ShownPlace) + LastSamples > CHANNEL(channel, LoopEnd);
+        if (ends || (AICA(ShownVoice) & Lowered) > AlmostSilent)
+            CHANNEL(channel, Control) = control & ~KeyDown;
     }
 }
 
@@ -66,7 +72,7 @@ void start_rush(int channel, Rush rush) {
     } rushes[Rushes] = {
         [River] = {52, 0x1880, ENVELOPE(12, 0), RELEASE(10)},
         [Splash] = {30, 0x1700, ENVELOPE(31, 16), RELEASE(16)},
-        [Paddle] = {66, 0x1500, ENVELOPE(20, 18), RELEASE(18)},
+        [Paddle] = {46, 0x1B80, ENVELOPE(14, 16), RELEASE(18)},
     };
     enum { PlainFilter = 4 };
     release(channel);

@@ -141,7 +141,7 @@ TEST(LanternRiver, KeepsARecordWhileThePowerIsOff) {
     next_day.run(60);
     EXPECT_EQ(next_day.backup_ram(), kept);
     EXPECT_GE(player.best_score(), 2500u);
-    EXPECT_LT(player.roughest, 7000) << "the sound crackles";
+    EXPECT_LT(player.roughest, 4500) << "the sound crackles or clicks";
 }
 
 }  // namespace

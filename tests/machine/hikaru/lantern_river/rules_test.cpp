@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <string>
+#include <vector>
 
 extern "C" {
 #include "guest/hikaru/game.h"
@@ -36,6 +37,7 @@ struct Ride {
     Game game;
 };
 
+// Tapping twice a second, or faster, is as good as holding the button.
 TEST(LanternRiverRules, TapsRowAsAHeldButtonDoes) {
     const auto way_after = [](auto paddles) {
         Ride ride;
@@ -44,9 +46,40 @@ TEST(LanternRiverRules, TapsRowAsAHeldButtonDoes) {
     };
     const float drifted = way_after([](int) { return false; });
     const float held = way_after([](int) { return true; });
-    const float tapped = way_after([](int moment) { return moment % (second / 3) < 4; });
     EXPECT_GT(held, drifted * 1.3f);
-    EXPECT_GT(tapped - drifted, (held - drifted) * 0.7f);
+    for (int from_tap_to_tap = 4; from_tap_to_tap <= second / 2; ++from_tap_to_tap) {
+        const auto is_held = [&](int moment) { return moment % from_tap_to_tap < 2; };
+        EXPECT_NEAR(way_after(is_held), held, 0.01f) << "a tap every " << from_tap_to_tap << " moments";
+    }
+}
+
+TEST(LanternRiverRules, PushDuringAStrokeCausesOneMore) {
+    const struct {
+        std::vector<std::array<int, 2>> pushes;  // the moment when each push begins, and how long it lasts
+        int strokes;                             // a stroke lasts 30 moments
+    } cases[] = {
+        {{{0, 1}}, 1},
+        {{{0, 28}}, 1},
+        {{{0, 5}, {15, 5}}, 2},
+        {{{0, 5}, {25, 10}}, 2},
+        {{{0, 2}, {5, 2}, {10, 2}, {15, 2}}, 2},
+    };
+    const auto strokes_after = [](const auto& pushes, float candle) {
+        Ride ride;
+        ride.game.candle = candle;
+        int strokes = 0;
+        for (int moment = 0; moment < 3 * second; ++moment) {
+            const bool rests = ride.game.scene.stroke <= 0;
+            ride.go_on(0, std::ranges::any_of(pushes, [&](const auto& push) {
+                           return moment >= push[0] && moment < push[0] + push[1];
+                       }));
+            strokes += rests && ride.game.scene.stroke > 0;
+        }
+        return strokes;
+    };
+    for (const auto& [pushes, strokes] : cases)
+        EXPECT_EQ(strokes_after(pushes, FullCandle), strokes) << testing::PrintToString(pushes);
+    EXPECT_EQ(strokes_after(cases[2].pushes, 0.4f), 1) << "rows on after the candle has burnt down";
 }
 
 // Points along the hull from bow to stern, each with half of the hull's width at that point.
