@@ -24,7 +24,10 @@ void Library::carry_out(const Request& request) {
     using What = Request::What;
     switch (request.what) {
         case What::Frame: rest(); break;
-        case What::TakeChoices: look_for_games(); break;
+        case What::TakeChoices:
+            look_for_games();
+            button_.reset();  // if the player has just chosen a folder, Return plays again
+            break;
         case What::Step: take_step(request.step); break;
         case What::PlayGame: chosen_ = {request.text, request.folder}; break;
         case What::Settings: open_menu(); break;
@@ -47,6 +50,7 @@ void Library::carry_out(const Request& request) {
 }
 
 void Library::rest() {
+    if (!world_.dialog.is_open()) has_moved_ = false;
     if (std::exchange(returns_, menus_.returns()) != menus_.returns()) games_->rescan();
     if (games_->take_news()) menus_.draw_again();
     if (!menus_.is_open() && menus_.take_redraw()) draw();
@@ -77,6 +81,7 @@ const LibraryGame* Library::selected() const {
 }
 
 void Library::play() {
+    if (world_.dialog.is_open() && !has_moved_) return;
     if (const LibraryGame* const game = selected()) chosen_ = ChosenGame{game->name};
 }
 
@@ -90,6 +95,7 @@ void Library::take_step(MenuStep step) {
         selected_ = shown_[static_cast<size_t>(game)]->name;
         frames_to_scroll_ = frames_to_settle;
     };
+    if (step != MenuStep::Press) has_moved_ = true;
     switch (step) {
         case MenuStep::Left:
             if (!button_)

@@ -53,6 +53,9 @@ private:
 
     // Index of the folder button with the focus. Empty if the focus is on the games.
     std::optional<size_t> button_;
+    // True if the player has moved the focus or clicked a game since a dialog opened. Until then, no game
+    // starts, because the player may press Return twice if the dialog is slow to appear.
+    bool has_moved_ = false;
     size_t columns_ = 1;                           // games per row in the last frame
     int32_t frames_to_scroll_ = frames_to_settle;  // frames left to scroll to the selected game
 

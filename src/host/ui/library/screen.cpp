@@ -154,6 +154,7 @@ void Library::draw_tile(WidgetContext& widgets, const Box& box, const LibraryGam
         if (is_selected) play();
         selected_ = game.name;
         button_.reset();
+        has_moved_ = true;
     }
     const bool is_hovered = ImGui::IsItemHovered();
     if (is_selected && frames_to_scroll_ > 0) ImGui::SetScrollHereY();
@@ -225,7 +226,7 @@ float Library::draw_folders(WidgetContext& widgets, const Box& area) {
     const RunOptions& run = world_.choices.run();
     float right = area.max.x;
     const std::vector<FolderButton> buttons = folder_buttons();
-    if (button_ && *button_ >= buttons.size()) button_.reset();
+    if (button_ && *button_ >= buttons.size() && !world_.dialog.is_open()) button_.reset();
     for (size_t i = buttons.size(); i-- > 0;) {
         const char* const label = buttons[i] == FolderButton::Games ? "Games folder..." : "BIOS folder...";
         const ImVec2 size = widgets.button_size(label, Icon::Folder);

@@ -2,12 +2,20 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <chrono>
 #include <thread>
 
 #include "base/file_lease.h"
 #include "base/temporary_folder.h"
+#include "host/ui/library/system_dialogs.h"
 #include "host/ui/menus_fixture.h"
+
+// Functions of the leak sanitizer. They are null if the tests are built without it.
+extern "C" {
+[[gnu::weak]] void __lsan_disable();
+[[gnu::weak]] void __lsan_enable();
+}
 
 namespace ivra {
 namespace {
@@ -53,14 +61,40 @@ TEST_F(LibraryTest, KeysChooseAndPlay) {
     EXPECT_EQ(choose().name, "");
 }
 
-// The player presses Return twice on a folder button, before the next frame is drawn. This must open only one
-// dialog. The test also passes on a system without a folder dialog.
+// The player presses Return again before a slow dialog appears. This must neither open another dialog nor
+// start the selected game.
 TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
-    for (int i = 0; i < 10; ++i) press(SDLK_DOWN);
-    press(SDLK_RETURN);
-    press(SDLK_RETURN);
-    press(SDLK_Q, SDL_KMOD_LCTRL);
-    EXPECT_EQ(choose("f").name, "");
+    SystemDialogs dialogs;
+    std::atomic<bool> has_ended = false;
+    const auto wait_until = [&](const auto& is_true) {
+        while (!has_ended && !is_true()) std::this_thread::yield();
+    };
+    const auto press_twice_and_choose = [&](const std::string& folder) {
+        press(SDLK_RETURN);
+        press(SDLK_RETURN);
+        wait_until([] { return !SDL_HasEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_UP); });
+        wait_until([&] { return dialog_.is_open(); });
+        dialogs.answer(folder);
+        wait_until([&] { return !dialog_.is_open(); });
+    };
+    if (__lsan_disable) __lsan_disable();  // SDL leaks the threads that wait for the dialogs
+    dialog_.ask_for_game(display_->sdl_window(), "");
+    std::thread player([&] {
+        press_twice_and_choose("");
+        for (int i = 0; i < 10; ++i) press(SDLK_DOWN);
+        press_twice_and_choose("");  // cancels the dialog, and then opens it again
+        press_twice_and_choose(folder_ / "other games");
+        press(SDLK_LEFT);
+        press(SDLK_RETURN);
+        press(SDLK_Q, SDL_KMOD_LCTRL);
+    });
+    const std::string chosen = choose("f").name;
+    if (__lsan_enable) __lsan_enable();
+    has_ended = true;
+    player.join();
+    EXPECT_EQ(dialogs.opened(), 3u);
+    EXPECT_EQ(choices_.run().rom_dir, folder_ / "other games");
+    EXPECT_EQ(chosen, "e");
 }
 
 TEST_F(LibraryTest, PadsDoToo) {

@@ -1,0 +1,43 @@
+// Takes the place of the system's dialogs for files and folders.
+#pragma once
+
+#include <SDL3/SDL_hints.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <cstddef>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "base/environment_variable.h"
+#include "base/temporary_folder.h"
+
+namespace ivra {
+
+// SDL runs the program "zenity" to show a dialog. While this object exists, a script takes its place: it
+// waits until the test answers. SDL looks for the program only once, before the first dialog, so every test
+// of an executable that opens a dialog needs this.
+class SystemDialogs {
+public:
+    SystemDialogs() {
+        folder_.write("zenity", "#!/bin/sh\n[ \"$1\" = --version ] && exec echo 4.0\ncd '" + folder_.path() +
+                                    "' && printf . >> opened && timeout 60 head -n 1 answers | grep .\n");
+        std::filesystem::permissions(folder_ / "zenity", std::filesystem::perms::owner_all);
+        EXPECT_EQ(mkfifo((folder_ / "answers").c_str(), 0600), 0);
+        answers_.open(folder_ / "answers", std::ios::in | std::ios::out);  // doesn't wait for a reader
+        SDL_SetHint(SDL_HINT_FILE_DIALOG_DRIVER, "zenity");
+    }
+
+    // Closes the open dialog. `path` is what the player has chosen, or empty.
+    void answer(const std::string& path) { answers_ << path << std::endl; }
+    size_t opened() const { return folder_.read("opened").size(); }
+
+private:
+    const TemporaryFolder folder_;
+    const EnvironmentVariable path_{"PATH", (folder_.path() + ":" + std::getenv("PATH")).c_str()};
+    std::fstream answers_;
+};
+
+}  // namespace ivra
