@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/text.h"
 #include "host/menu_kit/widgets.h"
 
 namespace ivra {
@@ -12,9 +13,10 @@ namespace ivra {
 class TextField {
 public:
     // Until the player types, the field contains `shown`. While the field is empty, it displays `example`.
-    // Returns true when the player has finished typing a new text. text() then returns the new text.
+    // Returns true when the player has finished typing a new text. text() then returns the new text, without
+    // blanks at its ends.
     bool draw(WidgetContext& widgets, const RowText& row, std::string_view shown, const char* example);
-    std::string_view text() const { return text_.data(); }
+    std::string_view text() const { return trim_blanks(text_.data()); }
     bool is_typed_in() const { return is_active_; }
 
     // Call this when the player leaves the page, to end typing. True if the player has typed a new text.

@@ -27,6 +27,12 @@ protected:
         menus_->open(MenuTab::Link);
         settle();
     }
+    void go_to_address() {
+        for (int i = 0; i < 20 && !is_typing(); ++i) {
+            if (i > 0) tap(SDLK_DOWN);
+            tap(SDLK_RETURN);
+        }
+    }
     bool is_typing() { return menus_->menu().kit().takes_text(); }
     std::string next() { return choices_.link().next; }
 
@@ -50,10 +56,7 @@ TEST_F(LinkPageTest, BackLeavesTheAddressAsItWasBeforeItClosesTheMenu) {
     VirtualDevice pad({.name = "Usual pad", .vendor = 0x045e, .product = 0x028e});
     choices_.change({{"network", "board", "ring"}, {"network", "next", "10.0.0.2"}});
     start();
-    for (int i = 0; i < 20 && !is_typing(); ++i) {
-        tap(pad, SDL_GAMEPAD_BUTTON_DPAD_DOWN);
-        tap(pad, SDL_GAMEPAD_BUTTON_SOUTH);
-    }
+    go_to_address();
     ASSERT_TRUE(is_typing());
     const std::function<void()> ways_back[] = {[&] { tap(SDLK_ESCAPE); },
                                                [&] { tap(pad, SDL_GAMEPAD_BUTTON_EAST); },
@@ -73,6 +76,26 @@ TEST_F(LinkPageTest, BackLeavesTheAddressAsItWasBeforeItClosesTheMenu) {
     EXPECT_EQ(next(), "10.0.0.3");
     tap(pad, SDL_GAMEPAD_BUTTON_EAST);
     EXPECT_FALSE(menus_->is_open());
+}
+
+// Text that is copied from a terminal or a chat often ends with a line break.
+TEST_F(LinkPageTest, PastedAddressMayHaveBlanksAndLineBreaksAroundIt) {
+    choices_.change({{"network", "board", "ring"}, {"network", "next", "10.0.0.2"}});
+    start();
+    const struct {
+        const char *pasted, *next;
+    } cases[] = {{"10.0.0.3\n", "10.0.0.3"},
+                 {"\r\n  10.0.0.4:13405 \r\n\r\n", "10.0.0.4:13405"},
+                 {"10.0.0.5\n10.0.0.6\n", "10.0.0.4:13405"}};  // refused
+    for (const auto& [pasted, next] : cases) {
+        SCOPED_TRACE(pasted);
+        go_to_address();
+        ASSERT_TRUE(is_typing());
+        SDL_SetClipboardText(pasted);
+        tap(SDLK_V, SDL_KMOD_LCTRL);
+        tap(SDLK_RETURN);
+        EXPECT_EQ(this->next(), next);
+    }
 }
 
 TEST_F(LinkPageTest, KeysAloneReachItsLastLine) {
