@@ -88,8 +88,10 @@ static void draw_card_items(const BarContext& bar, const CardReader& reader) {
     if (begin_bar_menu(bar, "Card in hand", position == Position::NoCard)) {
         const std::string in_hand = reader.card_in_hand() ? card_name(reader.card_file()) : "";
         if (bar_item("None", {.ticked = !reader.card_in_hand()}, -1)) bar.ask(What::HoldCard);
+        const std::vector<std::string> cards = card_names(reader.card_folder());
+        if (cards.empty()) bar_item("The game dispenses new cards", {.enabled = false});
         int number = 0;
-        for (const std::string& card : card_names(reader.card_folder()))
+        for (const std::string& card : cards)
             if (bar_item(fitted_name(card), {.ticked = card == in_hand}, number++))
                 bar.ask(What::HoldCard, card);
         end_bar_menu();

@@ -5,7 +5,9 @@
 #include <cstdlib>
 #include <set>
 
+#include "base/temporary_folder.h"
 #include "host/input/virtual_guns.h"
+#include "host/run/test_board.h"
 #include "host/sound/audio_output.h"
 #include "host/ui/menus_fixture.h"
 
@@ -90,6 +92,32 @@ TEST_F(BarMenusTest, ListsLeaveTheirMenuInSightWhateverDevicesAreCalled) {
         menus_.reset();
         controls_.reset();
     }
+}
+
+// Without cards, the menu "Card in hand" has a second line that says where cards come from. This makes the
+// menu as high as with one card.
+TEST_F(BarMenusTest, CardInHandSaysWhereCardsComeFrom) {
+    const TemporaryFolder cards;
+    CardReader reader;
+    reader.set_card_folder(cards.path());
+    TestBoard board;
+    board.cards = &reader;
+    start(games, "hunt");
+    menus_->world().board = &board;
+    const auto height_of_list = [&] {
+        for (float y = 30; y < 479; y += 10) {
+            point(0, 40, y);
+            const auto& open = ImGui::GetCurrentContext()->OpenPopupStack;
+            if (open.Size == 2) return open[1].Window->Rect().GetHeight();
+        }
+        return 0.0f;
+    };
+    const float without_cards = height_of_list();
+    ASSERT_TRUE(write_card_file(cards / "pilot.card", {}));
+    EXPECT_EQ(height_of_list(), without_cards);
+    ASSERT_TRUE(write_card_file(cards / "wing.card", {}));
+    EXPECT_GT(height_of_list(), without_cards);
+    menus_.reset();  // destroyed before the board
 }
 
 }  // namespace
