@@ -153,6 +153,7 @@ int main(int count, char** arguments) {
         FileDialog dialog;
         ChosenGame next_game;
         const int status = play_games({games, choices, *display, keyboard, gamepads, dialog, next_game});
+        choices.save();  // tries again if the file could not be written, as on a full disk
         const WindowSize window = display->wanted_size();
         if (window != chosen_window_size(choices.run().display) && !given.window_given)
             keep_window_size(choices, window);

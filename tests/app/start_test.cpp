@@ -59,6 +59,22 @@ TEST_F(Start, SettingsFileIsCompletedOnce) {
     EXPECT_EQ(here_.read("ivra/ivra.ini"), settings);
 }
 
+// The settings file cannot be written when the player changes a setting, as if the disk was full.
+TEST_F(Start, SettingThatCouldNotBeSavedIsSavedAtTheEnd) {
+    if (!can_press_keys()) GTEST_SKIP() << "no jwm or xdotool";
+    Program program(here_, "-r lantern");
+    ASSERT_TRUE(program.says("Running")) << program.said();
+    const std::string settings = here_ / "ivra/ivra.ini";
+    std::filesystem::permissions(settings, std::filesystem::perms(0444));
+    ASSERT_TRUE(press_key("Lantern River", "F7"));
+    ASSERT_TRUE(program.says("ERROR: cannot write '" + settings)) << program.said();
+    EXPECT_THAT(here_.read("ivra/ivra.ini"), Not(HasSubstr("\nhide_cursor = on\n")));
+    std::filesystem::permissions(settings, std::filesystem::perms(0644));
+    program.signal(SIGHUP);
+    EXPECT_EQ(program.end(), 0);
+    EXPECT_THAT(here_.read("ivra/ivra.ini"), HasSubstr("\nhide_cursor = on\n"));
+}
+
 TEST_F(Start, AllIsToldFromTheFirstLineOnWhereItIsWanted) {
     std::string settings = "[log]\nverbose = off\n";
     constexpr size_t lines = 12;
