@@ -174,18 +174,25 @@ TEST(Gaelco3d, KeepsItsEeprom) {
     EXPECT_FALSE(other.restore_memory({"calibration", std::vector<uint8_t>(32)})) << "the player keeps none";
 }
 
-// The program contains the code that find_range_record() looks for. It stores a range of 10 to 200 for each
-// control.
+// The program contains the code that find_range_record() and find_force_variables() look for. It stores a
+// range of 10 to 200 for each control, and turns the wheel with a force of 23. The variables of its steady
+// force are 0, so the whole force shakes the wheel.
 TEST(Gaelco3d, KeepsWhatAGameHasLearned) {
     std::vector<uint16_t> program(0x4200);
     put(program, 0, 0xFE, 0xF000, 0, 0x54E);
-    put(program, 0x54E / 2, 0x4EB9, 0, 0x82DE, 0x23FC, 0xFE, 0xA000, 0xFE, 0x32C0, 0x60FE);
+    put(program, 0x54E / 2, 0x4EB9, 0, 0x82DE, 0x23FC, 0xFE, 0xA000, 0xFE, 0x32C0);
+    put(program, 0x55E / 2, 0x33FC, 23, 0x51, 0x0044, 0x60FE);  // move.w #23, $510044, then an endless loop
     put(program, 0x82DE / 2, 0x4239, 0x51, 0x0167, 0x41F9, 0xFE, 0x3222);
     for (size_t at = 0x82EA / 2, entry = 0; entry < 4; ++entry, at += 3)
         put(program, at, 0x20FC, 0x000A, 0xC869);  // move.l #0x000AC869, (a0)+
     put(program, (0x82EA + 4 * 6) / 2, 0x4E75);
+    put(program, 0x600 / 2, 0x4A79, 0xFE, 0x4000);
+    put(program, 0x61A / 2, 0x3039, 0xFE, 0x4000, 0xC1F9, 0xFE, 0x4000, 0xE880, 0xD079, 0xFE, 0x4000, 0x0C40,
+        0xFF80);
+    put(program, 0x700 / 2, 0x13FC, 0, 0xFE, 0x4000, 0x1039, 0xFE, 0x4000, 0x6704);
 
-    const Game game = game_with("surfplnt", program);
+    Game game = game_with("surfplnt", program);
+    game.wheel_motor = true;
     Gaelco3d board(game, {.keep_ranges = true}), next(game, {.keep_ranges = true});
     const auto calibration = [](const Board& cabinet) { return cabinet.kept_memories().at(1); };
     EXPECT_TRUE(calibration(board).bytes.empty());
@@ -198,6 +205,7 @@ TEST(Gaelco3d, KeepsWhatAGameHasLearned) {
     }
     EXPECT_TRUE(next.restore_memory(kept));
     EXPECT_TRUE(std::ranges::equal(calibration(next).bytes, kept.bytes));
+    EXPECT_EQ(board.rumble(), std::pair(uint16_t{0}, uint16_t{31882})) << "65,535 * 2 * (23 - 5) / 74";
 }
 
 }  // namespace

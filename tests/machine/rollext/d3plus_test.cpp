@@ -334,6 +334,9 @@ TEST(D3plus, GoesOnFromAStateAsWithoutOne) {
     chip.end_picture(chip.time);
 
     auto state = state_of(static_cast<D3plus&>(chip));
+    constexpr size_t marker = 5, piece = 90, snapshots = (64 << 10) + (512 << 10);
+    EXPECT_EQ(state.size() - state_of(static_cast<D3plus&>(other)).size(),
+              marker + 21 * piece + 2 * snapshots);
     ASSERT_TRUE(restore_state(static_cast<D3plus&>(other), state));
     EXPECT_EQ(other.picture()->pixels, chip.picture()->pixels);
     for (Chip* each : {&chip, &other}) {

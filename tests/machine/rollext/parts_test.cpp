@@ -1,8 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <bit>
 #include <cmath>
 
 #include "base/bytes.h"
+#include "base/files.h"
+#include "base/state_file.h"
+#include "base/state_items.h"
+#include "base/temporary_folder.h"
 #include "machine/rollext/cabinet.h"
 #include "machine/rollext/cabinet_setting.h"
 #include "machine/rollext/known_program.h"
@@ -77,12 +83,23 @@ void put(std::span<uint8_t> ram, uint32_t address, std::initializer_list<uint32_
         address += 4;
     }
 }
+void put_float(std::span<uint8_t> ram, uint32_t address, float value) {
+    put(ram, address, {std::bit_cast<uint32_t>(value)});
+}
+// The code by which Ivra recognises a program that keeps a range for its wheel.
+void put_wheel_program(std::span<uint8_t> ram) {
+    put(ram, 0x40003134,
+        {0x1032F000, 0x400D3EDC, 0x180B8072, 0x18990000, 0x180B8080, 0x18990004, 0x180B808E, 0x18990008});
+    put(ram, 0x40003338, {0xB032F000, 0x400D3EDC});
+    put(ram, 0x40003478,
+        {0x1D910004, 0x15910000, 0x20EC8005, 0x213A0002, 0x41258004, 0x10ACFFFF, 0x15990000});
+}
 
 TEST(RollextProgram, IsToldTheWidthThatItHasSetUp) {
     std::vector<uint8_t> ram(16 << 20);
     const auto width = [&] { return std::bit_cast<float>(load_be<uint32_t>(&ram[0x406A8])); };
     for (const float set : {0.0f, 300.5f, 5000.0f, 600.5f, std::nanf(""), 512.0f}) {
-        put(ram, 0x400406A8, {std::bit_cast<uint32_t>(set)});
+        put_float(ram, 0x400406A8, set);
         set_picture_width(ram, 640);
         const float expected = set == 512 ? 640 : set;
         EXPECT_EQ(std::bit_cast<uint32_t>(width()), std::bit_cast<uint32_t>(expected));
@@ -97,11 +114,7 @@ TEST(RollextProgram, GetsBackWhatItLearnedOfItsWheel) {
     put(ram, 0x400D3EDC, {60, 128, 230});
     range.end_frame(ram);
     EXPECT_EQ(*range.kept(), before) << "another program";
-    put(ram, 0x40003134,
-        {0x1032F000, 0x400D3EDC, 0x180B8072, 0x18990000, 0x180B8080, 0x18990004, 0x180B808E, 0x18990008});
-    put(ram, 0x40003338, {0xB032F000, 0x400D3EDC});
-    put(ram, 0x40003478,
-        {0x1D910004, 0x15910000, 0x20EC8005, 0x213A0002, 0x41258004, 0x10ACFFFF, 0x15990000});
+    put_wheel_program(ram);
     put(ram, 0x400D3EDC, {115});
     range.end_frame(ram);
     EXPECT_EQ(*range.kept(), before) << "no range that a wheel has";
@@ -109,6 +122,43 @@ TEST(RollextProgram, GetsBackWhatItLearnedOfItsWheel) {
     range.end_frame(ram);
     EXPECT_EQ(range.kept()->front(), (ControlRange{20, 230}));
     EXPECT_EQ(wheel_range(ram), (ControlRange{20, 230}));
+}
+
+// The board loads a state whose RAM looks like a known program, and runs a frame.
+TEST(RollextProgram, SharesItsVariablesWithTheBoard) {
+    Game game;
+    game.roms = {{"rom0", {0}}};
+    game.widescreen = game.wheel_motor = true;
+    Rollext board(game, {.keep_range = true});
+    const ControlRanges before = {{{20, 200}, {1, 0}, {1, 0}, {1, 0}}};
+    ASSERT_TRUE(board.restore_memory({"calibration", bytes_of(before)}));
+
+    StateFile saved;
+    ASSERT_TRUE(board.save_state(saved, nullptr));
+    std::vector<uint8_t> state = std::move(saved).take_memory();
+    const auto [ram_begin, ram_size] = state_items(state).at(4);
+    const auto ram = std::span(state).subspan(ram_begin, ram_size);
+    put_wheel_program(ram);
+    put(ram, 0x400D3EDC, {60, 128, 230});
+    put_float(ram, 0x400406A8, 512);
+    put_float(ram, 0x400D3878, 0.0625F);
+    put_float(ram, 0x400D390C, 0.125F);
+    put_float(ram, 0x400D38A4, 0.5F);
+    const TemporaryFolder folder;
+    ASSERT_TRUE(replace_file(folder / "state", state));
+    auto loaded = StateFile::load(folder / "state");
+    ASSERT_TRUE(loaded && board.load_state(*loaded, nullptr));
+
+    board.run_frame({.cabinet = {}, .picture = {.widen = 106, .largest_texture = 8192}});
+    const auto word = [&](size_t at) { return load_be<uint32_t>(&board.memories().front().bytes[at]); };
+    EXPECT_EQ(std::bit_cast<float>(word(0x406A8)), 512 + 2 * 84);
+    EXPECT_TRUE(std::dynamic_pointer_cast<const Scene>(board.scene())) << "the graphics card draws it wider";
+    const auto jolt = static_cast<uint16_t>(std::lround(65535 * 0.5 * (10 * 0.0625 + 0.125)));
+    EXPECT_EQ(board.rumble(), std::pair(jolt, jolt));
+    EXPECT_EQ(word(0xD3EDC), 20U);
+    EXPECT_EQ(word(0xD3EE4), 230U);
+    const ControlRanges all = {{{20, 230}, {1, 0}, {1, 0}, {1, 0}}};
+    EXPECT_TRUE(std::ranges::equal(board.kept_memories().at(1).bytes, bytes_of(all)));
 }
 
 TEST(RollextCabinet, IsWrittenIntoTheSoundCopiesOfTheSettings) {

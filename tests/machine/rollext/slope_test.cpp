@@ -10,6 +10,7 @@
 #include "base/files.h"
 #include "base/shell.h"
 #include "base/state_file.h"
+#include "base/state_items.h"
 #include "machine/pixel_scene.h"
 #include "machine/rollext/rollext.h"
 #include "machine/rollext/test_game.h"
@@ -146,6 +147,15 @@ TEST(ProvingSlope, GoesOnFromAState) {
     for (Player* const each : {&player, &other}) each->run(5);
     EXPECT_TRUE(other.state() == player.state());
     EXPECT_TRUE(other.pixels() == player.pixels());
+}
+
+// If a size changes, Ivra refuses the states that players have saved before. The last item is the 3D chip,
+// which has no pieces yet.
+TEST(ProvingSlope, StateHasTheSizesOfItsFormat) {
+    Player player;
+    std::vector<size_t> sizes;
+    for (const auto& [at, size] : state_items(player.state())) sizes.push_back(size);
+    EXPECT_EQ(sizes, (std::vector<size_t>{32, 34'039, 560, 12, 16 << 20, 598'153}));
 }
 
 // Compares the pictures, sound, states and traces of two boards. Every five frames, each board loads the
