@@ -113,10 +113,10 @@ bool check_controls(const Game& game, const std::vector<GameControl>& controls, 
 }
 
 void tell_shared_inputs(const Game& game) {
-    const std::vector<std::string> faults = shared_inputs(game.controls);
+    const std::vector<std::string> faults = shared_inputs(game.controls, game.mach);
     for (const std::string& fault : faults) log_fault(place_of(game.name), fault);
     for (const GameCabinet& cabinet : game.cabinets) {
-        for (const std::string& fault : shared_inputs(cabinet.controls))
+        for (const std::string& fault : shared_inputs(cabinet.controls, game.mach))
             if (!std::ranges::count(faults, fault)) log_fault(place_of_cabinet(game.name, cabinet.id), fault);
     }
 }
@@ -128,9 +128,8 @@ bool check_inputs(const json_t* entry, const Game& game) {
     if (!check_controls(game, game.controls, place)) return false;
     for (const GameCabinet& cabinet : game.cabinets)
         if (!check_controls(game, cabinet.controls, place_of_cabinet(game.name, cabinet.id))) return false;
-    const bool has_ports = machine_traits(game.mach).has_ports;
-    if (has_ports) tell_shared_inputs(game);
-    return (has_ports ? game.grounded.empty() : game.grounded_ports.empty()) ||
+    tell_shared_inputs(game);
+    return (machine_traits(game.mach).has_ports ? game.grounded.empty() : game.grounded_ports.empty()) ||
            refuse_grounded(entry, game, "of its board");
 }
 

@@ -287,9 +287,11 @@ std::string board_fault(const GameControl& control, std::string_view mach) {
     return control.channel <= 3 ? "" : format_text("\"analog\" is %u; it can be 0 to 3", control.channel);
 }
 
-std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls) {
+std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls, std::string_view mach) {
+    const bool may_share_switches = !machine_traits(mach).has_ports;
     std::vector<std::string> faults;
     for (auto control = controls.begin(); control != controls.end(); ++control) {
+        if (may_share_switches && control->kind != ControlKind::Analog) continue;
         const auto first = std::find_if(controls.begin(), control, [&](const GameControl& other) {
             return share_input(other, *control);
         });

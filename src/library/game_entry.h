@@ -66,9 +66,9 @@ std::optional<GameOutput> output_entry(const json_t* entry, std::string& fault);
 // Says why the control's inputs do not fit the game's board. Empty if they fit.
 std::string board_fault(const GameControl& control, std::string_view mach);
 
-// Returns a line for each control that has the same switch or analog channel as an earlier control. Such
-// controls would move together.
-std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls);
+// Returns a line for each control that has the same analog channel or switch as an earlier control. On the
+// Hikaru, controls may share a switch.
+std::vector<std::string> shared_inputs(const std::vector<GameControl>& controls, std::string_view mach);
 
 // The names that a switch can have, for error lines.
 inline constexpr const char* right_switch =

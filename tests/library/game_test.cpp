@@ -524,18 +524,30 @@ TEST(Game, ControlsThatPlayEachOtherAreToldAndStay) {
     }
 }
 
-// On a Gaelco board, two controls must not use the same switch. Ivra reports this only once, even if the game
-// has several cabinets. On the Hikaru, two buttons may use the same switch.
-TEST(Game, ASharedSwitchIsToldOnceForAllCabinets) {
-    const auto controls = [](const std::string& more) {
-        const std::string button = R"("name": "A", "switch": "1P PUSH1", "role": "button1")" + more;
-        return R"("cabinets": [{"id": "c", "name": "C"}], "cabinet": "c", "sound_parts": [], "controls": [
-            {"id": "a", )" +
-               button + R"(}, {"id": "b", )" + button + "}]";
+// Ivra reports two controls with the same input only once, even if the game has several cabinets. On the
+// Hikaru, two buttons may use the same switch, but each analog control needs its own channel.
+TEST(Game, ASharedInputIsToldOnceForAllCabinets) {
+    const std::string button = R"("name": "A", "switch": "1P PUSH1", "role": "button1")";
+    const std::string pedal = R"("name": "A", "analog": 2, "low": "released", "role": "accel")";
+    const struct {
+        const std::string& game;
+        std::string control;
+        std::string told;
+    } cases[] = {
+        {gaelco_game, button + R"(, "port": "0.0")",
+         "game 'kicks': controls 'a' and 'b' have the same \"switch\""},
+        {gaelco_game, pedal + R"(, "span": [0, 255])",
+         "game 'kicks': controls 'a' and 'b' have the same \"analog\""},
+        {hikaru_game, button, ""},
+        {hikaru_game, pedal, "game 'wheels': controls 'a' and 'b' have the same \"analog\""},
     };
-    EXPECT_EQ(errors_of([&] { EXPECT_TRUE(describe(with(gaelco_game, controls(R"(, "port": "0.0")")))); }),
-              "game 'kicks': controls 'a' and 'b' have the same \"switch\"; each needs its own\n");
-    EXPECT_EQ(errors_of([&] { EXPECT_TRUE(describe(with(hikaru_game, controls("")))); }), "");
+    for (const auto& [game, control, told] : cases) {
+        const std::string controls = R"("cabinets": [{"id": "c", "name": "C"}], "cabinet": "c",
+            "sound_parts": [], "controls": [{"id": "a", )" +
+                                     control + R"(}, {"id": "b", )" + control + "}]";
+        EXPECT_EQ(errors_of([&] { EXPECT_TRUE(describe(with(game, controls))); }),
+                  told.empty() ? "" : told + "; each needs its own\n");
+    }
 }
 
 TEST(Game, WhatCanBeGroundedIsToldByTheBoard) {
