@@ -45,9 +45,11 @@ void log_places(const std::vector<std::string>& candidates) {
         const std::string path = whole_path(candidate), place = "'" + path + "'";
         if (!path.empty() && places.find(place) == places.npos) add_name(places, place);
     }
+    const std::string installed_page = own_data("GAMES.md");
+    const std::string page = installed_page.empty() ? "GAMES.md" : "'" + installed_page + "'";
     std::printf(
-        "games list: none of your own, so only Ivra's game is there. GAMES.md describes one; it can be %s\n",
-        places.c_str());
+        "games list: none of your own, so only Ivra's game is there. %s describes one; it can be %s\n",
+        page.c_str(), places.c_str());
 }
 
 }  // namespace

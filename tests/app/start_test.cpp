@@ -155,6 +155,9 @@ TEST_F(Start, AnInstalledIvraHasItsGame) {
     const Run played = run("-r lantern -u -n 1", player + "sh -c '\"$PLACE/bin/ivra\" \"$@\"'");
     EXPECT_EQ(played.status, 0) << played.said;
     EXPECT_THAT(played.said, HasSubstr(list));
+    const std::string page = place + "/share/ivra/data/GAMES.md";
+    EXPECT_THAT(played.said, HasSubstr(" '" + page + "' describes one; "));
+    EXPECT_TRUE(std::filesystem::exists(page));
 }
 
 TEST_F(Start, GamesThatTheLibraryCannotShowAreNamedInOneLine) {
