@@ -5,6 +5,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "base/fatal.h"
+
 namespace ivra {
 
 namespace {
@@ -38,7 +40,9 @@ SettingRows::SettingRows(Choices& choices, KnownSection section)
 
 size_t SettingRows::index(std::string_view key) const {
     const auto known = std::ranges::find(section_.settings, key, &KnownSetting::key);
-    if (known == section_.settings.end()) std::abort();  // a page names a setting that is in no table
+    if (known == section_.settings.end())
+        fatal("the menu shows a setting that does not exist: [%s] %s", section_.name.c_str(),
+              std::string(key).c_str());
     return static_cast<size_t>(known - section_.settings.begin());
 }
 

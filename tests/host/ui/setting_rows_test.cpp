@@ -82,5 +82,18 @@ TEST_F(SettingRowsTest, ADraggedSliderActsAtOnceAndIsWrittenWhenLetGo) {
     EXPECT_EQ(folder_.read("ivra.ini"), "[sound]\nvolume = " + std::to_string(choices.run().volume) + "\n");
 }
 
+// The menu bar and the Display page offer every theme, and store it by its position in the list.
+TEST_F(SettingRowsTest, EveryThemeIsAChoiceOfTheSetting) {
+    Choices choices(settings_, {}, {});
+    std::vector<std::string> themes;
+    for (const MenuTheme& theme : menu_themes()) themes.emplace_back(theme.key);
+    EXPECT_EQ(SettingRows(choices, menu_section()).setting("theme").value.choices, themes);
+}
+
+TEST_F(SettingRowsTest, ASettingThatDoesNotExistIsNamed) {
+    Choices choices(settings_, {}, {});
+    EXPECT_DEATH(SettingRows(choices, menu_section()).value("thema"), "FATAL: .*\\[menu\\] thema");
+}
+
 }  // namespace
 }  // namespace ivra
