@@ -426,7 +426,7 @@ KnownSection library_section() {
         "The library, which Ivra starts with.",
         {row("owned_only", on_off(&Library::owned_only), "Hides games that you don't have"),
          row("variants", on_off(&Library::variants), "Also shows other versions of a game"),
-         row("systems", parsed("names, parted by commas", &Library::systems, parse_systems),
+         row("systems", parsed("names, separated by commas", &Library::systems, parse_systems),
              "Shows only games for these boards, by their `mach` in [the games list](GAMES.md). Empty: all"),
          row("size",
              choice(
@@ -585,7 +585,7 @@ KnownSection game_players_section(const Game& game) {
          row("keep_calibration", on_off(&Player::keep_calibration),
              "Starts with the ranges of wheel and pedals that the game learned the last time",
              {game.learns_range, "a wheel and pedals whose ranges the game learns"}),
-         row("invert", elsewhere("controls, parted by commas", ""), "The controls that are reversed",
+         row("invert", elsewhere("controls, separated by commas", ""), "The controls that are reversed",
              invertible),
          row("cabinet",
              by_default(game.default_cabinet, parsed("a cabinet of the game", &Player::cabinet, any_name)),

@@ -83,7 +83,7 @@ TEST_F(Sockets, BothEndsMissAPeerWithoutACable) {
         EXPECT_EQ(socket_receive(*socket, some), 0u) << "it only has nothing to say";
 }
 
-TEST(SocketKnock, IsAnsweredOnceTheProgramIsAwake) {
+TEST(SocketProbe, IsAnsweredOnceTheProgramIsAwake) {
     const TemporaryFolder folder;
     const std::string path = folder / "door";
     EXPECT_FALSE(socket_probe(path)) << "nobody is there";

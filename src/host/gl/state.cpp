@@ -22,7 +22,7 @@ void enable(GLenum what, bool on) {
 }
 
 void check_slot(uint32_t slot, uint32_t slots, const char* what) {
-    if (slot >= slots) renderer_fatal("no place %u for %s", slot, what);
+    if (slot >= slots) renderer_fatal("no slot %u for %s", slot, what);
 }
 
 GLenum factor(Factor factor) {

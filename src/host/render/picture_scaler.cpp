@@ -8,8 +8,8 @@ namespace ivra {
 PictureScaler::PictureScaler(Drawing& drawing)
     : drawing_(drawing),
       to_window_(
-          whole_picture_program(drawing, "window_picture", "window_picture.frag", "#define INTO_WINDOW 1\n")),
-      to_picture_(whole_picture_program(drawing, "resized_picture", "window_picture.frag")),
+          whole_picture_program(drawing, "window_picture", "scaled_picture.frag", "#define INTO_WINDOW 1\n")),
+      to_picture_(whole_picture_program(drawing, "resized_picture", "scaled_picture.frag")),
       block_(drawing, drawing.make_buffer(BufferUse::Blocks, sizeof(PlaceBlock))) {
     // Draw into the window once now, with an empty scissor, to avoid a delay later. Drivers finish compiling
     // a program only when it first draws, and some compile it again when it first draws into the window.

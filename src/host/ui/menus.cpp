@@ -37,7 +37,7 @@ Request Menus::next() {
         } else if (poll_event(event)) {
             handle_event(event);
         } else if (const auto answer = world_.dialog.take_answer()) {
-            take_answer(*answer);
+            handle_answer(*answer);
         } else if (std::exchange(was_open_, menu_.is_open()) && !menu_.is_open()) {
             draw_again();
             return {Request::What::MenuClosed};
@@ -186,7 +186,7 @@ bool Menus::carry_out(const Request& request) {
     }
 }
 
-void Menus::take_answer(const FileDialog::Answer& answer) {
+void Menus::handle_answer(const FileDialog::Answer& answer) {
     ++returns_;
     draw_again();
     if (answer.setting.empty()) {

@@ -74,7 +74,7 @@ private:
     void set_away(bool away);  // `away`: another window is active
     void ask_for(Hotkey hotkey);
     bool carry_out(const Request& request);
-    void take_answer(const FileDialog::Answer& answer);
+    void handle_answer(const FileDialog::Answer& answer);
     void take_choices();
     void show_or_hide_cursor() const;
 

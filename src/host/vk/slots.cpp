@@ -11,7 +11,7 @@ namespace ivra {
 namespace {
 
 void check_slot(uint32_t slot, uint32_t slots, const char* what) {
-    if (slot >= slots) renderer_fatal("no place %u for %s", slot, what);
+    if (slot >= slots) renderer_fatal("no slot %u for %s", slot, what);
 }
 
 // Calls `visit` with the number of each bit that is set.

@@ -77,7 +77,7 @@ struct Piece {
     uint32_t depth = 0;            // the pixel's depth is this number divided by q
     uint16_t column = 0, row = 0;  // where texel 0, 0 is in the sheet
     uint8_t palette_row = 0;
-    uint8_t opacity = 0;           // 0: opaque; 1 to 15: translucent, and 15 is almost opaque
+    uint8_t opacity = 0;           // 0: opaque; 1 to 15: translucent, and 1 is the faintest
     bool is_depth_tested = false;  // false: always drawn
     Clip clip;
     uint8_t palette = 0, table = 0;  // indices into the scene's palettes and tables

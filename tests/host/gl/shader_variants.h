@@ -45,7 +45,7 @@ inline std::vector<ShaderVariant> mesh_variants() {
 
 inline const std::vector<ShaderVariant> shader_variants = [] {
     std::vector<ShaderVariant> variants = mesh_variants();
-    variants.push_back({"window_picture.frag", "#define INTO_WINDOW 1\n"});
+    variants.push_back({"scaled_picture.frag", "#define INTO_WINDOW 1\n"});
     variants.push_back({"glow_means.frag", "#define GRID ivec2(20, 15)\n"});
     variants.push_back({"backdrop_blur.frag", "#define ALONG ivec2(0, 1)\n"});
     variants.push_back({"d3plus.frag", "#define LATE 1\n"});

@@ -64,9 +64,9 @@ bool FilterPasses::make_pass(size_t number) {
         // Slot 0 always holds the pass's input, because samplers with unknown names read that slot.
         const std::string texture = name + "Texture";
         if (!name.empty() && !drawing_.has_uniform(pass.program, texture)) continue;
-        const size_t place = pass.readings.size();
-        if (place == Drawing::texture_slots) return refuse("a pass reads too many pictures");
-        if (!set(number, texture, static_cast<int32_t>(place))) return false;
+        const size_t slot = pass.readings.size();
+        if (slot == Drawing::texture_slots) return refuse("a pass reads too many pictures");
+        if (!set(number, texture, static_cast<int32_t>(slot))) return false;
         const bool linear = picture == 0 || preset_.passes[picture - 1].linear;
         pass.readings.push_back({picture, sampler(picture, linear || (is_last && picture == number))});
     }
@@ -185,9 +185,9 @@ bool FilterPasses::show(const PictureInfo& picture, const Area& place, const Win
 
 void FilterPasses::draw(size_t number) {
     const Pass& pass = passes_[number];
-    for (uint32_t place = 0; place < pass.readings.size(); ++place)
-        drawing_.bind_texture(place, pictures_[pass.readings[place].picture].texture,
-                              pass.readings[place].sampler);
+    for (uint32_t slot = 0; slot < pass.readings.size(); ++slot)
+        drawing_.bind_texture(slot, pictures_[pass.readings[slot].picture].texture,
+                              pass.readings[slot].sampler);
     drawing_.draw({.program = pass.program,
                    .vertices = &corner_layout,
                    .strip = true,

@@ -114,8 +114,8 @@ PictureInfo SceneRenderer::picture() {
     drawing_.begin_pass({.colour = {picture_, LoadOp::DontCare}});
     drawing_.bind_uniform_block(0, block_, 0, sizeof(Block));
     const HostTexture textures[] = {shown_, see_through_, texels_, palette_texture_};
-    for (uint32_t place = 0; place < std::size(textures); ++place)
-        drawing_.bind_texture(place, textures[place], HostSampler::None);
+    for (uint32_t slot = 0; slot < std::size(textures); ++slot)
+        drawing_.bind_texture(slot, textures[slot], HostSampler::None);
     drawing_.draw({.program = colours_program_}, 0, 3);
     drawing_.end_pass();
     return picture_.info();

@@ -105,8 +105,8 @@ void SceneRenderer::draw(const Scene& scene, const PictureSettings& settings) {
 
     drawing_.bind_uniform_block(0, block_, 0, sizeof(Block));
     const HostTexture memories[] = {sheet_texture_, table_texture_, palette_texture_};
-    for (uint32_t place = 0; place < std::size(memories); ++place)
-        drawing_.bind_texture(place, memories[place], HostSampler::None);
+    for (uint32_t slot = 0; slot < std::size(memories); ++slot)
+        drawing_.bind_texture(slot, memories[slot], HostSampler::None);
     drawing_.bind_vertices(vertices_, HostBuffer::None);
     const auto has = [&](DrawKind kind) {
         return std::ranges::find(triangles.ranges, kind, &Triangles::Range::kind) != triangles.ranges.end();

@@ -345,7 +345,7 @@ void DisplayPage::draw_vsync(WidgetContext& widgets) {
     explain(widgets, DisplayTopic::Vsync);
 }
 
-// --- The rest
+// --- Filter, speed and theme
 
 void DisplayPage::draw_others(WidgetContext& widgets) {
     widgets.begin_panel("FILTER");

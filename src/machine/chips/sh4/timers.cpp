@@ -116,8 +116,8 @@ uint32_t Sh4OnChip::read_pmctr_low(unsigned counter) {
     return static_cast<uint32_t>(counter_[counter]);
 }
 
-// --- RFCR counts refreshes. Its value is the number of refreshes since time 0, plus the value in the
-// register image.
+// --- RFCR counts refreshes. Only an offset is stored for it. Its value is this offset, plus the number of
+// refreshes since time 0.
 
 uint32_t Sh4OnChip::refreshes() const {
     constexpr uint8_t clock_shifts[] = {0, 2, 4, 6, 8, 10, 11, 12};

@@ -11,7 +11,8 @@
 
 namespace ivra::tms32031 {
 
-// --- Indirect addresses. Bits 0 to 2 of a field select an auxiliary register, and bits 3 to 7 the mode.
+// --- Indirect addresses. An instruction has 8 bits for each of them: bits 0 to 2 select an auxiliary
+// register, and bits 3 to 7 the mode.
 
 constexpr uint32_t reversed(uint32_t value) {
     value = (value & 0x55555555) << 1 | (value >> 1 & 0x55555555);

@@ -28,7 +28,7 @@ void go_on_after_slot(W& w, const Sh4Op& op) {
     const bool does_nothing = sh4_instructions()[(&op)[1].row].execute == sh4::nop;
     if (does_nothing) return w.go_on_at_eax();
     w.mov(W::jump_target, eax);
-    w.write_slot(op, Sh4RowCall::computed);
+    w.write_slot(op, Sh4InstructionCall::computed);
     w.mov(eax, W::jump_target);
     w.go_on_at_eax();
 }
@@ -64,7 +64,7 @@ void jsr(W& w, const Sh4Op& op) {
 void jmp(W& w, const Sh4Op& op) {
     w.mov(eax, w.r(op.n));
     w.test(al, 1);
-    w.call_row_if(Cond::NotZero, op);
+    w.call_instruction_if(Cond::NotZero, op);
     go_on_after_slot(w, op);
 }
 

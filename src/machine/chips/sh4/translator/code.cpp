@@ -142,7 +142,7 @@ void Sh4CodeWriter::write_round(const Sh4Region::Run& run, Sh4TNow t) {
 void Sh4CodeWriter::write_op(const Sh4Op& op, uint32_t next) {
     next_ = next;
     const Sh4InlineForm* form = form_of(op);
-    if (!form) return call_row(op);
+    if (!form) return call_instruction(op);
     if (can_wait_for_branch(op)) {
         waiting_ = &op;
         return;
@@ -166,7 +166,7 @@ uint32_t Sh4CodeWriter::add_call(const Sh4Op& op) {
     return static_cast<uint32_t>(shared_.calls.size() - 1);
 }
 
-void Sh4CodeWriter::call_row(const Sh4Op& op) {
+void Sh4CodeWriter::call_instruction(const Sh4Op& op) {
     put_in_place(std::exchange(t_now_, {}));
     write_call(add_call(op), waiting_);
 }
@@ -184,7 +184,7 @@ void Sh4CodeWriter::write_call(uint32_t call, const Sh4Op* waiting) {
         form_of(*waiting)->write(*this, *waiting);
     }
     mov(eax, call);
-    jmp(shared_.call_row);
+    jmp(shared_.call_instruction);
     shared_.calls[call].resume = here();
     if (changes_n) move(r(waiting->n), old_rn);
 }
@@ -198,8 +198,8 @@ Sh4CodeWriter::SlowPath& Sh4CodeWriter::add_slow_path(const Sh4Op& op) {
     return slow_path;
 }
 
-void Sh4CodeWriter::call_row_if(Cond cond, const Sh4Op& op) {
-    jcc(cond, slow_path_ ? slow_path_->row : add_slow_path(op).row);
+void Sh4CodeWriter::call_instruction_if(Cond cond, const Sh4Op& op) {
+    jcc(cond, slow_path_ ? slow_path_->instruction : add_slow_path(op).instruction);
 }
 
 // Returns the host address for an access to main memory. Also writes a jump to the slow path, which handles
@@ -258,13 +258,13 @@ Address Sh4CodeWriter::place_in_other_memory(GuestAddress address, uint32_t byte
     lea(ecx, Gp64(address.base) + address.displacement);
     if (bytes > 1) {
         test(cl, bytes - 1);
-        jcc(Cond::NotZero, slow_path_->row);
+        jcc(Cond::NotZero, slow_path_->instruction);
     }
     mov(eax, ecx);
     shr(eax, 12);
     mov(rax, qword[lookups + rax * 8 + static_cast<int64_t>(table)]);
     test(rax, rax);
-    jcc(Cond::Zero, slow_path_->row);
+    jcc(Cond::Zero, slow_path_->instruction);
     return rax + rcx;
 }
 
@@ -293,7 +293,7 @@ void Sh4CodeWriter::write_slow_paths() {
             form_of(op)->write(*this, op);
             jmp(resume);
         }
-        bind(slow_path.row);
+        bind(slow_path.instruction);
         put_in_place(slow_path.t);
         write_call(slow_path.call, slow_path.waiting);
         jmp(resume);

@@ -40,7 +40,7 @@ private:
 };
 
 // An instruction for which translated code calls the interpreter's function.
-struct Sh4RowCall {
+struct Sh4InstructionCall {
     static constexpr uint32_t computed = 1;  // value of `next` if the step jumps to an address in a register
 
     Sh4Op op;
@@ -80,12 +80,12 @@ struct Sh4SharedCode {
     // the code must store PC itself.
     static constexpr uint32_t computed_exit = 0;
 
-    const uint8_t* leave = nullptr;        // expects the exit's index in EAX
-    const uint8_t* call_row = nullptr;     // expects the call's index in EAX
-    const uint8_t* open_door = nullptr;    // expects the door's index in EAX
-    const uint64_t* generation = nullptr;  // the core's generation
+    const uint8_t* leave = nullptr;             // expects the exit's index in EAX
+    const uint8_t* call_instruction = nullptr;  // expects the call's index in EAX
+    const uint8_t* open_door = nullptr;         // expects the door's index in EAX
+    const uint64_t* generation = nullptr;       // the core's generation
     Sh4MainMemory main_memory;
-    std::vector<Sh4RowCall> calls;
+    std::vector<Sh4InstructionCall> calls;
     std::vector<Sh4Exit> exits;
     std::vector<Sh4Door> doors;
 };
@@ -116,8 +116,8 @@ public:
 
     // --- For inline forms
     uint32_t pc() const { return pc_; }
-    void call_row(const Sh4Op& op);
-    void call_row_if(jit::Cond cond, const Sh4Op& op);
+    void call_instruction(const Sh4Op& op);
+    void call_instruction_if(jit::Cond cond, const Sh4Op& op);
 
     // These functions return the host address for `address`. The host address is valid until RAX, RCX or the
     // register in `address` changes.
@@ -151,7 +151,7 @@ public:
 
 private:
     struct SlowPath {
-        jit::Label other_memory, row;
+        jit::Label other_memory, instruction;
         bool accesses_memory = false;
         uint32_t mode;
         uint32_t call;

@@ -18,7 +18,7 @@ namespace {
 // If the FPU is disabled, calls the interpreter's function, which ends Ivra with an error.
 void check_fpu_enabled(W& w, const Sh4Op& op) {
     w.test(w.control(&Regs::sr), sh4::sr_fd);
-    w.call_row_if(Cond::NotZero, op);
+    w.call_instruction_if(Cond::NotZero, op);
 }
 
 // The even register holds the upper half of DRn.
@@ -118,7 +118,7 @@ void fmov_store_r0(W& w, const Sh4Op& op) {
 
 // Inverts SZ. The program continues in code that is translated for the new setting.
 void fschg(W& w, const Sh4Op& op) {
-    if (w.double_precision()) return w.call_row(op);
+    if (w.double_precision()) return w.call_instruction(op);
     w.xor_(w.control(&Regs::fpscr), sh4::fpscr_sz);
     w.switch_pairs();
 }
@@ -172,7 +172,7 @@ void fabs(W& w, const Sh4Op& op) {
 
 template <uint32_t value>
 void fldi(W& w, const Sh4Op& op) {
-    if (w.double_precision()) return w.call_row(op);
+    if (w.double_precision()) return w.call_instruction(op);
     w.mov(eax, value);
     w.movd(xmm0, eax);
     w.move_float(w.fr(op.n), xmm0);
@@ -256,14 +256,14 @@ void fcmp_eq(W& w, const Sh4Op& op) {
 // --- Sums of products. The order of operands and additions must match fpu_arithmetic.cpp.
 
 void fmac(W& w, const Sh4Op& op) {
-    if (w.double_precision() || !sh4::use_fma) return w.call_row(op);
+    if (w.double_precision() || !sh4::use_fma) return w.call_instruction(op);
     const Xmm sum = w.float_value(op.n, xmm0);
     w.vfmadd231ss(sum, w.float_value(0, xmm1), w.fr(op.m));
     w.move_float(w.fr(op.n), sum);
 }
 
 void fipr(W& w, const Sh4Op& op) {
-    if (w.double_precision() || !sh4::use_fma) return w.call_row(op);
+    if (w.double_precision() || !sh4::use_fma) return w.call_instruction(op);
     check_fpu_enabled(w, op);
     set_signs(w);
     for (const unsigned i : sh4::order_of_products) {
@@ -273,7 +273,7 @@ void fipr(W& w, const Sh4Op& op) {
 }
 
 void ftrv(W& w, const Sh4Op& op) {
-    if (w.double_precision() || !sh4::use_fma) return w.call_row(op);
+    if (w.double_precision() || !sh4::use_fma) return w.call_instruction(op);
     check_fpu_enabled(w, op);
     set_signs(w);
     for (const unsigned i : sh4::order_of_products) {

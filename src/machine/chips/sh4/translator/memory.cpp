@@ -63,7 +63,7 @@ void load_at_gbr(W& w, const Sh4Op& op) {
 template <class T>
 void load_at_imm(W& w, const Sh4Op& op) {
     if (const auto constant = w.literal<T>(op.imm)) return w.mov(w.r(op.n), *constant);
-    w.call_row(op);
+    w.call_instruction(op);
 }
 
 template <class T>
@@ -111,10 +111,10 @@ void push_control(W& w, const Sh4Op& op) {
 
 template <class T>
 void mac(W& w, const Sh4Op& op) {
-    if (op.n == op.m) return w.call_row(op);
+    if (op.n == op.m) return w.call_instruction(op);
     constexpr int bits = 8 * sizeof(T);
     w.test(w.control(&Regs::sr), sh4::sr_s);
-    w.call_row_if(Cond::NotZero, op);
+    w.call_instruction_if(Cond::NotZero, op);
     const Address n = w.readable(op, w.at(op.n), sizeof(T));
     w.movsx(rax, Mem<bits>{n});
     w.mov(W::factor, rax);

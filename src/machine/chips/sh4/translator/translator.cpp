@@ -267,14 +267,15 @@ const uint8_t* Sh4Translator::open_door(Sh4Translator& translator, uint32_t numb
     return translation.code;
 }
 
-// --- Rows
+// --- Instructions that call the interpreter
 
-const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number, uint32_t jump_target) {
-    const Sh4RowCall& call = translator.shared_.calls[number];
+const uint8_t* Sh4Translator::run_instruction(Sh4Translator& translator, uint32_t number,
+                                              uint32_t jump_target) {
+    const Sh4InstructionCall& call = translator.shared_.calls[number];
     Sh4Core& core = translator.core_;
     core.regs.pc = call.pc;
     core.budget_ += call.paid;
-    const uint32_t next_pc = call.next == Sh4RowCall::computed ? jump_target : call.next;
+    const uint32_t next_pc = call.next == Sh4InstructionCall::computed ? jump_target : call.next;
     const Key next = translator.key_of(next_pc);
     const Sh4Flow flow = sh4_instructions()[call.op.row].execute(core, call.op);
     if (flow == Sh4Flow::Next) {
@@ -288,7 +289,7 @@ const uint8_t* Sh4Translator::run_row(Sh4Translator& translator, uint32_t number
 
 // Called if an instruction's function returns anything other than Next. Makes the same checks as the run
 // loop, and returns the host code that runs next. Returns leave_at_pc_ if the run loop has to take over.
-const uint8_t* Sh4Translator::after_step(const Sh4RowCall& call, Key next) {
+const uint8_t* Sh4Translator::after_step(const Sh4InstructionCall& call, Key next) {
     const int32_t paid = call.paid - 1;
     if (core_.drop_blocks_ || core_.budget_ <= 0) return leave_at_pc_;
     if (!core_.ready()) {
@@ -331,7 +332,7 @@ void Sh4Translator::write_shared_code() {
         e.jmp(shared_.leave);
         leave_at_pc_ = finished(e);
     }
-    shared_.call_row = write_call(&run_row);
+    shared_.call_instruction = write_call(&run_instruction);
     shared_.open_door = write_call(&open_door);
 }
 

@@ -68,9 +68,9 @@ private:
     const uint8_t* door_to(Translation& translation, uint32_t pc);
 
     // Translated code calls these functions, and continues at the host code that they return.
-    static const uint8_t* run_row(Sh4Translator& translator, uint32_t call, uint32_t jump_target);
+    static const uint8_t* run_instruction(Sh4Translator& translator, uint32_t call, uint32_t jump_target);
     static const uint8_t* open_door(Sh4Translator& translator, uint32_t door);
-    const uint8_t* after_step(const Sh4RowCall& call, Key next);
+    const uint8_t* after_step(const Sh4InstructionCall& call, Key next);
 
     void drop_and_restart();
 
