@@ -49,6 +49,8 @@ TEST(Hikaru, KeptMemoriesAreThoseOfTheCabinet) {
         std::vector<uint8_t> bytes(static_cast<size_t>(size), 0x5A);
         ASSERT_TRUE(test.board.restore_memory({name, bytes})) << name;
         EXPECT_EQ(kept(test.board, name), bytes) << name;
+        test.board.reset();
+        EXPECT_EQ(kept(test.board, name), bytes) << name << " after a reset";
         bytes.pop_back();
         EXPECT_FALSE(test.board.restore_memory({name, bytes})) << name;
     }

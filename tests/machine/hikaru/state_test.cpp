@@ -80,11 +80,16 @@ class HikaruState : public testing::Test {
 protected:
     using Bytes = std::vector<uint8_t>;
 
-    Bytes save(ScriptedBoard& test) {
+    // Without a checksum, so that tests can change the state.
+    static Bytes state_of(ScriptedBoard& test) {
         StateFile state;
         EXPECT_TRUE(test.board.save_state(state, nullptr));
-        EXPECT_TRUE(state.save(file_));
-        return *read_file(file_);
+        return std::move(state).take_memory();
+    }
+    Bytes save(ScriptedBoard& test) {
+        Bytes bytes = state_of(test);
+        EXPECT_TRUE(replace_file(file_, bytes));
+        return bytes;
     }
     // Loads the last saved state. `changed` replaces the bytes at `position`.
     bool load(ScriptedBoard& test, size_t position = 0, const Bytes& changed = {}) {
@@ -191,6 +196,7 @@ TEST_F(HikaruState, RefusedStateLeavesTheGameAsItWas) {
         {"another game", 0, 0, {'x'}},
         {"another ROM board", 25, 0, {1}},
         {"a line that ended long ago", 27, 8, {0, 0, 0, 0, 0, 0, 0, 0}},
+        {"a line that has ended", 27, 0, std::vector<uint8_t>(16)},
         {"a line without an end", 27, 8, {0, 0, 0, 0, 0, 0, 0, 1}},
         {"another event", 27, 16, {0}},
         {"lines that have passed", 28, 0, {1}},
@@ -201,11 +207,13 @@ TEST_F(HikaruState, RefusedStateLeavesTheGameAsItWas) {
     };
     ScriptedBoard test(live_game());
     test.run_frames(2);
-    const auto saved = save(test);
-    const auto places = state_items(saved);
+    const auto places = state_items(save(test));
+    test.run_frames(1);
+    const auto before = state_of(test);
     for (const Damage& damage : cases)
         EXPECT_FALSE(load(test, places[damage.item].first + damage.offset, damage.bytes)) << damage.what;
-    EXPECT_TRUE(save(test) == saved);
+    EXPECT_TRUE(state_of(test) == before);
+    EXPECT_TRUE(load(test)) << "without damage";
 }
 
 }  // namespace

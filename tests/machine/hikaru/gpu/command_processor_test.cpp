@@ -91,7 +91,7 @@ TEST(Commands, CallsKeepSixPatterns) {
     CommandList list;
     list.polygons(PolygonType::Opaque);
     for (uint32_t depth = 0; depth < calls; ++depth)
-        list.word({pattern(depth + 1), call | relative, words_between_calls - 1, vertex, 0, 0, 0,
+        list.word({pattern(0x11 + depth), call | relative, words_between_calls - 1, vertex, 0, 0, 0,
                    depth == 0 ? kill : ret});
     list.word({pattern(31), ret});
 
@@ -99,7 +99,7 @@ TEST(Commands, CallsKeepSixPatterns) {
     std::vector<uint32_t> patterns;
     for (const Mesh& mesh : machine.show(list)->list->meshes_of(0, PolygonType::Opaque))
         patterns.push_back(mesh.pattern);
-    EXPECT_EQ(patterns, (std::vector<uint32_t>{7, 6, 5, 4, 3, 2, 0}));
+    EXPECT_EQ(patterns, (std::vector<uint32_t>{0x17, 0x16, 0x15, 0x14, 0x13, 0x12, 0}));
 }
 
 TEST(Commands, AListEndsWithinItsBudget) {

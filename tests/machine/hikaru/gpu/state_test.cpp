@@ -50,7 +50,10 @@ struct Saved {
 
     void save(GpuMachine& machine) const {
         StateFile file;
-        ASSERT_TRUE(list(machine, file) && file.save(folder / "state"));
+        ASSERT_TRUE(list(machine, file));
+        // Without a checksum, so that tests can change the state.
+        const std::vector<uint8_t> bytes = std::move(file).take_memory();
+        folder.write("state", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
     }
     bool load(GpuMachine& machine) const {
         auto file = StateFile::load(folder / "state");
@@ -80,26 +83,52 @@ TEST(GpuState, AListGoesOnWhereItWas) {
     EXPECT_EQ(state_of(first.gpu).size(), 3'481'956u);
 }
 
-// A damaged list is either refused or can still be drawn.
+// Damages each number of an unfinished list. The list is then either refused, which changes nothing, or it
+// can still be continued and drawn.
 TEST(GpuState, DamagedListsAreRefused) {
     const Saved saved{{},
                       [](GpuMachine& machine, StateFile& file) { return machine.gpu.list_unfinished(file); }};
+    CommandList list = plain_scene().polygons(PolygonType::Opaque);
+    for (const int bias : {1, 2}) {
+        list.depth_bias(bias).vertex({0, 0, -5}).vertex({1, 0, -5});
+        list.vertex({0, 1, -5}, Triangle::Strip).vertex({1, 1, -5}, Triangle::Strip);
+    }
     GpuMachine machine;
-    run_frame(machine);
+    machine.start(list.kill());
+    machine.gpu.run_commands(26);  // all except the last vertex and the end
     saved.save(machine);
     const std::string sound = saved.folder.read("state");
-    std::mt19937 random(1);
-    int refused = 0;
+    const std::vector<uint8_t> registers = state_of(machine.gpu);
+    std::vector<uint8_t> memory;  // reused for each state, which is faster
+    const auto load = [&](const std::string& state) {
+        saved.folder.write("state", state);
+        auto file = StateFile::load(saved.folder / "state", std::move(memory));
+        const bool loaded = file && file->restore([&] { return saved.list(machine, *file); });
+        if (file) memory = std::move(*file).take_memory();
+        return loaded;
+    };
+    const auto finish_and_draw = [&] {
+        machine.run();
+        machine.frame = 0;  // the number is part of the text
+        return display_list_lines(*machine.end_frame(), true);
+    };
+    const std::string drawn = finish_and_draw();
+    EXPECT_TRUE(drawn.ends_with("meshes=2 tris=4\n")) << drawn;
+
+    int refused = 0, changed = 0;
     testing::internal::CaptureStderr();
-    for (int i = 0; i < 200; ++i) {
+    for (size_t highest_byte = 39; highest_byte < sound.size(); highest_byte += 4) {
+        ASSERT_TRUE(restore_state(machine.gpu, registers) && load(sound));
         std::string damaged = sound;
-        damaged[36 + random() % (damaged.size() - 36)] = static_cast<char>(random());
-        saved.folder.write("state", damaged);
-        refused += !saved.load(machine);
-        display_list_lines(*machine.show(CommandList().vertex({})), true);
+        damaged[highest_byte] = 0x7F;
+        const bool is_refused = !load(damaged), is_same = finish_and_draw() == drawn;
+        EXPECT_TRUE(is_same || !is_refused) << highest_byte;
+        refused += is_refused;
+        changed += !is_same;
     }
     testing::internal::GetCapturedStderr();
     EXPECT_GT(refused, 0);
+    EXPECT_GT(changed, 0);
 }
 
 }  // namespace
