@@ -6,6 +6,9 @@
 #include "base/temporary_folder.h"
 #include "host/run/test_board.h"
 #include "host/screen/window_test.h"
+#include "host/sound/disk_device.h"
+#include "machine/gaelco3d/test_game.h"
+#include "machine/tone.h"
 
 namespace ivra {
 namespace {
@@ -14,25 +17,31 @@ struct Ended {};
 
 class Launch : public WindowTest {
 protected:
-    // Plays until the board or the screen throws an exception.
-    void play(Board& board, KeptMemories& kept) {
-        const GameList games;
-        Settings settings;
-        RunOptions options;
-        options.unthrottled = true;  // also turns off the sound, since its drivers leak memory
-        const auto display = make_display(options);
-        ASSERT_TRUE(display);
-        display->attach({"Small", std::make_unique<TestPicture>(screen_), 0});
-        Keyboard keyboard;
-        GamepadSystem gamepads;
-        FileDialog dialog;
-        ChosenGame next_game;
-        Choices choices(settings, "", {});
-        const Host host = {games, choices, *display, keyboard, gamepads, dialog, next_game};
-        run_board({host, options, {}, {}}, board, kept);
+    Launch() {
+        options_.unthrottled = true;  // also turns off the sound
     }
+    // Returns when the player ends the game, unless the board or the screen throws an exception.
+    RunEnd play(Board& board, KeptMemories& kept) {
+        display_ = make_display(options_);
+        display_->attach({"Small", std::make_unique<TestPicture>(screen_), 0});
+        return run_board({host(), options_, sound_, game_}, board, kept);
+    }
+    Host host() { return {games_, choices_, *display_, keyboard_, gamepads_, dialog_, next_game_}; }
 
+    RunOptions options_;
+    GameSound sound_;
+    Game game_;
     TestPicture::Calls screen_;
+    std::unique_ptr<Display> display_;
+
+private:
+    GameList games_;
+    Settings settings_;
+    Choices choices_{settings_, "", {}};
+    Keyboard keyboard_;
+    GamepadSystem gamepads_;
+    FileDialog dialog_;
+    ChosenGame next_game_;
 };
 
 // A game can save settings that cause a fatal error at every start. After such an error, Ivra restores the
@@ -74,6 +83,48 @@ TEST_F(Launch, TroubleWithTheCardLosesNothingThatTheCabinetKeeps) {
         EXPECT_THROW(play(board, kept), RendererFailed);
         EXPECT_EQ(folder.read("nvram"), is_spoilt ? "ab" : "cd");
     }
+}
+
+TEST_F(Launch, GameBeginsWithThePlayersSound) {
+    DiskDevice speakers;
+    options_.unthrottled = false;
+    options_.stop_frame = 1800;  // half a minute
+    options_.volume = 50;
+    sound_ = {.mode = SoundMode::Mix, .level_db = -12, .woofer_cutoff = 120};
+    game_.woofer = true;
+    TestBoard board;
+    board.samples = {tone(400), tone(32000)};
+    board.in_frame = [&](uint32_t) {
+        SDL_Event quit{};
+        quit.type = SDL_EVENT_QUIT;
+        // The tone is at the cutoff, so the filter takes 3 dB from it.
+        if (speakers.plays(2840)) SDL_PushEvent(&quit);
+    };
+    KeptMemories kept(board, "", [](const std::string&) { return ""; });
+    EXPECT_EQ(play(board, kept), RunEnd::Quit);
+}
+
+// On this board, the filter of the woofer is emulated, too.
+TEST_F(Launch, BoardWithAFilterKnowsTheWoofersCutoff) {
+    constexpr unsigned first = 112, last = 122;  // between these frames, the woofer plays an 80 Hz tone
+    display_ = make_display(options_);
+    game_ = test_game("provfast");
+    const auto loudness = [&](double cutoff) {
+        sound_.woofer_cutoff = cutoff;
+        const Host players = host();
+        const auto machine = make_machine({players, options_, sound_, game_});
+        std::vector<int16_t> heard;
+        while (machine->board().frame_count() < last) {
+            machine->board().run_frame({});
+            const std::vector<int16_t>& samples = machine->board().sound_samples(1);
+            if (machine->board().frame_count() > first)
+                heard.insert(heard.end(), samples.begin(), samples.end());
+        }
+        return tone_in(heard, 0, machine->board().sound_rate()).loudness;
+    };
+    const int whole = loudness(0);
+    EXPECT_GT(whole, 5000);
+    EXPECT_NEAR(loudness(80), 0.71 * whole, 0.05 * whole);
 }
 
 }  // namespace

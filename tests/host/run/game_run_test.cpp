@@ -7,11 +7,20 @@
 #include "base/temporary_folder.h"
 #include "base/text.h"
 #include "host/input/key_event.h"
+#include "host/input/virtual_device.h"
 #include "host/menu_kit/fonts.h"
 #include "host/run/test_board.h"
 #include "host/screen/window_test.h"
+#include "host/sound/disk_device.h"
+#include "host/ui/library/system_dialogs.h"
 #include "host/ui/started_ivra.h"
 #include "machine/hikaru/cabinet/card/terminal.h"
+
+// Functions of the leak sanitizer. They are null if the tests are built without it.
+extern "C" {
+[[gnu::weak]] void __lsan_disable();
+[[gnu::weak]] void __lsan_enable();
+}
 
 namespace ivra {
 namespace {
@@ -49,6 +58,7 @@ protected:
                      .dialog = dialog_,
                      .next_game = next_game_,
                      .options = options_,
+                     .sound = std::move(sound_),
                      .keep_memories = [this](bool at_once) { kept_at_once_ += at_once; }});
         return run.run();
     }
@@ -74,6 +84,11 @@ protected:
             SDL_PushEvent(&event);
         }
     }
+    static void push(SDL_EventType type) {
+        SDL_Event event{};
+        event.type = type;
+        SDL_PushEvent(&event);
+    }
 
     const TemporaryFolder folder_;
     RunOptions options_;
@@ -82,15 +97,12 @@ protected:
     std::unique_ptr<Display> display_;
     ChosenGame next_game_;
     TestBoard board_;
+    std::unique_ptr<AudioOutput> sound_;  // for the next run
     int kept_at_once_ = 0;
 };
 
 TEST_F(GameRunTest, EndsForEachReason) {
-    const auto close_window = [] {
-        SDL_Event event{};
-        event.type = SDL_EVENT_QUIT;
-        SDL_PushEvent(&event);
-    };
+    const auto close_window = [] { push(SDL_EVENT_QUIT); };
     const struct {
         const char* what;
         std::function<void()> in_third_frame;
@@ -117,6 +129,23 @@ TEST_F(GameRunTest, EndsForEachReason) {
         EXPECT_EQ(board_.frame_count(), 3U) << what;
         SDL_FlushEvent(SDL_EVENT_QUIT);
     }
+}
+
+TEST_F(GameRunTest, EndsWhenThePlayerOpensAnotherGame) {
+    ASSERT_TRUE(load_text(games_, list_of(R"({"name": "race", "mach": "hikaru", "sections": [{}]})")));
+    SystemDialogs dialogs;
+    dialogs.answer("/elsewhere/race.zip");
+    board_.in_frame = [&](uint32_t frame) {
+        if (frame != 1) return;
+        if (__lsan_disable) __lsan_disable();  // SDL leaks the thread that waits for the dialog
+        dialog_.ask_for_game(display_->sdl_window(), "");
+        if (__lsan_enable) __lsan_enable();
+    };
+    options_.unthrottled = false;
+    options_.stop_frame = 1800;  // half a minute
+    EXPECT_EQ(run(), RunEnd::OtherGame);
+    EXPECT_EQ(next_game_.name, "race");
+    EXPECT_EQ(next_game_.folder, "/elsewhere");
 }
 
 TEST_F(GameRunTest, KeysPlayTheGameForAtLeastAFrame) {
@@ -150,6 +179,70 @@ TEST_F(GameRunTest, EndsAtTheFrameLimitBeforeAnotherFrame) {
     EXPECT_EQ(run(), RunEnd::FrameLimit);
     EXPECT_EQ(board_.frame_count(), 2U);
     EXPECT_EQ(picture_.taken, 2U);
+}
+
+// Each change takes effect while the game runs.
+TEST_F(GameRunTest, SpeakersPlayWhatThePlayerChooses) {
+    DiskDevice speakers;
+    sound_ = AudioOutput::open({.mode = SoundMode::Mix});
+    ASSERT_TRUE(sound_);
+    game_.woofer = true;
+    board_.samples = {tone(400), tone(8000)};
+    const auto choose = [this](const char* section, const char* key, const char* value) {
+        choices_.change({{section, key, value}});
+    };
+    const struct {
+        const char* what;
+        std::function<void()> begin;
+        int loudness;
+    } steps[] = {
+        {"the whole woofer", [&] { choose("sound.", "woofer_cutoff", "off"); }, 8000},
+        {"a tone at the woofer's cutoff", [&] { choose("sound.", "woofer_cutoff", "120"); }, 5657},  // -3 dB
+        {"half the volume", [&] { choose("sound", "volume", "50"); }, 2828},
+        {"after the menu was open",
+         [&] {
+             press(SDLK_ESCAPE);
+             press(SDLK_ESCAPE);
+             board_.samples[1] = tone(16000);
+         },
+         5657},
+        {"in the background",
+         [&] {
+             choose("sound", "background", "off");
+             push(SDL_EVENT_WINDOW_FOCUS_LOST);
+         },
+         0},
+        {"in front again", [] { push(SDL_EVENT_WINDOW_FOCUS_GAINED); }, 5657},
+    };
+    const auto* step = steps;
+    step->begin();
+    int frames = 0;
+    board_.in_frame = [&](uint32_t) {
+        frames = speakers.plays(step->loudness) ? frames + 1 : 0;
+        if (frames < 10) return;  // on a busy computer, the sound has gaps
+        frames = 0;
+        if (++step != std::end(steps))
+            step->begin();
+        else
+            press(SDLK_Q, SDL_KMOD_RCTRL);
+    };
+    options_.unthrottled = false;
+    options_.stop_frame = 1800;                                 // half a minute
+    SDL_SetEventEnabled(SDL_EVENT_WINDOW_FOCUS_GAINED, false);  // the window itself may get the focus late
+    const RunEnd end = run();
+    SDL_SetEventEnabled(SDL_EVENT_WINDOW_FOCUS_GAINED, true);
+    ASSERT_EQ(end, RunEnd::Quit) << step->what;
+}
+
+TEST_F(GameRunTest, PadShakesWithTheSeat) {
+    const VirtualDevice pad({.name = "Pad"});
+    game_.optional_vibration = true;
+    board_.samples[1] = tone(16000);
+    board_.in_frame = [&](uint32_t) {
+        if (pad.shaking.low != 0) press(SDLK_Q, SDL_KMOD_RCTRL);
+    };
+    options_.stop_frame = 100;
+    EXPECT_EQ(run(), RunEnd::Quit);
 }
 
 // Calls the function on one of SDL's threads until it returns true.

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <map>
+#include <numbers>
 #include <string>
 #include <vector>
 
@@ -13,6 +15,14 @@
 #include "machine/hikaru/cabinet/card/reader.h"
 
 namespace ivra {
+
+// The sound of a frame: two waves of a 120 Hz tone on both channels.
+inline std::vector<int16_t> tone(int loudness) {
+    std::vector<int16_t> samples(2 * 735);
+    for (size_t i = 0; i < samples.size(); ++i)
+        samples[i] = static_cast<int16_t>(loudness * std::sin(2 * std::numbers::pi * (i / 2) * 2 / 735));
+    return samples;
+}
 
 class TestBoard : public Board {
 public:

@@ -3,14 +3,11 @@
 #include <SDL3/SDL.h>
 #include <SDL3/SDL_main.h>
 #include <gmock/gmock.h>
-#include <sys/stat.h>
 
-#include <array>
 #include <functional>
-#include <future>
 #include <optional>
 
-#include "base/temporary_folder.h"
+#include "host/sound/disk_device.h"
 #include "host/sound/sound_server.h"
 
 // SDL leaks some memory on PulseAudio's thread, and so does the D-Bus library.
@@ -29,39 +26,6 @@ using testing::UnorderedElementsAre;
 void use_driver(const char* name) {
     SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, name, SDL_HINT_OVERRIDE);
 }
-
-// A fake sound device: SDL's disk driver writes the sound into a pipe, and read() reads the pipe.
-class DiskDevice {
-public:
-    using Four = std::array<int16_t, 4>;
-
-    DiskDevice() {
-        mkfifo(path_.c_str(), 0600);
-        use_driver("disk");
-        SDL_SetHintWithPriority(SDL_HINT_AUDIO_DISK_OUTPUT_FILE, path_.c_str(), SDL_HINT_OVERRIDE);
-        reader_ = std::async(std::launch::async, [this] { read(); });
-    }
-    ~DiskDevice() {
-        // Ends read() even if SDL has never opened the pipe.
-        std::fclose(std::fopen(path_.c_str(), "r+"));
-        reader_.wait();
-    }
-    // Four samples, taken shortly after the silence at the start.
-    Four sound() { return sound_.get_future().get(); }
-
-private:
-    void read() {
-        std::FILE* const played = std::fopen(path_.c_str(), "r");
-        int until_told = 100;
-        for (Four four; std::fread(&four, sizeof four, 1, played) == 1;)
-            if (four != Four{} && until_told != 0 && --until_told == 0) sound_.set_value(four);
-        std::fclose(played);
-    }
-    const TemporaryFolder folder_;
-    const std::string path_ = folder_ / "played";
-    std::promise<Four> sound_;
-    std::future<void> reader_;
-};
 
 std::vector<int16_t> frame(int16_t left, int16_t right) {
     std::vector<int16_t> samples;
