@@ -30,6 +30,13 @@ int different_pixels(const Screenshot& a, const Screenshot& b) {
     return count;
 }
 
+// Clicks on the first menu of the window's menu bar, and chooses the first item.
+bool choose_first_menu_item(const std::string& window) {
+    return std::system(("timeout 60 xdotool search --sync --onlyvisible --name '" + window +
+                        "' windowactivate --sync mousemove --window %1 20 10 click 1 key Down Up Return")
+                           .c_str()) == 0;
+}
+
 class Play : public testing::Test {
 protected:
     void SetUp() override {
@@ -94,6 +101,29 @@ TEST_F(Play, VulkanShowsWhatOpenGlShows) {
             different_pixels(Screenshot(here_ / ("opengl" + shown)), Screenshot(here_ / ("vulkan" + shown))),
             20)
             << shown;
+}
+
+// The games folder has a set of the same name. SDL runs the program "zenity" to let the player pick an
+// archive. Here, a script takes its place.
+TEST_F(Play, OpenedGameIsReadFromItsOwnFolder) {
+    if (!can_press_keys()) GTEST_SKIP() << "no jwm or xdotool";
+    for (const char* folder : {"games", "elsewhere"}) {
+        std::filesystem::create_directory(here_ / folder);
+        std::filesystem::copy(IVRA_SOURCE_DIR "/data/roms/lantern.zip", here_ / folder);
+    }
+    const std::string archive = here_ / "elsewhere/lantern.zip";
+    const std::string picker =
+        here_.write("zenity", "#!/bin/sh\n[ \"$1\" = --version ] && echo 4.0 || echo '" + archive + "'\n");
+    std::filesystem::permissions(picker, std::filesystem::perms::owner_all);
+    Program program(here_, "-R games",
+                    "IVRA_LOG_REPEATS=1 SDL_FILE_DIALOG_DRIVER=zenity PATH='" + here_.path() + "':$PATH");
+    ASSERT_TRUE(program.says("library: ")) << program.said();
+    ASSERT_TRUE(choose_first_menu_item("Ivra"));  // FILE, "Open game..."
+    ASSERT_TRUE(program.says("Running")) << program.said();
+    EXPECT_THAT(program.said(), HasSubstr(" bytes from '" + archive + ": "));
+    EXPECT_THAT(program.said(), Not(HasSubstr(here_ / "games/lantern.zip")));
+    program.signal(SIGHUP);
+    EXPECT_EQ(program.end(), 0);
 }
 
 TEST_F(Play, WindowIsAsLargeAsAllElseOnTheDesktopUntilThePlayerChooses) {
