@@ -12,6 +12,8 @@ namespace ivra {
 
 namespace {
 
+// The focus while a dialog is open. No item has this ID, so a second press does not select another item.
+constexpr uint32_t no_item = 1;
 constexpr std::string_view next_launch = "at the next launch";  // the launch of a game, not of Ivra
 
 std::string set_by(const char* variable) {
@@ -141,7 +143,7 @@ void PathsPage::folder_row(WidgetContext& widgets, const char* setting, RowText 
 // Opens the dialog and removes the focus from the row. The footer then shows a hint about the dialog instead
 // of the row's help text.
 void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
-    if (widgets.focus) focus_before_ = std::exchange(widgets.focus->item, 0);
+    if (widgets.focus) focus_before_ = std::exchange(widgets.focus->item, no_item);
     world_.ask_for_folder(setting);
 }
 
@@ -149,10 +151,11 @@ void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
 // footer shows an error until the player moves the focus or clicks.
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
-    const bool goes_on = widgets.focus->item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
+    const bool goes_on = widgets.focus->item != no_item || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
     if (!goes_on && world_.dialog.folder_dialog_failed()) return;
     const uint32_t before = *std::exchange(focus_before_, {});
-    if (widgets.focus->item == 0) widgets.focus->item = before;  // unless the player has moved the focus
+    if (widgets.focus->item == no_item)
+        widgets.focus->item = before;  // unless the player has moved the focus
 }
 
 std::string PathsPage::hint() const {

@@ -45,7 +45,10 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
         tap(SDLK_RETURN);
         if (__lsan_enable) __lsan_enable();
         ASSERT_TRUE(dialog_.is_open());
-        EXPECT_EQ(menus_->menu().focus().help, "");  // so the footer can show a hint about the dialog
+        EXPECT_EQ(menus_->menu().focus().help, "");    // so the footer can show a hint about the dialog
+        for (int i = 0; i < 2; ++i) tap(SDLK_RETURN);  // a dialog may be slow to appear
+        EXPECT_EQ(focused(), -1);
+        EXPECT_FALSE(choices_.run().verbose);
         if (goes_on) tap(SDLK_DOWN);
         const std::string chosen = goes_on ? "/elsewhere" : "/somewhere";
         std::ofstream(answer) << chosen << "\n";
