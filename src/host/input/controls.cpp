@@ -146,6 +146,7 @@ CabinetInputs Controls::inputs() {
         return {.keyboard = keyboard_,
                 .pad = pad ? &pad->state() : nullptr,
                 .joystick = joystick ? &joystick->state() : nullptr,
+                .plays_with_joystick = device_of(number) == DeviceKind::Joystick,
                 .joysticks = joysticks,
                 .aim = aims[number]};
     };

@@ -107,21 +107,27 @@ uint16_t pad_value(const PadState& pad, const Binding& binding, const GameContro
     return static_cast<uint16_t>(is_inverted(control.low) ? full - travel : travel);
 }
 
-std::optional<uint16_t> joystick_value(const JoystickState& joystick, const Binding& binding,
+std::optional<uint16_t> joystick_value(const PlayerDevices& devices, const Binding& binding,
                                        const GameControl& control, double steering_factor) {
-    const Binding* const input = wheel_input(joystick, binding);
+    const JoystickState* const joystick = joystick_of(devices, binding);
+    const Binding* const input = joystick ? wheel_input(*joystick, binding) : nullptr;
     if (!input) return {};
     if (input->part == Part::Button) {
         if (!control.is_pedal()) return {};
-        return cabinet_value(control.low, joystick.buttons.is_held(input->number) ? full : 0);
+        return cabinet_value(control.low, joystick->buttons.is_held(input->number) ? full : 0);
     }
-    const JoystickAxis* const axis = axis_of(joystick, *input);
+    const JoystickAxis* const axis = axis_of(*joystick, *input);
     if (!axis) return {};
     const bool inverted = input->part == Part::InvertedAxis;
     if (control.is_pedal()) return cabinet_value(control.low, pedal_travel(*axis, inverted));
 
     int value = axis->value;
-    if (control.role == ControlRole::Steer) value = limit_16(std::round(value * steering_factor));
+    if (control.role == ControlRole::Steer) {
+        // By default, a joystick's first axis steers. But separate pedals must not turn the car of a player
+        // who uses a pad.
+        if (axis->is_pedal && !devices.plays_with_joystick && binding.joystick.empty()) return {};
+        value = limit_16(std::round(value * steering_factor));
+    }
     return cabinet_value(control.low, centre + (inverted ? -value - 1 : value));
 }
 
@@ -181,8 +187,7 @@ std::optional<uint16_t> analog_value(const PlayerDevices& devices, const Binding
             return mouse_value(*devices.aim, binding, control.low);
         case Kind::Joystick: break;
     }
-    const JoystickState* const joystick = joystick_of(devices, binding);
-    return joystick ? joystick_value(*joystick, binding, control, steering_factor) : std::nullopt;
+    return joystick_value(devices, binding, control, steering_factor);
 }
 
 }  // namespace ivra

@@ -35,6 +35,9 @@ int16_t towards_rest(int16_t before, int16_t rest, int16_t now);
 struct JoystickAxis {
     int16_t value = 0;
     int16_t rest = 0;  // the value of a released pedal, or of an untouched stick
+    // True for a pedal or handbrake on a device of its own: the device has fewer than two buttons, and the
+    // axis rests at one end.
+    bool is_pedal = false;
 };
 
 // A wheel's axes and buttons for gas, brake, left and right paddle, start and select, in this order.
@@ -55,6 +58,7 @@ struct PlayerDevices {
     const Keyboard& keyboard;
     const PadState* pad = nullptr;
     const JoystickState* joystick = nullptr;
+    bool plays_with_joystick = true;  // false if the player uses another device, such as the pad
     std::span<const JoystickState* const> joysticks = {};  // all plugged-in joysticks
     std::optional<Aim> aim = {};
 };

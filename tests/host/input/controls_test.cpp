@@ -523,6 +523,65 @@ TEST_F(ControlsTest, PlayersPlayWithWhatTheyChoseOrWhatSuitsTheGame) {
     EXPECT_TRUE(controls_->is_cursor_hidden());
 }
 
+// Separate pedals look like a joystick, and would turn the car of a player who steers with a pad. But some
+// wheels have no buttons either, so only the position in which the axis rests tells them apart.
+TEST_F(ControlsTest, PedalsDoNotTurnTheCarOfAPlayerWithAPad) {
+    const auto kind = [](SDL_JoystickType type, uint16_t buttons) {
+        return VirtualDevice::Kind{.name = "Axes", .type = type, .axes = 3, .buttons = buttons};
+    };
+    const VirtualDevice::Kind pedals = kind(SDL_JOYSTICK_TYPE_WHEEL, 0);
+    const VirtualDevice::Kind handbrake = kind(SDL_JOYSTICK_TYPE_UNKNOWN, 1);
+    const VirtualDevice::Kind bare_wheel = kind(SDL_JOYSTICK_TYPE_WHEEL, 1);
+    const VirtualDevice::Kind usual_wheel = kind(SDL_JOYSTICK_TYPE_WHEEL, 2);
+    constexpr int low = -32768, high = 32767;
+    constexpr DeviceKind keyboard = DeviceKind::Keyboard, pad = DeviceKind::Pad,
+                         joystick = DeviceKind::Joystick;
+    const struct {
+        const char* what;
+        const VirtualDevice::Kind& kind;
+        int found;  // where the first axis stands when Ivra starts; 0 if SDL does not know it yet
+        std::vector<int> first_moves;
+        DeviceKind plays_with;
+        const char* chosen = "";
+        bool has_pad = true;
+    } cases[] = {
+        {"pedals", pedals, low, {-30000}, pad},
+        {"pedals that rest at the high end", pedals, high, {30000}, pad},
+        {"pedals that report nothing until they are pressed", pedals, 0, {low, -30000}, pad},
+        {"a handbrake", handbrake, 0, {high, 30000}, pad},
+        {"pedals, but the keyboard is chosen", pedals, low, {-30000}, keyboard, "keyboard"},
+        {"pedals that are chosen", pedals, low, {-30000}, joystick, "joystick"},
+        {"pedals without a pad", pedals, low, {-30000}, joystick, "", false},
+        {"a wheel without buttons", bare_wheel, 0, {500}, joystick},
+        {"a wheel without buttons that is found turned", bare_wheel, 20000, {21000}, joystick},
+        {"a wheel without buttons that reports later that it is turned", bare_wheel, low, {20000}, joystick},
+        {"a wheel that is found turned to its end", usual_wheel, low, {-30000}, joystick},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        settings_.sections["players.drive"] = {{"device1", test.chosen}};
+        std::optional<VirtualDevice> other;
+        if (test.has_pad) other.emplace(usual_pad);
+        VirtualDevice device(test.kind);
+        const auto steer = [&](int place) {
+            device.axis(0, place);
+            return frame().analog[0];
+        };
+        if (test.found != 0) device.axis(0, test.found);
+        play();
+        for (const int place : test.first_moves) steer(place);
+        for (const char* game : {"first", "next"}) {
+            EXPECT_EQ(controls_->device_of(0), test.plays_with) << game;
+            const bool steers = test.plays_with == joystick;
+            for (const int place : {10000, high, 0, low})
+                EXPECT_EQ(steer(place), steers ? rest + place : rest) << game << ' ' << place;
+            play();
+            steer(-30000);
+        }
+        controls_.reset();
+    }
+}
+
 TEST_F(ControlsTest, WheelIsPushedUntilItIsLetGo) {
     DrivingBoard board;
     VirtualDevice& first = plug(wheel(0x046d, 0xc24f));
@@ -583,6 +642,13 @@ TEST_F(ControlsTest, PadsShakeAsTheirPlayersSeats) {
     EXPECT_EQ(second.shaking.times, 0) << "its player plays with the keyboard";
     controls_->rest();
     EXPECT_EQ(first.shaking.low, 0);
+
+    shake(0x50);
+    EXPECT_EQ(first.shaking.low, 0xffff);
+    settings_.sections["players.drive"] = {{"vibration", "off"}};
+    controls_->reload();
+    shake(0x50);
+    EXPECT_EQ(first.shaking.low, 0) << "vibration was switched off";
 }
 
 }  // namespace

@@ -223,11 +223,13 @@ void Devices::take_settings(const PlayerSettings& settings, PadTunings tunings) 
         choose_joysticks(when_chosen_);
 }
 
-DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered) {
+DeviceKind device_in_hand(const ChosenDevices& chosen, const Pad* pad, const Joystick* joystick,
+                          bool is_steered) {
     const bool is_keyboard = chosen.kind == DeviceKind::Keyboard || !chosen.gun.empty();
-    if (is_keyboard || (!has_pad && !has_joystick)) return DeviceKind::Keyboard;
-    if (!has_pad || !has_joystick) return has_pad ? DeviceKind::Pad : DeviceKind::Joystick;
-    return chosen.kind.value_or(is_steered ? DeviceKind::Joystick : DeviceKind::Pad);
+    if (is_keyboard || (!pad && !joystick)) return DeviceKind::Keyboard;
+    if (!pad || !joystick) return pad ? DeviceKind::Pad : DeviceKind::Joystick;
+    const bool suits_joystick = is_steered && !joystick->may_be_pedals();
+    return chosen.kind.value_or(suits_joystick ? DeviceKind::Joystick : DeviceKind::Pad);
 }
 
 }  // namespace ivra

@@ -94,6 +94,7 @@ private:
 
 // Returns the kind of device that a player uses. This depends on the player's settings and on the devices
 // that the player has.
-DeviceKind device_in_hand(const ChosenDevices& chosen, bool has_pad, bool has_joystick, bool is_steered);
+DeviceKind device_in_hand(const ChosenDevices& chosen, const Pad* pad, const Joystick* joystick,
+                          bool is_steered);
 
 }  // namespace ivra

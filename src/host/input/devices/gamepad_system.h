@@ -15,8 +15,12 @@ namespace ivra {
 // False if the player wants to play with the keyboard alone.
 bool controllers_are_wanted();
 
+struct AxisRest {
+    int16_t value = 0;
+    bool is_pedal = false;  // see JoystickAxis
+};
 // The resting positions of a joystick's axes. An entry is empty if the position is not known yet.
-using AxisRests = std::vector<std::optional<int16_t>>;
+using AxisRests = std::vector<std::optional<AxisRest>>;
 
 class GamepadSystem {
 public:

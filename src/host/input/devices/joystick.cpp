@@ -78,7 +78,7 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
     for (int axis = 0; axis < axes; ++axis) {
         const int16_t found = SDL_GetJoystickAxis(handle, axis);
         const auto known = known_rest(state_.wheel_parts, axis);
-        if (known) rests_[axis] = known;
+        if (known) rests_[axis] = {.value = *known};
         axes_.push_back(found);
         starts_.push_back(known ? Start{*known} : first_start(axis, found));
     }
@@ -94,7 +94,8 @@ Joystick::Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests,
 // Also checks `starts_`, because `rests_` is wrong for a stick that the player was already pushing when Ivra
 // first saw it move.
 bool Joystick::rests_in_middle(size_t axis) const {
-    return std::abs(rests_[axis].value_or(0)) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
+    const int rest = rests_[axis] ? rests_[axis]->value : 0;
+    return std::abs(rest) <= half_pushed || std::abs(starts_[axis].place) <= off_middle;
 }
 
 void Joystick::axis_event(uint8_t axis, int16_t value) {
@@ -102,8 +103,9 @@ void Joystick::axis_event(uint8_t axis, int16_t value) {
     auto& known = state_.axes[axis];
     if (!known && value == axes_[axis]) return;  // SDL's first event only repeats the starting value
     find_start(axis, value);
-    if (!rests_[axis]) rests_[axis] = first_rest(axis, value);
-    if (!known) known = {*rests_[axis], *rests_[axis]};
+    if (!rests_[axis]) rests_[axis] = {.value = first_rest(axis, value), .is_pedal = is_pedal(axis, value)};
+    const AxisRest& rest = *rests_[axis];
+    if (!known) known = {.value = rest.value, .rest = rest.value, .is_pedal = rest.is_pedal};
     known->value = is_away_ ? towards_rest(known->value, known->rest, value) : value;
     axes_[axis] = value;
 }
@@ -122,6 +124,16 @@ int16_t Joystick::first_rest(uint8_t axis, int16_t first_value) const {
     return is_moved ? -0x8000 : found;
 }
 
+// True if the axis stood at one end before it first moved, and the device is not a usual wheel or stick. If
+// the axis stood anywhere else, it may be a wheel that was not centred.
+bool Joystick::is_pedal(uint8_t axis, int16_t first_value) const {
+    if (device_.has_buttons) return false;
+    // An axis moves in small steps. After a jump, `found` was not the axis's real position.
+    const int16_t found = axes_[axis];
+    const bool has_jumped = std::abs(first_value - found) > half_pushed;
+    return std::abs(has_jumped ? first_value : found) > 0x7fff - off_middle;
+}
+
 Joystick::Start Joystick::start_at(int16_t place) {
     return std::abs(place) > half_pushed ? Start{place, place} : Start{place};
 }
@@ -133,7 +145,7 @@ Joystick::Start Joystick::first_start(size_t axis, int16_t found) const {
     if (!rests_[axis] && has_pedals && really_stands_at(found)) return {found};  // a pressed pedal
     // If the player is already pushing the axis, its resting position may be known from an earlier game.
     const bool is_moved = std::abs(found) > (is_wheel() ? off_middle : half_pushed);
-    const int16_t place = is_moved ? rests_[axis].value_or(found) : found;
+    const int16_t place = is_moved && rests_[axis] ? rests_[axis]->value : found;
     return std::abs(found - place) > half_pushed ? Start{place} : start_at(place);
 }
 

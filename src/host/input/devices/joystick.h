@@ -39,6 +39,12 @@ public:
         return steers(axis) || (axis == 0 && is_wheel() && rests_in_middle(axis));
     }
 
+    // True if the device seems to have nothing but pedals. A wheel without buttons can only be told from
+    // pedals after it has moved.
+    bool may_be_pedals() const {
+        return !device_.has_buttons && (rests_.empty() || !rests_[0] || rests_[0]->is_pedal);
+    }
+
     void axis_event(uint8_t axis, int16_t value);
     void button_event(uint8_t button, bool down);
     void hat_event(uint8_t hat, uint8_t value);
@@ -67,6 +73,7 @@ private:
 
     Joystick(SDL_Joystick* handle, PluggedDevice device, AxisRests& rests, OpenWheelMotor open_motor);
     int16_t first_rest(uint8_t axis, int16_t first_value) const;
+    bool is_pedal(uint8_t axis, int16_t first_value) const;
     // True for the steering axis of a known wheel.
     bool steers(size_t axis) const { return axis == 0 && state_.wheel_parts[0]; }
     static Start start_at(int16_t place);

@@ -120,6 +120,7 @@ PlayerDevices EditedPlayers::devices(size_t player) const {
     return {.keyboard = keyboard_,
             .pad = own.pad ? &own.pad->state() : nullptr,
             .joystick = own.joystick ? &own.joystick->state() : nullptr,
+            .plays_with_joystick = own.plays_with == DeviceKind::Joystick,
             .joysticks = joystick_states_,
             .aim = own.aim};
 }
