@@ -36,6 +36,15 @@ bool is_left_to_hotkeys(const Hotkeys& hotkeys, uint32_t key) {
     return false;
 }
 
+// True if another button of the D-pad is already held, so that the push is slanted.
+bool is_slanted_push(const Pad& pad, uint8_t button) {
+    constexpr uint8_t directions[] = {SDL_GAMEPAD_BUTTON_DPAD_UP, SDL_GAMEPAD_BUTTON_DPAD_DOWN,
+                                      SDL_GAMEPAD_BUTTON_DPAD_LEFT, SDL_GAMEPAD_BUTTON_DPAD_RIGHT};
+    return std::ranges::count(directions, button) != 0 && std::ranges::any_of(directions, [&](uint8_t other) {
+               return other != button && pad.state().buttons.is_down(other);
+           });
+}
+
 }  // namespace
 
 // --- The control that is waiting for a binding
@@ -134,6 +143,8 @@ double BindingCapture::skip_held(uint64_t now) const {
 bool BindingCapture::handle_event(const SDL_Event& event) {
     if (!asked_) return is_last_answer_again(event);
     players_.look();
+    // A wheel without buttons becomes the player's device only when it first moves.
+    if (event.type == SDL_EVENT_JOYSTICK_AXIS_MOTION) owner_.device = players_[owner_.player].plays_with;
     if (asked_->control >= editor_.table().size() || owner() != owner_) {
         stop();
         return false;
@@ -339,6 +350,7 @@ void BindingCapture::take_pad_button(const SDL_GamepadButtonEvent& event) {
     }
     const auto& pads = controls_.devices().pads();
     const auto pad = std::ranges::find(pads, event.which, [](const auto& one) { return one->device().id; });
+    if (pad != pads.end() && is_slanted_push(**pad, event.button)) return;
     if (pad != pads.end() && (*pad)->state().buttons.is_down(SDL_GAMEPAD_BUTTON_GUIDE))
         binding.held = SDL_GAMEPAD_BUTTON_GUIDE;
     const BindingList& press = choices_.menu().bindings[static_cast<size_t>(MenuStep::Press)];

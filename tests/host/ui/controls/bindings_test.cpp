@@ -417,20 +417,39 @@ TEST_F(BindingsTest, TheLastAnswersSecondPressIsNotTheMenus) {
 }
 
 TEST_F(BindingsTest, ASlantedPushOfADPadAnswersOnce) {
+    VirtualDevice& pad = devices_.emplace_back(usual_pad);
+    VirtualDevice& other_pad = devices_.emplace_back(usual_pad);
     VirtualDevice& joystick = devices_.emplace_back(big_joystick);
     handle_events();
-    capture_->start_capture_of_all({fire, gear_2, aim}, 0);
-    const auto push = [&](std::initializer_list<uint8_t> ways) {
-        for (const uint8_t way : ways) change_device([&] { joystick.hat(0, way); });
-    };
-    push({SDL_HAT_UP, SDL_HAT_RIGHTUP, SDL_HAT_RIGHT, SDL_HAT_CENTERED});
-    EXPECT_EQ(capture_->asked(), gear_2);
-    push({SDL_HAT_LEFTDOWN, SDL_HAT_CENTERED});
-    EXPECT_EQ(capture_->asked(), gear_2);
-    push({SDL_HAT_LEFT, SDL_HAT_CENTERED});
-    EXPECT_EQ(capture_->asked(), aim);
-    EXPECT_THAT(bound(fire), testing::EndsWith("joy:hat0_up"));
-    EXPECT_EQ(bound(gear_2), "joy:hat0_left");
+    constexpr std::pair<uint8_t, int> pad_buttons[] = {{SDL_HAT_UP, SDL_GAMEPAD_BUTTON_DPAD_UP},
+                                                       {SDL_HAT_RIGHT, SDL_GAMEPAD_BUTTON_DPAD_RIGHT},
+                                                       {SDL_HAT_DOWN, SDL_GAMEPAD_BUTTON_DPAD_DOWN},
+                                                       {SDL_HAT_LEFT, SDL_GAMEPAD_BUTTON_DPAD_LEFT}};
+    other_pad.button(SDL_GAMEPAD_BUTTON_DPAD_DOWN, true);
+    pad.button(SDL_GAMEPAD_BUTTON_LEFT_SHOULDER, true);
+    handle_events();
+    for (VirtualDevice* const device : {&pad, &joystick}) {
+        const bool is_pad = device == &pad;
+        const auto push = [&](std::initializer_list<uint8_t> ways) {
+            for (const uint8_t way : ways) {
+                change_device([&] {
+                    if (!is_pad) return device->hat(0, way);
+                    for (const auto& [bit, button] : pad_buttons) device->button(button, way & bit);
+                });
+            }
+        };
+        choices_.change({{"controls.drive", "fire", ""}, {"controls.drive", "gear_2", ""}});
+        controls_->reload();
+        capture_->start_capture_of_all({fire, gear_2, aim}, 0);
+        push({SDL_HAT_UP, SDL_HAT_RIGHTUP, SDL_HAT_RIGHT, SDL_HAT_RIGHTDOWN, SDL_HAT_CENTERED});
+        EXPECT_EQ(capture_->asked(), gear_2);
+        if (!is_pad) push({SDL_HAT_LEFTDOWN, SDL_HAT_CENTERED});
+        EXPECT_EQ(capture_->asked(), gear_2);
+        push({SDL_HAT_LEFT, SDL_HAT_LEFTUP, SDL_HAT_CENTERED});
+        EXPECT_EQ(capture_->asked(), aim);
+        EXPECT_EQ(bound(fire) + " " + bound(gear_2),
+                  is_pad ? "pad:dpup pad:dpleft" : "joy:hat0_up joy:hat0_left");
+    }
 }
 
 // --- Analog controls
@@ -722,6 +741,22 @@ TEST_F(BindingsTest, AWheelMayBeFoundTurnedAndItsPedalUnderAFoot) {
     EXPECT_EQ(capture_->asked(), fire);
     EXPECT_THAT(bound(gas), testing::EndsWith("joy:axis2"));
     EXPECT_THAT(bound(steer), testing::EndsWith("joy:axis0"));
+}
+
+// Until a wheel without buttons moves, it could also be pedals. Then the player seems to use the pad.
+TEST_F(BindingsTest, AWheelWithoutButtonsAnswersWithItsFirstTurn) {
+    devices_.emplace_back(usual_pad);
+    VirtualDevice& wheel = devices_.emplace_back(VirtualDevice::Kind{
+        .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .axes = 1, .buttons = 0});
+    handle_events();
+    players_->look();
+    EXPECT_EQ((*players_)[0].plays_with, DeviceKind::Pad);
+    choices_.change({{"controls.drive", "steer", ""}});
+    capture_->start_capture_of_all({steer, fire}, 0);
+    for (const int place : {1000, 3000, 6000}) change_device([&] { wheel.axis(0, place); });
+    EXPECT_EQ(capture_->asked(), fire);
+    EXPECT_EQ(bound(steer), "joy:axis0");
+    EXPECT_EQ((*players_)[0].plays_with, DeviceKind::Joystick);
 }
 
 TEST_F(BindingsTest, ALongPressOfThePadsOwnButtonSkips) {
