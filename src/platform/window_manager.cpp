@@ -27,4 +27,15 @@ bool window_manager_fills_displays(void* x_display) {
     return is_there;
 }
 
+std::optional<DesktopPosition> window_position(void* x_display, unsigned long x_window) {
+    if (!x_display) return {};
+    Display* const display = static_cast<Display*>(x_display);
+    DesktopPosition corner;
+    Window child = None;
+    if (!XTranslateCoordinates(display, x_window, DefaultRootWindow(display), 0, 0, &corner.x, &corner.y,
+                               &child))
+        return {};
+    return corner;
+}
+
 }  // namespace ivra

@@ -6,6 +6,7 @@
 
 namespace ivra {
 
+// `display` must exist for as long as the result is used.
 PictureGeometry shown_picture(const Display& display);
 
 }  // namespace ivra

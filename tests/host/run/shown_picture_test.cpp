@@ -2,12 +2,14 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
 
 #include "base/shell.h"
 #include "host/render/png_file.h"
 #include "host/screen/screenshot.h"
 #include "host/screen/test_card.h"
 #include "host/screen/window_test.h"
+#include "platform/window_manager.h"
 
 namespace ivra {
 namespace {
@@ -41,6 +43,15 @@ protected:
         write_png(folder_ / "bezel.png", bezel);
         has_bezel_ = true;
     }
+    // Waits for the window manager, which may take its time on a busy computer.
+    static bool becomes_true(const std::function<bool()>& condition) {
+        constexpr uint64_t patience = 60'000;  // ms
+        for (const uint64_t end = SDL_GetTicks() + patience; SDL_GetTicks() < end; SDL_Delay(1)) {
+            SDL_PumpEvents();
+            if (condition()) return true;
+        }
+        return false;
+    }
     const TemporaryFolder folder_;
     TestPicture::Calls calls_;
     std::unique_ptr<Display> display_;
@@ -71,16 +82,38 @@ TEST_F(ShownPictureTest, OnlyTheGamesOwnColumnsOfAWidePictureAreHit) {
     EXPECT_NEAR(aim_at(shown, 999, 300, {}).x, 1 + widened, 0.002);
 }
 
-TEST_F(ShownPictureTest, LightGunsAimAtTheWholeDisplay) {
+// After full screen, SDL reports a wrong position until the window is moved.
+TEST_F(ShownPictureTest, LightGunsAimAtTheWholeDisplayWhereverTheWindowIs) {
+    if (!WindowManager::is_there()) GTEST_SKIP() << "no window manager";
     open(Aspect::Standard);
-    int x = 0, y = 0;
-    SDL_GetWindowPosition(display_->sdl_window(), &x, &y);
-    const PictureGeometry shown = shown_picture(*display_);
     SDL_Rect bounds{};
     SDL_GetDisplayBounds(SDL_GetPrimaryDisplay(), &bounds);
-    EXPECT_EQ(shown.display.x, -x);
-    EXPECT_EQ(shown.display.y, -y);
-    EXPECT_EQ(shown.display.width, bounds.w);
+    for (const SDL_Point corner : {SDL_Point{300, 200}, SDL_Point{500, 100}}) {
+        const auto aims_from_corner = [&] {
+            const PictureGeometry::Area display = shown_picture(*display_).display_area();
+            return display.x == bounds.x - corner.x && display.y == bounds.y - corner.y &&
+                   display.width == bounds.w && display.height == bounds.h;
+        };
+        SDL_SetWindowPosition(display_->sdl_window(), corner.x, corner.y);
+        ASSERT_TRUE(becomes_true(aims_from_corner));
+        display_->toggle_full_screen();
+        ASSERT_TRUE(becomes_true([&] { return display_->is_full_screen(); }));
+        EXPECT_EQ(shown_picture(*display_).display_area().x, 0);
+        display_->toggle_full_screen();
+        ASSERT_TRUE(becomes_true(aims_from_corner)) << "after full screen";
+    }
+}
+
+TEST_F(ShownPictureTest, ClosedWindowHasNoPosition) {
+    open(Aspect::Standard);
+    const SDL_PropertiesID properties = SDL_GetWindowProperties(display_->sdl_window());
+    void* const x_display = SDL_GetPointerProperty(properties, SDL_PROP_WINDOW_X11_DISPLAY_POINTER, nullptr);
+    const auto x_window =
+        static_cast<unsigned long>(SDL_GetNumberProperty(properties, SDL_PROP_WINDOW_X11_WINDOW_NUMBER, 0));
+    EXPECT_TRUE(window_position(x_display, x_window));
+    display_.reset();
+    EXPECT_FALSE(window_position(x_display, x_window));
+    EXPECT_FALSE(window_position(nullptr, x_window)) << "Wayland";
 }
 
 // Without a window manager, SDL does not notice that the window has moved into the display's corner. This
@@ -102,13 +135,13 @@ TEST(ShownPicture, FullScreenIsTheWholeDisplayWithoutAWindowManager) {
     ASSERT_TRUE(display);
     const PictureGeometry full = shown_picture(*display);
     EXPECT_GT(full.window_width, 640);
-    EXPECT_EQ(full.display.width, full.window_width);
-    EXPECT_EQ(full.display.x, 0);
-    EXPECT_EQ(full.display.y, 0);
+    EXPECT_EQ(full.display_area().width, full.window_width);
+    EXPECT_EQ(full.display_area().x, 0);
+    EXPECT_EQ(full.display_area().y, 0);
     display->toggle_full_screen();
     const PictureGeometry windowed = shown_picture(*display);
-    EXPECT_LT(windowed.display.x, 0);
-    EXPECT_LT(windowed.display.y, 0);
+    EXPECT_LT(windowed.display_area().x, 0);
+    EXPECT_LT(windowed.display_area().y, 0);
 }
 
 }  // namespace

@@ -65,8 +65,8 @@ std::optional<Aim> Gun::aim(const PictureGeometry& shown) {
 }
 
 Gun::Place Gun::place_in(const PictureGeometry& shown) {
-    const PictureGeometry::Area& display = shown.display;
     if (is_absolute_) {
+        const PictureGeometry::Area display = shown.display_area();
         // A gun that points past the left or upper edge of the display reports 0. This counts as one pixel
         // outside the display.
         const auto way = [this](double placed, double size) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "host/input/buttons.h"
 #include "host/input/pointing/aim.h"
@@ -19,6 +20,11 @@ struct PictureGeometry {
     uint32_t widen = 0;     // columns added on each side of the game's 640-column picture
     Area display = {};      // the display that the window is on
     bool is_active = true;  // the window has the keyboard focus
+    // If set, this replaces `display`. It may have to wait for the X server, so it is only called while
+    // somebody aims.
+    std::function<Area()> find_display = {};
+
+    Area display_area() const { return find_display ? find_display() : display; }
 };
 
 // Converts a position in the window to a position in the game's own picture, without the added columns.

@@ -36,7 +36,7 @@ std::optional<Aim> SystemMouse::aim(const PictureGeometry& shown) const {
     if (!has_moved_) return {};
     Aim aim = aim_at(shown, place_.x, place_.y, buttons_);
     // The pointer cannot leave the display, so the outermost pixels count as off the screen.
-    const PictureGeometry::Area& display = shown.display;
+    const PictureGeometry::Area display = shown.display_area();
     const bool is_stopped = place_.x <= display.x || place_.x >= display.x + display.width - 1 ||
                             place_.y <= display.y || place_.y >= display.y + display.height - 1;
     aim.off_screen |= has_left_ || is_stopped;
