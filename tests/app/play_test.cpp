@@ -115,15 +115,17 @@ TEST_F(Play, OpenedGameIsReadFromItsOwnFolder) {
     const std::string picker =
         here_.write("zenity", "#!/bin/sh\n[ \"$1\" = --version ] && echo 4.0 || echo '" + archive + "'\n");
     std::filesystem::permissions(picker, std::filesystem::perms::owner_all);
+    // SDL leaks the thread that waits for the dialog.
     Program program(here_, "-R games",
-                    "IVRA_LOG_REPEATS=1 SDL_FILE_DIALOG_DRIVER=zenity PATH='" + here_.path() + "':$PATH");
+                    "ASAN_OPTIONS=detect_leaks=0 IVRA_LOG_REPEATS=1 SDL_FILE_DIALOG_DRIVER=zenity PATH='" +
+                        here_.path() + "':$PATH");
     ASSERT_TRUE(program.says("library: ")) << program.said();
     ASSERT_TRUE(choose_first_menu_item("Ivra"));  // FILE, "Open game..."
     ASSERT_TRUE(program.says("Running")) << program.said();
     EXPECT_THAT(program.said(), HasSubstr(" bytes from '" + archive + ": "));
     EXPECT_THAT(program.said(), Not(HasSubstr(here_ / "games/lantern.zip")));
     program.signal(SIGHUP);
-    EXPECT_EQ(program.end(), 0);
+    EXPECT_EQ(program.end(), 0) << program.said();
 }
 
 TEST_F(Play, WindowIsAsLargeAsAllElseOnTheDesktopUntilThePlayerChooses) {
