@@ -90,8 +90,9 @@ TEST_F(SettingRowsTest, EveryThemeIsAChoiceOfTheSetting) {
     EXPECT_EQ(SettingRows(choices, menu_section()).setting("theme").value.choices, themes);
 }
 
-TEST_F(SettingRowsTest, ASettingThatDoesNotExistIsNamed) {
-    Choices choices(settings_, {}, {});
+TEST(SettingRows, ASettingThatDoesNotExistIsNamed) {
+    Settings settings;
+    Choices choices(settings, {}, {});
     EXPECT_DEATH(SettingRows(choices, menu_section()).value("thema"), "FATAL: .*\\[menu\\] thema");
 }
 
