@@ -759,6 +759,21 @@ TEST_F(BindingsTest, AWheelWithoutButtonsAnswersWithItsFirstTurn) {
     EXPECT_EQ((*players_)[0].plays_with, DeviceKind::Joystick);
 }
 
+// A wheel without buttons that stands at its end when Ivra starts looks like pedals, which don't steer the
+// car of a player with a pad.
+TEST_F(BindingsTest, AWheelThatLooksLikePedalsSteersIfThePlayerBindsIt) {
+    devices_.emplace_back(usual_pad);
+    VirtualDevice& wheel = devices_.emplace_back(VirtualDevice::Kind{
+        .name = "Wheel", .type = SDL_JOYSTICK_TYPE_WHEEL, .vendor = 0x1234, .axes = 1, .buttons = 0});
+    wheel.axis(0, -32768);
+    handle_events();
+    choices_.change({{"controls.drive", "steer", ""}});
+    capture_->start_capture({steer}, 0);
+    for (int place = -32000; place < 32000; place += 1000) change_device([&] { wheel.axis(0, place); });
+    EXPECT_EQ((*players_)[0].plays_with, DeviceKind::Pad);
+    EXPECT_TRUE(is_lit(steer)) << bound(steer);
+}
+
 TEST_F(BindingsTest, ALongPressOfThePadsOwnButtonSkips) {
     VirtualDevice& pad = devices_.emplace_back(usual_pad);
     handle_events();
