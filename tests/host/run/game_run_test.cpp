@@ -12,15 +12,9 @@
 #include "host/run/test_board.h"
 #include "host/screen/window_test.h"
 #include "host/sound/disk_device.h"
-#include "host/ui/library/system_dialogs.h"
 #include "host/ui/started_ivra.h"
+#include "host/ui/system_dialogs.h"
 #include "machine/hikaru/cabinet/card/terminal.h"
-
-// Functions of the leak sanitizer. They are null if the tests are built without it.
-extern "C" {
-[[gnu::weak]] void __lsan_disable();
-[[gnu::weak]] void __lsan_enable();
-}
 
 namespace ivra {
 namespace {
@@ -136,10 +130,7 @@ TEST_F(GameRunTest, EndsWhenThePlayerOpensAnotherGame) {
     SystemDialogs dialogs;
     dialogs.answer("/elsewhere/race.zip");
     board_.in_frame = [&](uint32_t frame) {
-        if (frame != 1) return;
-        if (__lsan_disable) __lsan_disable();  // SDL leaks the thread that waits for the dialog
-        dialog_.ask_for_game(display_->sdl_window(), "");
-        if (__lsan_enable) __lsan_enable();
+        if (frame == 1) dialog_.ask_for_game(display_->sdl_window(), "");
     };
     options_.unthrottled = false;
     options_.stop_frame = 1800;  // half a minute

@@ -81,7 +81,7 @@ const LibraryGame* Library::selected() const {
 }
 
 void Library::play() {
-    if (world_.dialog.is_open() && !has_moved_) return;
+    if (awaits_dialog()) return;
     if (const LibraryGame* const game = selected()) chosen_ = ChosenGame{game->name};
 }
 
@@ -95,7 +95,10 @@ void Library::take_step(MenuStep step) {
         selected_ = shown_[static_cast<size_t>(game)]->name;
         frames_to_scroll_ = frames_to_settle;
     };
-    if (step != MenuStep::Press) has_moved_ = true;
+    if (step != MenuStep::Press) {
+        has_moved_ = true;
+        if (world_.dialog.is_open()) button_.reset();  // the folder buttons are hidden
+    }
     switch (step) {
         case MenuStep::Left:
             if (!button_)

@@ -199,7 +199,8 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
     ImDrawList& list = window_list();
     const LibraryGame* const game = selected();
     const bool are_in_bar = menus_.menu().kit().has_popup();
-    std::string keys = (game || button_) && !are_in_bar ? step_keys(world_, MenuStep::Press) : "";
+    const bool has_use = (game || button_) && !are_in_bar && !awaits_dialog();
+    std::string keys = has_use ? step_keys(world_, MenuStep::Press) : "";
     if (!keys.empty()) keys += button_ ? ": choose a folder" : ": play";
     const float keys_left = area.max.x - text_width(keys);
     draw_text(list, {keys_left, area.min.y}, colours.dim_text, keys);

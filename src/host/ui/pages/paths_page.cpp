@@ -32,7 +32,6 @@ public:
     void draw(WidgetContext& widgets, const PageSteps&) override;
     std::string hint() const override;
     bool needs_frame() override { return was_open_ != world_.dialog.is_open(); }
-    void leave() override { focus_before_.reset(); }
 
 private:
     // Draws a row with a folder and a button to change it. `setting` is a key in the section "paths".

@@ -8,14 +8,8 @@
 
 #include "base/file_lease.h"
 #include "base/temporary_folder.h"
-#include "host/ui/library/system_dialogs.h"
 #include "host/ui/menus_fixture.h"
-
-// Functions of the leak sanitizer. They are null if the tests are built without it.
-extern "C" {
-[[gnu::weak]] void __lsan_disable();
-[[gnu::weak]] void __lsan_enable();
-}
+#include "host/ui/system_dialogs.h"
 
 namespace ivra {
 namespace {
@@ -77,7 +71,6 @@ TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
         dialogs.answer(folder);
         wait_until([&] { return !dialog_.is_open(); });
     };
-    if (__lsan_disable) __lsan_disable();  // SDL leaks the threads that wait for the dialogs
     dialog_.ask_for_game(display_->sdl_window(), "");
     std::thread player([&] {
         press_twice_and_choose("");
@@ -89,7 +82,6 @@ TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
         press(SDLK_Q, SDL_KMOD_LCTRL);
     });
     const std::string chosen = choose("f").name;
-    if (__lsan_enable) __lsan_enable();
     has_ended = true;
     player.join();
     EXPECT_EQ(dialogs.opened(), 3u);

@@ -14,11 +14,18 @@
 #include "base/environment_variable.h"
 #include "base/temporary_folder.h"
 
+// Functions of the leak sanitizer. They are null if the tests are built without it.
+extern "C" {
+[[gnu::weak]] void __lsan_disable();
+[[gnu::weak]] void __lsan_enable();
+}
+
 namespace ivra {
 
 // SDL runs the program "zenity" to show a dialog. While this object exists, a script takes its place: it
 // waits until the test answers. SDL looks for the program only once, before the first dialog, so every test
-// of an executable that opens a dialog needs this.
+// of an executable that opens a dialog needs this. SDL leaks the threads that wait for the dialogs, so leaks
+// are ignored, too.
 class SystemDialogs {
 public:
     SystemDialogs() {
@@ -28,7 +35,13 @@ public:
         EXPECT_EQ(mkfifo((folder_ / "answers").c_str(), 0600), 0);
         answers_.open(folder_ / "answers", std::ios::in | std::ios::out);  // doesn't wait for a reader
         SDL_SetHint(SDL_HINT_FILE_DIALOG_DRIVER, "zenity");
+        if (__lsan_disable) __lsan_disable();
     }
+    ~SystemDialogs() {
+        if (__lsan_enable) __lsan_enable();
+    }
+    SystemDialogs(const SystemDialogs&) = delete;
+    SystemDialogs& operator=(const SystemDialogs&) = delete;
 
     // Closes the open dialog. `path` is what the player has chosen, or empty.
     void answer(const std::string& path) { answers_ << path << std::endl; }
