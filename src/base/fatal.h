@@ -1,4 +1,5 @@
-// Ends the program when an emulated machine needs something that Ivra does not emulate.
+// Ends the program after an error from which it cannot go on. Usually, a game needs something that Ivra does
+// not emulate.
 #pragma once
 
 #include <functional>

@@ -32,11 +32,11 @@ TEST_P(PictureScalerTest, EachPixelIsTheMeanOfWhatItCovers) {
          {0xFF000000, 0xFF000000, 0xFF000040, 0xFF000040, 0xFF000080, 0xFF000080, 0xFF0000C0, 0xFF0000C0,
           0xFF400000, 0xFF400000, 0xFF400040, 0xFF400040, 0xFF400080, 0xFF400080, 0xFF4000C0, 0xFF4000C0}},
     };
-    PictureScaler window_picture(drawing());
+    PictureScaler scaler(drawing());
     for (const auto& c : cases) {
         const PictureInfo copy = picture(c.width, c.height, std::vector<uint32_t>(c.width * c.height));
-        window_picture.copy(card, copy.texture,
-                            {0, 0, static_cast<int32_t>(c.width), static_cast<int32_t>(c.height)});
+        scaler.copy(card, copy.texture,
+                    {0, 0, static_cast<int32_t>(c.width), static_cast<int32_t>(c.height)});
         const std::vector<uint8_t> pixels = drawing().read_picture(copy.texture);
         for (size_t i = 0; i < c.pixels.size(); ++i)
             EXPECT_EQ(load_le<uint32_t>(&pixels[4 * i]), c.pixels[i]) << c.width << " wide, pixel " << i;

@@ -82,7 +82,7 @@ TEST_F(SettingRowsTest, ADraggedSliderActsAtOnceAndIsWrittenWhenLetGo) {
     EXPECT_EQ(folder_.read("ivra.ini"), "[sound]\nvolume = " + std::to_string(choices.run().volume) + "\n");
 }
 
-// The menu bar and the Display page offer every theme, and store it by its position in the list.
+// The menu offers every theme, so the setting must accept all of them, in the same order.
 TEST_F(SettingRowsTest, EveryThemeIsAChoiceOfTheSetting) {
     Choices choices(settings_, {}, {});
     std::vector<std::string> themes;
