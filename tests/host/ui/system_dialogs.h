@@ -29,8 +29,13 @@ namespace ivra {
 class SystemDialogs {
 public:
     SystemDialogs() {
-        folder_.write("zenity", "#!/bin/sh\n[ \"$1\" = --version ] && exec echo 4.0\ncd '" + folder_.path() +
-                                    "' && printf . >> opened && timeout 60 head -n 1 answers | grep .\n");
+        folder_.write("zenity", "#!/bin/sh\ncd '" + folder_.path() + R"('
+[ "$1" = --version ] && exec echo 4.0
+printf . >> opened
+answer=$(timeout 60 head -n 1 answers)
+[ "$answer" != fail ] || exit 2
+echo "$answer" | grep .
+)");
         std::filesystem::permissions(folder_ / "zenity", std::filesystem::perms::owner_all);
         EXPECT_EQ(mkfifo((folder_ / "answers").c_str(), 0600), 0);
         answers_.open(folder_ / "answers", std::ios::in | std::ios::out);  // doesn't wait for a reader
@@ -45,6 +50,7 @@ public:
 
     // Closes the open dialog. `path` is what the player has chosen, or empty.
     void answer(const std::string& path) { answers_ << path << std::endl; }
+    void fail() { answer("fail"); }
     size_t opened() const { return folder_.read("opened").size(); }
 
 private:

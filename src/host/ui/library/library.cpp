@@ -50,8 +50,10 @@ void Library::carry_out(const Request& request) {
 }
 
 void Library::rest() {
-    if (!world_.dialog.is_open()) has_moved_ = false;
-    if (std::exchange(returns_, menus_.returns()) != menus_.returns()) games_->rescan();
+    if (std::exchange(returns_, menus_.returns()) != menus_.returns()) {
+        games_->rescan();
+        if (world_.dialog.is_open()) button_.reset();
+    }
     if (games_->take_news()) menus_.draw_again();
     if (!menus_.is_open() && menus_.take_redraw()) draw();
     menus_.rest();
@@ -81,7 +83,6 @@ const LibraryGame* Library::selected() const {
 }
 
 void Library::play() {
-    if (awaits_dialog()) return;
     if (const LibraryGame* const game = selected()) chosen_ = ChosenGame{game->name};
 }
 
@@ -95,10 +96,7 @@ void Library::take_step(MenuStep step) {
         selected_ = shown_[static_cast<size_t>(game)]->name;
         frames_to_scroll_ = frames_to_settle;
     };
-    if (step != MenuStep::Press) {
-        has_moved_ = true;
-        if (world_.dialog.is_open()) button_.reset();  // the folder buttons are hidden
-    }
+    if (step != MenuStep::Press && world_.dialog.is_open()) button_.reset();
     switch (step) {
         case MenuStep::Left:
             if (!button_)

@@ -37,9 +37,6 @@ private:
     void play();
     std::vector<FolderButton> folder_buttons() const;
     const LibraryGame* selected() const;
-    // True after a dialog has opened, until the player moves the focus or clicks a game. Return then does
-    // nothing, because the player may press it twice if the dialog is slow to appear.
-    bool awaits_dialog() const { return world_.dialog.is_open() && !has_moved_; }
 
     // --- screen.cpp
     void draw();
@@ -54,10 +51,11 @@ private:
     std::vector<const LibraryGame*> shown_;
     std::string selected_, failed_;
 
-    // Index of the folder button with the focus. Empty if the focus is on the games.
+    // Index of the folder button with the focus. Empty if the focus is on the games. While a dialog is open,
+    // the buttons are hidden. But the pressed button keeps the focus until the player comes back to this
+    // window or presses another key. So if the dialog is slow to appear, a second press of Return starts no
+    // game.
     std::optional<size_t> button_;
-    // True if the player has moved the focus or clicked a game since a dialog opened.
-    bool has_moved_ = false;
     size_t columns_ = 1;                           // games per row in the last frame
     int32_t frames_to_scroll_ = frames_to_settle;  // frames left to scroll to the selected game
 

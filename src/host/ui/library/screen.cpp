@@ -154,7 +154,6 @@ void Library::draw_tile(WidgetContext& widgets, const Box& box, const LibraryGam
         if (is_selected) play();
         selected_ = game.name;
         button_.reset();
-        has_moved_ = true;
     }
     const bool is_hovered = ImGui::IsItemHovered();
     if (is_selected && frames_to_scroll_ > 0) ImGui::SetScrollHereY();
@@ -199,8 +198,9 @@ void Library::draw_details(WidgetContext& widgets, const Box& area) {
     ImDrawList& list = window_list();
     const LibraryGame* const game = selected();
     const bool are_in_bar = menus_.menu().kit().has_popup();
-    const bool has_use = (game || button_) && !are_in_bar && !awaits_dialog();
-    std::string keys = has_use ? step_keys(world_, MenuStep::Press) : "";
+    const bool is_button_hidden = button_ && world_.dialog.is_open();
+    const bool has_effect = (game || button_) && !are_in_bar && !is_button_hidden;
+    std::string keys = has_effect ? step_keys(world_, MenuStep::Press) : "";
     if (!keys.empty()) keys += button_ ? ": choose a folder" : ": play";
     const float keys_left = area.max.x - text_width(keys);
     draw_text(list, {keys_left, area.min.y}, colours.dim_text, keys);

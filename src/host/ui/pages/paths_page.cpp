@@ -150,11 +150,12 @@ void PathsPage::ask_for(const WidgetContext& widgets, const char* setting) {
 // footer shows an error until the player moves the focus or clicks.
 void PathsPage::give_back_focus(const WidgetContext& widgets) {
     if (was_open_ || !focus_before_ || !widgets.focus) return;
-    const bool goes_on = widgets.focus->item != no_item || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
+    uint32_t& item = widgets.focus->item;
+    if (item == no_item) item = 0;  // a press selects a row again
+    const bool goes_on = item != 0 || ImGui::IsMouseClicked(ImGuiMouseButton_Left);
     if (!goes_on && world_.dialog.folder_dialog_failed()) return;
     const uint32_t before = *std::exchange(focus_before_, {});
-    if (widgets.focus->item == no_item)
-        widgets.focus->item = before;  // unless the player has moved the focus
+    if (item == 0) item = before;  // unless the player has moved the focus
 }
 
 std::string PathsPage::hint() const {

@@ -71,9 +71,7 @@ TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
         dialogs.answer(folder);
         wait_until([&] { return !dialog_.is_open(); });
     };
-    dialog_.ask_for_game(display_->sdl_window(), "");
     std::thread player([&] {
-        press_twice_and_choose("");
         for (int i = 0; i < 10; ++i) press(SDLK_DOWN);
         press_twice_and_choose("");  // cancels the dialog, and then opens it again
         press_twice_and_choose(folder_ / "other games");
@@ -84,7 +82,7 @@ TEST_F(LibraryTest, AFolderIsAskedForOnceWhoeverPressesTwice) {
     const std::string chosen = choose("f").name;
     has_ended = true;
     player.join();
-    EXPECT_EQ(dialogs.opened(), 3u);
+    EXPECT_EQ(dialogs.opened(), 2u);
     EXPECT_EQ(choices_.run().rom_dir, folder_ / "other games");
     EXPECT_EQ(chosen, "e");
 }

@@ -32,9 +32,16 @@ TEST_F(MenusTest, FocusComesBackFromTheDialogForAFolder) {
         EXPECT_EQ(choices_.run().artwork_dir, chosen);
     }
 
-    // The player leaves the menu, and cancels the dialog after that.
+    // After a dialog that fails, the row's button can be pressed again.
     while (focused() != 3) tap(SDLK_DOWN);
     tap(SDLK_RETURN);
+    dialogs.fail();
+    while (dialog_.is_open()) settle();
+    EXPECT_TRUE(dialog_.folder_dialog_failed());
+    for (int i = 0; i < 2; ++i) tap(SDLK_RETURN);
+
+    // The player leaves the menu, and cancels the dialog after that.
+    ASSERT_TRUE(dialog_.is_open());
     tap(SDLK_ESCAPE);
     dialogs.answer("");
     while (dialog_.is_open()) settle();
