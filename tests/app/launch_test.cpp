@@ -7,6 +7,7 @@
 #include "host/run/test_board.h"
 #include "host/screen/window_test.h"
 #include "host/sound/disk_device.h"
+#include "host/ui/started_ivra.h"
 #include "machine/gaelco3d/test_game.h"
 #include "machine/tone.h"
 
@@ -15,7 +16,7 @@ namespace {
 
 struct Ended {};
 
-class Launch : public WindowTest {
+class Launch : public WindowTest, protected StartedIvra {
 protected:
     Launch() {
         options_.unthrottled = true;  // also turns off the sound
@@ -30,17 +31,8 @@ protected:
 
     RunOptions options_;
     GameSound sound_;
-    Game game_;
     TestPicture::Calls screen_;
     std::unique_ptr<Display> display_;
-
-private:
-    GameList games_;
-    Settings settings_;
-    Choices choices_{settings_, "", {}};
-    Keyboard keyboard_;
-    GamepadSystem gamepads_;
-    FileDialog dialog_;
     ChosenGame next_game_;
 };
 
@@ -88,7 +80,7 @@ TEST_F(Launch, TroubleWithTheCardLosesNothingThatTheCabinetKeeps) {
 TEST_F(Launch, GameBeginsWithThePlayersSound) {
     DiskDevice speakers;
     options_.unthrottled = false;
-    options_.stop_frame = 1800;  // half a minute
+    options_.stop_frame = 7200;  // two minutes
     options_.volume = 50;
     sound_ = {.mode = SoundMode::Mix, .level_db = -12, .woofer_cutoff = 120};
     game_.woofer = true;

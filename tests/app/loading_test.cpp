@@ -10,6 +10,7 @@
 #include "base/file_lease.h"
 #include "host/input/key_event.h"
 #include "host/screen/window_test.h"
+#include "host/ui/started_ivra.h"
 #include "library/game_fixture.h"
 
 namespace ivra {
@@ -17,7 +18,7 @@ namespace {
 
 using testing::HasSubstr;
 
-class Loading : public WindowTest {
+class Loading : public WindowTest, protected StartedIvra {
 protected:
     void SetUp() override {
         WindowTest::SetUp();
@@ -47,12 +48,6 @@ protected:
     const TemporaryFolder here_;
     const std::string chip_ = here_ / "race/chip";
     std::unique_ptr<Display> display_;
-    GameList games_;
-    Settings settings_;
-    Choices choices_{settings_, "", {}};
-    Keyboard keyboard_;
-    GamepadSystem gamepads_;
-    FileDialog dialog_;
     ChosenGame next_game_;
 };
 

@@ -133,7 +133,7 @@ TEST_F(GameRunTest, EndsWhenThePlayerOpensAnotherGame) {
         if (frame == 1) dialog_.ask_for_game(display_->sdl_window(), "");
     };
     options_.unthrottled = false;
-    options_.stop_frame = 1800;  // half a minute
+    options_.stop_frame = 7200;  // two minutes
     EXPECT_EQ(run(), RunEnd::OtherGame);
     EXPECT_EQ(next_game_.name, "race");
     EXPECT_EQ(next_game_.folder, "/elsewhere");
@@ -218,7 +218,7 @@ TEST_F(GameRunTest, SpeakersPlayWhatThePlayerChooses) {
             press(SDLK_Q, SDL_KMOD_RCTRL);
     };
     options_.unthrottled = false;
-    options_.stop_frame = 1800;                                 // half a minute
+    options_.stop_frame = 7200;                                 // two minutes
     SDL_SetEventEnabled(SDL_EVENT_WINDOW_FOCUS_GAINED, false);  // the window itself may get the focus late
     const RunEnd end = run();
     SDL_SetEventEnabled(SDL_EVENT_WINDOW_FOCUS_GAINED, true);

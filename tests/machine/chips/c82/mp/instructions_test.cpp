@@ -34,11 +34,22 @@ constexpr Instruction instructions[] = {
     {"fcmp.ss r1, r2, r3", 0x08FEA002,
      [](const Registers& r) -> uint32_t {
          const auto x = std::bit_cast<float>(r[2]), y = std::bit_cast<float>(r[3]);
-         if (std::isnan(x) || std::isnan(y)) return 0x40000000;
-         if (x == y) return x < 0 ? 0x82900000 : 0xB2900000;
-         if (x > y) return y < 0 ? 0x82600000 : 0xA6600000;
-         if (y < 0) return 0x81A00000;
-         return x < 0 ? 0xA5A00000 : x == 0 ? 0xB1A00000 : 0x99A00000;
+         if (std::isnan(x) || std::isnan(y)) return 1 << 30;
+         // Bits 20 to 29. The last four say whether x is between 0 and y, with or without these two.
+         const bool has_range = y >= 0, is_in = 0 <= x && x <= y, is_inside = 0 < x && x < y;
+         const bool bits[] = {x == y,
+                              x != y,
+                              x > y,
+                              x <= y,
+                              x < y,
+                              x >= y,
+                              has_range && !is_in,
+                              has_range && is_inside,
+                              has_range && is_in,
+                              has_range && !is_inside};
+         uint32_t result = 1u << 31;
+         for (size_t i = 0; i < std::size(bits); ++i) result |= uint32_t{bits[i]} << (20 + i);
+         return result;
      }},
 };
 
