@@ -400,7 +400,8 @@ void BindingCapture::take_joystick(const SDL_Event& event) {
             const int push = joystick->push_of(event.jaxis.axis);
             const bool is_inverted = control().is_pedal() && push < 0;
             binding.number = event.jaxis.axis;
-            // While the player uses a pad, possible pedals only steer if the binding names them.
+            // While the player uses a pad, a device that looks like pedals only steers if the binding names
+            // it.
             if (control().role == ControlRole::Steer && joystick->may_be_pedals() &&
                 owner_.device != DeviceKind::Joystick)
                 binding.joystick = joystick->device().guid;
